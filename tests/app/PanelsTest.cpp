@@ -513,6 +513,16 @@ TEST_F(Panels, ShowResultsWithTheirUnits) {
   EXPECT_TRUE(Texts(list).contains("Flow"));
   EXPECT_FALSE(Texts(list).contains("Friction Loss"));
   filter.clear();
+  // Results from before the last change can be told from others.
+  const auto color = [&] { return list.model()->index(flow, 1).data(Qt::ForegroundRole); };
+  const auto& age = *FMain->DataPalette().currentWidget()->findChild<QLabel*>("ResultsStatus");
+  EXPECT_FALSE(color().isValid() || age.isVisible());
+  Document().Edit(TUndoOp::uoTrackChanges, [&](TNetwork& network) {
+    network.EditRow(line.Pipe).SetFloat(fmPipeLength, 60);
+  });
+  QApplication::processEvents();
+  EXPECT_TRUE(color().isValid() && age.isVisible());
+  Run("mToolsCalculate");
   Document().ClearSelection();
   EXPECT_TRUE(Texts(list, 1).contains(
       "Calculation Complete (" +

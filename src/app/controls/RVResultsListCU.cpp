@@ -56,6 +56,7 @@ class TResultsModel : public QAbstractTableModel {
  public:
   using QAbstractTableModel::QAbstractTableModel;
 
+  bool IsOld = false;
   const std::vector<TLine>& Lines() const { return FLines; }
 
   void SetLines(std::vector<TLine> lines, bool byRowNo) {
@@ -88,6 +89,9 @@ class TResultsModel : public QAbstractTableModel {
                       (index.column() == 1 && !line.IsText ? Qt::AlignRight : Qt::AlignLeft));
     if (role == Qt::ToolTipRole)
       return QString(line.RowName + " = " + line.Value + u' ' + line.Unit).trimmed();
+    // Names beginning with "--" say of what the results are.
+    if (role == Qt::ForegroundRole && IsOld && index.column() > 0 && !line.RowName.startsWith("--"))
+      return Look::Muted;
     if (role != Qt::DisplayRole) return {};
     return index.column() == 0 ? line.Name : index.column() == 1 ? line.Value : line.Unit;
   }
@@ -188,6 +192,12 @@ void TRVResultsList::SetSpans() {
   clearSpans();
   for (int line = 0; line < RowCount(); ++line)
     if (FModel->Lines()[line].IsText) setSpan(line, 1, 1, 2);
+}
+
+void TRVResultsList::SetOld(bool isOld) {
+  if (FModel->IsOld == isOld) return;
+  FModel->IsOld = isOld;
+  viewport()->update();
 }
 
 int TRVResultsList::RowCount() const {

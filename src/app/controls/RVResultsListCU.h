@@ -26,6 +26,9 @@ class TRVResultsList : public QTableView {
   void DisplayResultRows(const QString& filter = {}) { Show(FResults, filter); }
   void Show(const TRVResultRowList& rows, const QString& filter = {});
 
+  // Values from before the last change of the network step back.
+  void SetOld(bool isOld);
+
   int RowCount() const;                          // lines on the screen
   QString RowText(const QModelIndex& at) const;  // "Flow = 105.0 m3/h", also the hint
 

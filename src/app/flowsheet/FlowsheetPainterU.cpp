@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "app/controls/LookU.h"
 #include "datastore/PaletteU.h"
 #include "exchange/SheetPictureU.h"
 #include "foundation/AtmosphereU.h"
@@ -435,7 +436,10 @@ struct TFlowsheetPainter::TPass {
     measure(boxes.Inputs, Settings().ShowElementInputPropertyNames);
     measure(boxes.Results, Settings().ShowElementResultPropertyNames);
 
-    const auto draw = [&](const QVector<TElementPropertyBoxes::TRow>& rows, TColor color) {
+    TFont oldFont = font;
+    oldFont.Color = Look::Muted;
+    const auto draw = [&](const QVector<TElementPropertyBoxes::TRow>& rows, TColor color,
+                          bool areOld = false) {
       if (rows.isEmpty()) return;
       const int rowHeight = font.Metrics.height() + 4;
       const QSize size(nameWidth + valueWidth, rowHeight * int(rows.size()));
@@ -450,14 +454,14 @@ struct TFlowsheetPainter::TPass {
         anchor = QRect(anchor.left(), box.top(), anchor.width(), box.height());
       }
       if (Painter)
-        DrawBox(font, box, rows, nameWidth, rowHeight,
+        DrawBox(areOld ? oldFont : font, box, rows, nameWidth, rowHeight,
                 Settings().MakeElementPropertiesTransparent ? QColor() : ToQColor(color));
     };
     const auto drawInputs = [&] {
       draw(boxes.Inputs, Settings().ElementInputPropertiesBackgroundColor);
     };
     const auto drawResults = [&] {
-      draw(boxes.Results, Settings().ElementResultPropertiesBackgroundColor);
+      draw(boxes.Results, Settings().ElementResultPropertiesBackgroundColor, boxes.HasOldResults);
     };
     // The inputs always come first to the eye.
     if (boxes.Position == lsTop) {

@@ -24,6 +24,7 @@ struct TElementPropertyBoxes {
   };
   QVector<TRow> Inputs;
   QVector<TRow> Results;
+  bool HasOldResults = false;  // from before the last change of the network, so they step back
   QString Font = "Verdana,9,clWindowText,[]";
   int Position = 2;  // 1 above, 2 below, 3 left, 4 right
 

@@ -1,5 +1,6 @@
 // The Results page: the results of the selected element, or a summary of the network when none or
 // several are selected.
+#include <QLabel>
 #include <QToolButton>
 #include <QVBoxLayout>
 
@@ -27,9 +28,11 @@ class TResultsPage : public TFilteredPage {
 
   TCDSResultRow FDefinitions{AppEnvironmentSet()};
   TRVResultsList* FList;
+  QLabel* FStatus;
 };
 
-TResultsPage::TResultsPage(TPanelHost& host) : TFilteredPage(host), FList(new TRVResultsList) {
+TResultsPage::TResultsPage(TPanelHost& host)
+    : TFilteredPage(host), FList(new TRVResultsList), FStatus(new QLabel) {
   FList->setObjectName("Results");
   FList->Initialise(&FDefinitions);
   connect(&AddButton("configure", Text("_ChooseResults", "Choose the visible results")),
@@ -38,6 +41,9 @@ TResultsPage::TResultsPage(TPanelHost& host) : TFilteredPage(host), FList(new TR
   connect(&AddButton("edit-copy", Text("_CopyResults", "Copy the list")), &QToolButton::clicked,
           this, [this] { Copy(); });
   Layout().addWidget(FList, 1);
+  FStatus->setObjectName("ResultsStatus");
+  FStatus->hide();
+  Layout().addWidget(FStatus);
 }
 
 void TResultsPage::Renew(const TPendingChanges& changes) {
@@ -52,13 +58,20 @@ void TResultsPage::ShowResults() {
   if (!FDocument) return FList->ClearResultRows();
   TNetwork& network = FDocument->Network();
   const QVector<int> selected = network.Selection().GetSelectedElementNumbers();
+  FList->SetOld(false);
+  FStatus->hide();
   if (selected.size() == 1) {
     const TElementRow element = network.Row(selected[0]);
     FList->LoadKindFromCDS(element.Kind());
     // Texts and pictures have no results.
-    if (FList->Results().Count() > 0)
+    if (FList->Results().Count() > 0) {
+      const bool isOld = !FDocument->IsCalculated();
+      FList->SetOld(isOld);
+      FStatus->setText(CalculationStatusText(FDocument->CalculationStatus()));
+      FStatus->setVisible(isOld);
       return FList->DisplayElementResults(
           element, GetResultConditions(element, CurrentAtmosphere()), Filter());
+    }
   }
   network.ResultsList().EvaluateConditions();
   FList->Show(network.ResultsList(), Filter());

@@ -551,5 +551,6 @@ TElementPropertyBoxes TRVMain::PropertyBoxes(TDocument& document, int elementId)
     for (const TElementLine& line : lines) result.append({line.Name, line.Text});
     return result;
   };
-  return {rows(block->Inputs), rows(block->Results), block->Font, int(block->Place)};
+  return {rows(block->Inputs), rows(block->Results), !document.IsCalculated(), block->Font,
+          int(block->Place)};
 }

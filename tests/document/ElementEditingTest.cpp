@@ -114,6 +114,25 @@ TEST_F(TEditing, APipeOfAnotherMaterialKeepsWhatDoesNotDependOnIt) {
   EXPECT_EQ(Network.Row(listed).Float(fmPipeRoughness), 0.0015) << "that of PVC";
 }
 
+// Nobody who takes another material wants other sizes.
+TEST_F(TEditing, PipesKeepTheirSizeInAnotherMaterial) {
+  const int pipe = AddPipeBetween(Network, Node(301, 100), Node(302, 700), ekSteelPipe);
+  const auto change = [&](int kind) {
+    Document.SelectOnly({pipe});
+    ChangeComponent(Document, kind, true);
+    const TElementRow row = Network.Row(pipe);
+    const double inside = AppUnitServer().Convert(row.Integer(fmPipeDiameterUnit), utMillimetre,
+                                                  row.Float(fmPipeDiameter));
+    EXPECT_NEAR(inside, 102, 10) << row.Text(fmPipeDescription).toStdString();
+    return row.Text(fmPipeDescription);
+  };
+  ASSERT_TRUE(SetElementPropertyValue(Network, pipe, fmPipeDescription, "4 inch;Schedule 40"));
+  EXPECT_EQ(change(ekPVCPipe), "4 inch");
+  change(ekPEPipe);
+  change(ekCopperPipe);
+  change(ekSteelPipe);
+}
+
 TEST_F(TEditing, InputsArePastedIntoEachElement) {
   const int from = Node(301, 100), to = Node(303, 300), other = Node(301, 500);
   Network.Row(from).SetProperties({{fmElevation, 2.5}, {fmElevationUnit, 401}, {fmFluid, "air"}});

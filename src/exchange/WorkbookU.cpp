@@ -442,8 +442,9 @@ class TRowFinder {
   QSet<int> FMissing;
 };
 
-// The row with what the cell says as its value. Throws when it cannot be.
-TRVInputRow ChangedRow(TRVInputRow row, const TSheet::TCell& cell) {
+// The row with what the cell says as its value, a number in the unit of the element. Throws when it
+// cannot be.
+TRVInputRow ChangedRow(TRVInputRow row, const QString& unit, const TSheet::TCell& cell) {
   const QString text = Unguarded(VarToTextDot(cell.Value));
   switch (row.EditorType) {
     case etText:
@@ -453,8 +454,12 @@ TRVInputRow ChangedRow(TRVInputRow row, const TSheet::TCell& cell) {
     case etFloat: {
       const TNumberLimits limits = row.Limits();
       const bool isExact = VarIsNumber(cell.Value) && !limits.Integer;
-      const auto number = isExact ? VarToFloat(cell.Value) : limits.Read(text);
-      if (!number) throw TError("_ExcelNoNumber", "\"%1\" is no number for %2", {text, row.Name});
+      const bool hasUnit = !unit.isEmpty() && text.endsWith(u' ' + unit);
+      const auto number = isExact ? VarToFloat(cell.Value)
+                                  : limits.Read(hasUnit ? text.chopped(unit.size()) : text);
+      if (!number)
+        throw TError("_ExcelNoNumber", "\"%1\" is no number for %2",
+                     {text, unit.isEmpty() ? row.Name : row.Name + " (" + unit + u')'});
       if (limits.Limited(*number) != *number)
         throw TError("_ExcelOutOfRange", "%1 is out of the range of %2 (%3)",
                      {text, row.Name, limits.Describe()});
@@ -470,10 +475,10 @@ TRVInputRow ChangedRow(TRVInputRow row, const TSheet::TCell& cell) {
       return row;
     }
     case etUnitList: {
-      const int unit = AppUnitServer().GetUnitId(text);
-      if (unit < 0 || AppUnitServer().GetUnitGroup(unit) != row.UnitGroupId())
+      const int id = AppUnitServer().GetUnitId(text);
+      if (id < 0 || AppUnitServer().GetUnitGroup(id) != row.UnitGroupId())
         throw TError("_ExcelNoUnit", "\"%1\" is no unit of %2", {text, row.Name});
-      row.Value = unit;
+      row.Value = id;
       return row;
     }
     default:
@@ -572,14 +577,17 @@ TWorkbookChanges ReadExcelInputs(TDocument& document) {
   std::vector<std::pair<const TExcelInputCell*, const TSheet::TCell*>> found;
   for (const TExcelInputCell& cell : cells.Cells()) found.emplace_back(&cell, rows.Find(cell));
   rows.CheckTables(network);
+  // Else undoing would take back what was done before, and leave this.
+  std::optional<TUndoStep> step(std::in_place, network, TUndoOp::uoTrackChanges);
   for (const auto& [written, now] : found) {
     const TExcelInputCell& cell = *written;
     if (!now || !VariantHasData(now->Value) || IsUnchanged(*now, cell.Value)) continue;
     if (!network.GetIsElementValidById(cell.ElementId)) continue;
     try {
-      const TRVInputRow* row = FindRow(reader.Inputs(cell.ElementId), cell);
+      const TRVInputRowList& inputs = reader.Inputs(cell.ElementId);
+      const TRVInputRow* row = FindRow(inputs, cell);
       if (!row) continue;  // of another kind by now
-      const TRVInputRow changed = ChangedRow(*row, *now);
+      const TRVInputRow changed = ChangedRow(*row, inputs.UnitText(*row), *now);
       if (VarSame(changed.Value, network.Row(cell.ElementId).Value(cell.PropertyId))) continue;
       WriteInputRow(network, std::span(&cell.ElementId, 1), changed);
       changesResults |= !IsOnlyForDrawing(network.Row(cell.ElementId).Kind(), cell.PropertyId);
@@ -591,6 +599,7 @@ TWorkbookChanges ReadExcelInputs(TDocument& document) {
                              .arg(cell.PropertyId);
     }
   }
+  step.reset();
   if (changes.Count == 0) return changes;
   document.SetModified(true);
   document.Changed(TDocumentChange::Elements);

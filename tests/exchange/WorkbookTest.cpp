@@ -101,6 +101,11 @@ TEST_F(WorkbookTest, TakesOverWhatWasChangedAndNothingElse) {
   EXPECT_EQ(network.Row(FLine.Tank).Float(fmBoundaryPressure), 4.0);
   EXPECT_EQ(FDocument.CalculationStatus(), csRecalculationRequired);
   EXPECT_TRUE(FDocument.IsModified());
+
+  EXPECT_TRUE(FDocument.Undo()) << "all of it in one step";
+  EXPECT_EQ(network.Row(FLine.Pipe).Float(fmPipeLength), 50);
+  EXPECT_EQ(network.Row(FLine.Tank).Text(fmUniqueName), "tank");
+  EXPECT_EQ(network.Row(FLine.Tank).Float(fmBoundaryPressure), 4.0);
 }
 
 // Rows are sorted, added and deleted in spreadsheets; their values still belong to the same

@@ -477,6 +477,28 @@ TEST(ControlValves, PassGasesUntilTheyChoke) {
   }
 }
 
+// Where all other flows are set, only its loss tells the pressure behind a valve that is fully
+// open.
+TEST(ControlValves, LoseWhatAFlowTakesThatOthersSet) {
+  for (double supply = 5; supply < 5.95; supply += 0.1) {
+    TElementFixture net;
+    TAddInfoControlValve valve = Kv(60, 50);
+    valve.SizeUnit = utMillimetre;
+    valve.PressureLossRatioFactor = 0.42;
+    net.IdealGas(28.96, 1.4).Equipment("reducer", 708, valve, Holds(7));
+    net.Equipment("valve", 707, valve, Passes(0.0556));
+    net.Element(
+        "orifice", 1001,
+        {{fmAutoSize, 1}, {fmSelectionDesignFlow, 0.0034}, {fmSelectionDesignFlowUnit, 501}});
+    net.Pressure("s", supply, Air).Pressure("main", 6, Air).Pressure("t", 1.013, Air);
+    net.Junction("j");
+    net.Line("s", "reducer", 5, 52.5).Line("reducer", "j", 5, 52.5).Line("j", "valve", 5, 52.5);
+    net.Line("valve", "t", 5, 52.5).Line("main", "orifice", 5, 52.5).Line("orifice", "j", 5, 52.5);
+    net.Solve();
+    EXPECT_NEAR(net.Bar("j"), supply, 0.01);
+  }
+}
+
 // Pressures that last one iteration neither shut the reducer nor the flow valve.
 TEST(ControlValves, FeedSteamToExchangers) {
   for (const int direction : {-1, 1})

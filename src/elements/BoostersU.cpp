@@ -116,6 +116,8 @@ void TVirtualBooster::AssignDefaultResults(const TElementRow& element) {
   const bool isBlocked = std::ranges::find(Warnings(), swDutyFlowBelowMinimum) != Warnings().end();
   if (HasTurned() && !isBlocked) AddWarning(ShutWarning());
   TControllerLink::AssignDefaultResults(element);
+  // One that runs against more than it can raise still raises its own.
+  if (PassesRest()) element.SetFloat(fmPressureLoss, -DropAtRest());
   element.SetInteger(fmResultAutoSize, ResultAutoSize());
   element.SetValue(fmAdjustedAddInfo, QVariant());
 }

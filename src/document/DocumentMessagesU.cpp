@@ -131,7 +131,10 @@ QString MessageNote(const TMessageItem& item) {
   switch (item.Kind) {
     case mkDBError:
       return TError::Format(
-          Text("_DBErrorNote0", "The data for Element %1 cannot be found in the current dataset."),
+          Text("_DBErrorNote0",
+               "The data for Element %1 cannot be found in the current dataset. Choose another in "
+               "the Input Editor, or add it to the database and take Database, Refresh Flowsheet "
+               "Data."),
           {element});
     case mkBuildError:
       return GetBuildErrorNote(item.Id);

@@ -30,7 +30,9 @@ constexpr TNumberedText CalculationErrors[] = {
      "internal software error.+"},
     {3, "Unable to assign a fluid",
      "Data referring to one of the fluids used in the network could not be obtained OR there is no "
-     "flowpath (route for fluid to flow)."},
+     "flowpath (route for fluid to flow). Only boundaries such as tanks and known pressures bring "
+     "a "
+     "fluid: join one to this part of the network."},
     {4, "Unable to decompose element %1 correctly",
      "An internal error occured while decomposing a resistance.+"},
     {5, "Unable to Assign Results",
@@ -110,7 +112,10 @@ constexpr TNumberedText BuildErrors[] = {
     {2, "Directional Connection Error",
      "The direction of this component has not been set. Use the Orientation Row in the Input "
      "Editor to set the orientation. Red dot represents discharge outlet."},
-    {3, "Incorrect Pipe Diameter", "The pipe internal diameter been set to zero."},
+    {3, "Incorrect Pipe Diameter",
+     "The pipe internal diameter has been set to zero. Choose a size from the database, or enter "
+     "the "
+     "diameter."},
     {4, "Impossible Input",
      "No element can have this value, and nothing can be calculated with it. Correct it in the "
      "Input Editor."},

@@ -202,6 +202,8 @@ bool SaveFileAs(TRVMain& main, TDocument& document) {
     const QFileInfo file(proposal);
     proposal = file.path() + u'/' + file.completeBaseName() + ".RV3";
   }
+  // Else the kind of file would be that of the document which was saved before.
+  if (!proposal.isEmpty() && QFileInfo(proposal).suffix().isEmpty()) proposal += ".RV3";
   const QString fileName = LanguageMgr().GetSaveFilename(TSaveFileKind::sfkRV3, proposal);
   return !fileName.isEmpty() && Save(main, document, fileName);
 }

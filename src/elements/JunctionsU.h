@@ -107,7 +107,7 @@ class TTeeJunctionResistancePipe final : public TControllerLink {
  public:
   using TControllerLink::TControllerLink;
   void Join(TTeeJunction& tee, TResistancePipe& pipe, TSolverNetwork& network);
-  TRange Next(TRange range, const TPoint&, bool) const override { return range; }
+  TRange Next(TRange, const TPoint&, bool) const override { return TRange::Open; }
   bool HasDirection() const override { return false; }
   double GetPressureLoss() override;
   bool PassesRest() const override { return true; }

@@ -150,26 +150,33 @@ void TSolveRun::SettleIdleParts() {
   }
 }
 
+TResistancePipe* TSolveRun::FindWayToChokedUser(const TBoundaryNode& user) const {
+  const auto isChoked = [](const TBaseNode& node) {
+    return node.FOriginalKind == ekKnownFlow && node.FKind == ekKnownPressure;
+  };
+  if (!isChoked(user) || !user.FAttachedPipes.empty()) return nullptr;
+  const std::span closed = std::span(FIdleLinks).subspan(FIdleWhenBuilt);
+  std::vector<const TBaseNode*> reached = {&user};
+  for (size_t i = 0; i < reached.size(); ++i)
+    for (TResistancePipe* link : closed) {
+      const bool isSupply = link->FSupplyNode == reached[i];
+      if ((!isSupply && link->FDemandNode != reached[i]) || BarrierOf(*link)) continue;
+      const TBaseNode* other = isSupply ? link->FDemandNode : link->FSupplyNode;
+      // Another one who chokes takes all that there is.
+      if (other->HasPressure() && !isChoked(*other)) return link;
+      if (std::ranges::find(reached, other) == reached.end()) reached.push_back(other);
+    }
+  return nullptr;
+}
+
 bool TSolveRun::ReopenWays() {
   constexpr int mostTrials = 3;
   if (FIdleLinks.size() == FIdleWhenBuilt || FReopenCount == mostTrials) return false;
   SettleIdleParts();
   const std::span closed = std::span(FIdleLinks).subspan(FIdleWhenBuilt);
   std::vector<TResistancePipe*> opened = FindShutWays(FObjects, closed, FContext);
-  // Users to whom the others left nothing on the way here, but not those behind one who takes all
-  // that there is.
-  const auto isChokedUser = [](const TBaseNode& node) {
-    return node.FOriginalKind == ekKnownFlow && node.FKind == ekKnownPressure;
-  };
-  for (TResistancePipe* link : closed)
-    for (TBaseNode* user : {link->FSupplyNode, link->FDemandNode}) {
-      const TBaseNode& other = user == link->FSupplyNode ? *link->FDemandNode : *link->FSupplyNode;
-      if (!isChokedUser(*user) || !user->FAttachedPipes.empty() || !other.HasPressure() ||
-          isChokedUser(other))
-        continue;
-      static_cast<TBoundaryNode*>(user)->ReleaseChoked();
-      opened.push_back(link);
-    }
+  for (TBoundaryNode* user : FKnownFlows)
+    if (TResistancePipe* way = FindWayToChokedUser(*user)) opened.push_back(way);
   if (opened.empty()) return false;
   ++FReopenCount;
   Reopen(std::move(opened));

@@ -139,31 +139,38 @@ bool TSolveRun::LetSeparatorsStandAside() {
 }
 
 TResistancePipe* TSolveRun::FindDeviceToLift() {
-  const std::vector<char> hasPressure = SpreadFrom(
-      [](const TBaseNode& node) { return node.FKind == ekKnownPressure; },
-      [](const TResistancePipe& pipe, const TBaseNode&) {
-        using TRange = TControllerLink::TRange;
-        const TControllerLink* link = ControllerOf(pipe);
-        if (!link) return true;
-        // A machine that sends a set flow finds the pressure for it.
-        if (link->OneWay() == TOneWay::Booster) return link->Range() == TRange::Open;
-        return link->Range() != TRange::Shut || !(link->HasDirection() || link->IsReliefDevice());
-      });
+  // What lies between shut valves has any pressure, and lifts none of them. A machine that sends a
+  // set flow finds the pressure for it.
+  const std::vector<char> isFed =
+      SpreadFrom([](const TBaseNode& node) { return node.FKind == ekKnownPressure; },
+                 [](const TResistancePipe& pipe, const TBaseNode&) {
+                   const TControllerLink* link = ControllerOf(pipe);
+                   return !link || !link->FixesFlow();
+                 });
+  SettleIdleParts();
+  const auto pressureAt = [&](const TBaseNode& node) {
+    const bool isIdle = node.FAttachedPipes.empty();
+    const bool hasPressure = isIdle ? node.HasPressure() : isFed[node.FInternalNumber];
+    return hasPressure ? node.FState.StagnationPressure : 0;
+  };
+  std::vector<TResistancePipe*> devices = FObjects.Pipes;
+  devices.insert(devices.end(), FIdleLinks.begin() + std::ptrdiff_t(FIdleWhenBuilt),
+                 FIdleLinks.end());
+  std::erase_if(devices, [](const TResistancePipe* link) {
+    return !link->IsReliefDevice() || link->FOrigStatus == esClosed;
+  });
   TResistancePipe* found = nullptr;
   double largestUrge = 0;
-  for (TResistancePipe* device : FObjects.Pipes) {
-    if (!device->IsReliefDevice()) continue;
-    const bool hasFlow = std::abs(device->FMassFlow) > FContext.Options.AssumedZeroFlow;
-    const auto isFed = [&](const TBaseNode& end) { return hasPressure[end.FInternalNumber]; };
-    if (!hasFlow) {
-      // What lies between shut valves has any pressure, and lifts none of them.
-      if (device->OneWay() == TOneWay::No && !isFed(*device->FSupplyNode)) device->SwapNodes(true);
-      if (!isFed(*device->FSupplyNode)) continue;
-    } else if (device->OneWay() == TOneWay::No && device->FMassFlow < 0) {
-      device->SwapNodes(true);
-    }
-    // What is sent into a closed space comes to any pressure that it takes.
-    const bool isForced = hasFlow && !isFed(*device->FSupplyNode);
+  for (TResistancePipe* device : devices) {
+    const double flow = device->FMassFlow;
+    const bool isIdle = std::abs(flow) < FContext.Options.AssumedZeroFlow;
+    const bool isTurned =
+        isIdle ? pressureAt(*device->FSupplyNode) < pressureAt(*device->FDemandNode) : flow < 0;
+    if (isTurned && device->OneWay() == TOneWay::No) device->SwapNodes(true);
+    // Who comes in and has no other way out raises the pressure until the device lifts.
+    const bool hasPressure = pressureAt(*device->FSupplyNode) > 0;
+    const bool isForced = !hasPressure && !isIdle && device->FMassFlow > 0;
+    if (!hasPressure && !isForced) continue;
     const double urge = device->UrgeToLift(isForced);
     if (urge <= largestUrge) continue;
     largestUrge = urge;
@@ -179,6 +186,7 @@ bool TSolveRun::UpdateReliefDevices() {
   if (!lifted) return false;
   lifted->Lift();
   FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
+  if (lifted->FStatus == esClosed) Reopen({lifted});
   ForgetTurns(lifted->FSubnetNumber);
   InitializeEquations();
   FContext.JunctionSettling.BeginAnew();

@@ -121,8 +121,8 @@ class TSolveRun {
   void PipeHasTurned(TResistancePipe& pipe);
   // All but those of a circuit that gets its pressure from a vessel on a line that carries nothing.
   void CloseIdlePipes();
-  // Separators and relief devices may need them later.
-  bool CanDoWithoutIdlePipes() const { return FObjects.Separators.empty() && !FHasReliefDevice; }
+  // Separators may need them later.
+  bool CanDoWithoutIdlePipes() const { return FObjects.Separators.empty(); }
   void UpdateBoundaryFlows();
   void UpdateHeadBoundaries();
 

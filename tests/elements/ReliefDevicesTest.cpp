@@ -232,6 +232,25 @@ TEST(ReliefDevices, LetAUserBehindThemWaitUntilTheyLift) {
       }
 }
 
+// What presses on a valve lifts it, what draws from behind it does not.
+TEST(ReliefValves, LiftForWhoComesInButNotForUsersBehindThem) {
+  for (const char* fluid : {"water", "air"})
+    for (const double flow : {-0.05, 0.05}) {
+      TElementFixture net;
+      const TPropertyValues what{{fmFluid, fluid}};
+      const TPropertyValues valve = SetAt(6, {{fmReliefValveOrificeLetter, 5}});
+      net.Equipment("v", 1101, TAddInfoReliefValve(), valve);
+      net.Equipment("w", 1101, TAddInfoReliefValve(), valve);
+      net.Pressure("s", 3, what).Flow("u", flow, what).Pressure("t", 2, what);
+      net.Line("s", "v", 5, 80).Line("v", "u", 5, 80).Line("u", "w", 5, 80).Line("w", "t", 5, 80);
+      const TSolveResult result = net.TrySolve();
+      EXPECT_EQ(result.Error, flow < 0 ? ceNone : ceNoKnownPressure) << fluid << flow;
+      EXPECT_NEAR(net.Result("v", fmInternalFlow) + net.Result("w", fmInternalFlow),
+                  std::max(-flow, 0.0), 1e-4)
+          << fluid << flow;
+    }
+}
+
 // What would pass the first one does not lift the next: only the pressure between them does.
 TEST(ReliefDevices, LiftBehindAnotherByTheirOwnSetPressure) {
   for (const int first : {ekReliefValve, ekBurstingDisk})

@@ -26,7 +26,8 @@ TResistanceInput ResistanceInputOf(const TResistancePipe& link, double quantity)
           .Quantity = quantity,
           .PhaseState = in.PhaseState,
           .UpstreamReynoldsNo = in.PhaseState == psNonNewtonian ? UpstreamReynoldsNo(link) : 0,
-          .Limits = link.Context().Options.Friction};
+          .Limits = link.Context().Options.Friction,
+          .ExpandsFrom = IsGasPhase(in.PhaseState) ? in.StagnationPressure : 0};
 }
 
 const TResistancePipe* PipeAt(const TResistancePipe& link, const TBaseNode& end) {

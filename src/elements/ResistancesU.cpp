@@ -234,6 +234,7 @@ bool TVirtualKnownResistanceBoundary::HasDirection() const {
 double TVirtualKnownResistanceBoundary::OpenLoss(double massFlow) const {
   TResistanceInput input = ResistanceInputOf(*this);
   input.MassFlow = massFlow;
+  input.ExpandsFrom = 0;  // it does so outside
   return CalculateKLoss(input, FK).PressureLoss;
 }
 

@@ -30,12 +30,25 @@ double VelocityHead(const TResistanceInput& link, double flow, double area) {
   return 0.5 * SignedSquare(flow) / (link.Density * area * area);
 }
 
+// What a gas loses that would lose so much if it stayed as dense as it arrives. With the mean of
+// its densities at both ends p1² - p2² = 2·p1·loss, until next to no pressure is left.
+double LossOfExpanding(double loss, double pressure) {
+  constexpr double most = 0.45;  // of the pressure; from there on it grows along a line
+  if (!(pressure > 0)) return loss;
+  const double share = std::abs(loss) / pressure;
+  const double left = std::sqrt(1 - 2 * std::min(share, most));
+  return std::copysign(pressure * (1 - left + std::max(share - most, 0.0) / left), loss);
+}
+
 // The loss at the flow and at the second point of the derivative's secant.
 template <class TLossAt>
 TResistanceResult Evaluate(const TResistanceInput& link, TLossAt lossAt) {
+  const auto expanded = [&](double flow) {
+    return LossOfExpanding(FiniteOr(lossAt(flow), 0), link.ExpandsFrom);
+  };
   TResistanceResult result;
-  result.SecondLoss = FiniteOr(lossAt(SecondFlowRatio * link.MassFlow), 0);
-  result.PressureLoss = FiniteOr(lossAt(link.MassFlow), 0);
+  result.SecondLoss = expanded(SecondFlowRatio * link.MassFlow);
+  result.PressureLoss = expanded(link.MassFlow);
   result.Derivative = TLossDerivative::Secant;
   result.UpdateOutlet = true;
   return result;

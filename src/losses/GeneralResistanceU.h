@@ -21,6 +21,8 @@ struct TResistanceInput {
   // Of the pipe upstream, for non-Newtonian fluids; 0: there is none
   double UpstreamReynoldsNo = 0;
   TFrictionLimits Limits;
+  // Of a gas that thins as it loses pressure, Pa; 0: the density stays
+  double ExpandsFrom = 0;
 };
 
 struct TResistanceResult : TPipeLossResult {

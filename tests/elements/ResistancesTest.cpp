@@ -69,6 +69,20 @@ TEST(Resistances, LoseWhatIsPublished) {
   }
 }
 
+// By Fanno's equations, for a pipe of the same K.
+TEST(Resistances, LetGasesExpand) {
+  const struct {
+    double K, Outlet, Flow;
+  } cases[] = {{10, 7, 0.820}, {10, 5, 1.284}, {50, 5, 0.593}, {50, 2, 0.724}};
+  for (const auto& test : cases) {
+    TElementFixture net;
+    const TPropertyValues air{{fmFluid, "air"}};
+    net.Element("k", 901, K(test.K)).Pressure("s", 8, air).Pressure("t", test.Outlet, air);
+    net.Line("s", "k", 0.01, 50).Line("k", "t", 0.01, 50).Solve();
+    EXPECT_NEAR(net.FlowOf("s-k"), test.Flow, 0.05 * test.Flow) << test.K << ' ' << test.Outlet;
+  }
+}
+
 TEST(Resistances, KeepTheirLossWhateverTheWayThrough) {
   const std::pair<int, TPropertyValues> kinds[] = {{901, K(50)},
                                                    {902, K(3000)},

@@ -374,11 +374,12 @@ TTeeJunction::TLegLoss TTeeJunction::LossOf(const TTeeJunctionResistancePipe& li
   constexpr double share = 1e-4;
   const auto leg = TLeg(std::ranges::find(FLinks, &link) - FLinks.begin());
   const TLegValues flows = Flows();
+  const TLeg channel = PatternOf(flows).Channel;
+  if (flows[channel] == 0) return {};
   const double direction = link.FDemandNode == this ? 1 : -1;
   const double rise = Rises(flows)[leg];
   TLegLoss result{.Loss = direction * rise};
   // What is more in one leg has to be more in another, too: in the one with the whole flow.
-  const TLeg channel = PatternOf(flows).Channel;
   const TLeg balance = leg != channel ? channel : leg == Branch ? Run1 : Branch;
   const TLeg other = TLeg(Branch + Run1 + Run2 - leg - balance);
   const double step = share * std::abs(flows[channel]);

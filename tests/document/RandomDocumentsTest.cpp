@@ -493,6 +493,8 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   for (const unsigned seed : {12063, 12381}) drawAgain("water", seed);
   // Two relief valves in a line of water, which have to begin together.
   drawAgain("cold and warm water", 22133);
+  // Tees that stand still until a relief valve lifts.
+  for (const unsigned seed : {21280, 24177}) drawAgain("cold and warm water", seed);
   // Lines to shut relief valves, in which rounding carried warm and cold water to and fro.
   for (const unsigned seed : {31, 80, 371}) drawAgain("cold and warm water", seed);
   // Lifted relief valves through which a controller or another valve lets less than they could

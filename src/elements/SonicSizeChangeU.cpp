@@ -24,27 +24,32 @@ bool TVirtualSonicSizeChange::ChokesAt(const TPoint& point) const {
   return pressure > 0 && loss > 0 && point.Drop() * pressure > loss * point.Supply;
 }
 
-bool TVirtualSonicSizeChange::ChokesNoMore(TRange range, const TPoint& point) const {
-  return Range() == TRange::Holding && range == TRange::Open &&
-         point.Flow * Inlet().StagnationPressure < ChokedFlow() * point.Supply;
+bool TVirtualSonicSizeChange::PassesLess(const TPoint& point) const {
+  constexpr double rounding = 1e-6;
+  return point.Flow * Inlet().StagnationPressure < (1 - rounding) * ChokedFlow() * point.Supply;
+}
+
+bool TVirtualSonicSizeChange::ChokesNoMore(const TPoint& point) const {
+  return Range() == TRange::Holding && PassesLess(point);
+}
+
+bool TVirtualSonicSizeChange::StaysChoked(const TPoint& point) const {
+  return ChokesAt(point.Supply < 0 ? Point() : point);
 }
 
 TControllerLink::TRange TVirtualSonicSizeChange::Next(TRange range, const TPoint& point,
                                                       bool isKept) const {
-  // Tangents from a pressure that is far off lead to one that no gas has, and tell nothing.
-  if (range == TRange::Holding && isKept && point.Supply < 0) return range;
   // Where others decide the flow, it has to try again until they give way.
-  if (range == TRange::Holding && !isKept) return TRange::Open;
-  if (range == TRange::Open && HasGivenFlow()) return range;
-  return ChokesAt(point) && !ChokesNoMore(range, point) ? TRange::Holding : TRange::Open;
+  if (range == TRange::Holding) return isKept && StaysChoked(point) ? range : TRange::Open;
+  if (HasGivenFlow() || (!isKept && PassesLess(point)) || ChokesNoMore(point)) return TRange::Open;
+  return ChokesAt(point) ? TRange::Holding : TRange::Open;
 }
 
 TControllerLink::TRange TVirtualSonicSizeChange::NextOfOutlet(TRange range, const TPoint& point,
                                                               bool isKept) const {
-  if (range == TRange::Holding && isKept && point.Supply < 0) return range;
-  if (range != TRange::Shut && ChokesAt(point) && !ChokesNoMore(range, point))
-    return TRange::Holding;
-  return range == TRange::Holding ? TRange::Open : NextOfOneWay(range, point, isKept);
+  if (range == TRange::Holding) return StaysChoked(point) ? range : TRange::Open;
+  if (range == TRange::Open && ChokesAt(point) && !ChokesNoMore(point)) return TRange::Holding;
+  return NextOfOneWay(range, point, isKept);
 }
 
 bool TVirtualSonicSizeChange::HoldsAirBack() const {

@@ -24,9 +24,14 @@ class TVirtualSonicSizeChange : public TControllerLink {
   virtual double DischargeCoefficient() const = 0;
   // Whether a gas would choke between these pressures.
   bool ChokesAt(const TPoint& point) const;
-  // Whether one that has choked so far is tried open and then passes less. It need not choke again,
-  // whatever pressures the tangents lead to.
-  bool ChokesNoMore(TRange range, const TPoint& point) const;
+  // Whether less gets through than would choke there.
+  bool PassesLess(const TPoint& point) const;
+  // Of one that has choked so far and is tried open. It need not choke again, whatever pressures
+  // the tangents lead to.
+  bool ChokesNoMore(const TPoint& point) const;
+  // Of one that has choked so far. Tangents from a pressure that is far off lead to one that no gas
+  // has, and tell nothing.
+  bool StaysChoked(const TPoint& point) const;
   bool IsRuledWhenOpen() const override;
   TCondition OpenCondition() const override;
   TCondition HeldCondition() const override;

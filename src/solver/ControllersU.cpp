@@ -243,7 +243,9 @@ double TControllers::PriorityOf(const TRow& row) const {
   if (isShut) priority = row.Link->OpensEitherWay() ? 1 / ofShut : ofShut;
   // What passes a set flow does so whoever has to open for that.
   if (row.Range == TRange::Holding && row.FixesFlow) priority = ofSetFlow;
-  return priority + ofMissed * row.Misses;
+  // Nothing chokes where others let less through.
+  const bool isChoked = row.Range == TRange::Holding && !row.FixesFlow && !row.Link->CanShut();
+  return isChoked ? priority : priority + ofMissed * row.Misses;
 }
 
 // Gauss and Jordan. Each link has to keep its condition by its own flow, with the others given;

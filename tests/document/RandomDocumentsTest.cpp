@@ -507,6 +507,9 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   drawAgain("cold and warm water", 20129);
   drawAgain("air", 22791);
 
+  // A nozzle sized for a flow behind an orifice that would choke without it.
+  drawAgain("natural gas", 23248);
+
   const auto [first, end] = Seeds();
   for (const char* medium : {"water", "cold and warm water", "air", "natural gas", "steam"})
     DrawTwice(Medium(medium), TElements::Further, first, end);

@@ -506,6 +506,8 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   // and an exchanger that opened and shut by turns.
   drawAgain("cold and warm water", 20129);
   drawAgain("air", 22791);
+  // One that opened again while nothing flowed in the whole tee.
+  drawAgain("cold and warm water", 24629);
 
   // A nozzle sized for a flow behind an orifice that would choke without it.
   drawAgain("natural gas", 23248);

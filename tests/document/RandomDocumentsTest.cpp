@@ -13,6 +13,7 @@
 #include <string_view>
 
 #include "dictionary/EditManagerU.h"
+#include "foundation/PickListsU.h"
 #include "foundation/SolverWarningIdsU.h"
 #include "foundation/UnitIdsU.h"
 #include "losses/PipeLossU.h"
@@ -25,11 +26,13 @@ struct TDraft {
   struct TNode {
     int Kind;
     TPropertyValues Values;
-    int ExitPipe = -1;  // of what has a direction
+    int ExitPipe = -1;      // of what has a direction
+    int StraightPipe = -1;  // the second outlet of what has two
   };
   struct TPipe {
     int From, To;
-    double Length, Bore;  // m, mm
+    double Length, Bore;          // m, mm
+    TPropertyValues Values = {};  // in place of the usual ones
   };
   std::vector<TNode> Nodes;
   std::vector<TPipe> Pipes;
@@ -43,8 +46,9 @@ struct TMedium {
   const char* Injected = nullptr;  // another fluid that flows in at one place
 };
 
-enum class TElements { None, Usual, Further };
-constexpr const char* ElementsText[] = {" ", " with elements ", " with further elements "};
+enum class TElements { None, Usual, Further, Any };
+constexpr const char* ElementsText[] = {" ", " with elements ", " with further elements ",
+                                        " with any elements "};
 
 class TRandomDraft : public TDraft {
  public:
@@ -67,8 +71,11 @@ class TRandomDraft : public TDraft {
     if (medium.Injected) Join(KnownFlow({{fmFluid, medium.Injected}}, -1, 0.01), joints[0]);
     for (int i = 1 + Below(2); i > 0; --i)
       Join(joints[Below(count)], KnownPressure(Between(1.5, supply)));
-    if (FElements != TElements::Further) return;
-    for (int i = Below(3); i > 0; --i) Join(joints[Below(count)], FurtherEnd());
+    if (FElements < TElements::Further) return;
+    const bool isAny = FElements == TElements::Any;
+    for (int i = Below(3); i > 0; --i) Join(joints[Below(count)], isAny ? AnyEnd() : FurtherEnd());
+    if (isAny)
+      for (TPipe& pipe : Pipes) pipe.Values = AnyPipe(pipe.Bore);
     for (size_t i = 0; i < Nodes.size(); ++i)
       if (Nodes[i].Kind == 401) MakeJunction(int(i));
   }
@@ -114,11 +121,16 @@ class TRandomDraft : public TDraft {
       Pipe(from, to, length, bore);
       return;
     }
-    const int element = FElements == TElements::Further ? FurtherElement() : Element();
+    const int element = FElements == TElements::Any       ? AnyElement()
+                        : FElements == TElements::Further ? FurtherElement()
+                                                          : Element();
     // What changes the size of a pipe may also stand between equal ones.
     const bool isEven = FElements == TElements::Usual || Chance(0.3);
     Pipe(from, element, length / 2, bore);
     Nodes[element].ExitPipe = Pipe(element, to, length / 2, isEven ? bore : Between(50, 150));
+    if (Nodes[element].Kind == 615)
+      Nodes[element].StraightPipe =
+          Pipe(element, KnownPressure(Between(1, 3)), Between(2, 50), Between(50, 150));
   }
 
   int Element() {
@@ -254,6 +266,77 @@ class TRandomDraft : public TDraft {
     }
   }
 
+  // --- The rest of the palette: pots, vessels, ducts, heat, and what is switched off
+
+  // With its choices and numbers at random.
+  int VariedNode(int kind) {
+    const TRVEnvironmentDataSet& set = AppEnvironmentSet();
+    TPropertyValues values = GetDefaultElementValues(set, kind);
+    for (const auto row : set.RowsOfKind(kind)) {
+      const TPropertyDefinition input = set.Definition(row);
+      if (!input.IsInput()) continue;
+      if (input.EditorType == etPickList) {
+        const int choice = Below(6);
+        if (!GetElementPickListLabel(input.PickListId, choice).isEmpty())
+          values = values + TPropertyValues{{input.PropertyId, choice}};
+      } else if (input.DataType == dtFloat && input.UnitPropertyId >= 0) {
+        const double number = input.PropertyValue.toDouble() * Between(0.5, 1.5);
+        values = values + TPropertyValues{{input.PropertyId, number}};
+      }
+    }
+    const int node = Node(kind);
+    Nodes[node].Values = values + Heat() +
+                         TPropertyValues{{fmStatus, Chance(0.9) ? 1 : 2 * Below(2)},
+                                         {fmManualValveOpening, Between(10, 100)}} +
+                         Nodes[node].Values;
+    return node;
+  }
+  TPropertyValues Heat() {
+    return {{fmHeatLossModel, Chance(0.7) ? 0 : 1 + Below(2)},
+            {fmHeatDirection, OneOf({1, -1})},
+            {fmTemperatureChange, Between(0, 5)},
+            {fmTemperatureChangeUnit, utCelsius},
+            {fmHeatTransferred, FlowScale() * Between(0, 2e4)},
+            {fmHeatTransferredUnit, utWatt}};
+  }
+
+  int AnyElement() {
+    if (Chance(0.2)) return Element();
+    if (Chance(0.2)) return VariedNode(601 + Below(14));
+    return VariedNode(
+        OneOf({402, 404, 615, 620,  901,  902,  903,  904,  905,  906,  907,  908,  909,  910,
+               911, 912, 913, 1001, 1002, 1003, 1004, 1005, 1006, 1201, 1202, 1205, 1301, 1401}));
+  }
+
+  int AnyEnd() {
+    const int end = KnownPressure(Between(1, 6));
+    if (Chance(0.5)) {
+      Nodes[end].Kind = 303;
+      return end;
+    }
+    const int pot = Node(1206);
+    const auto addOutlet = [&](int to) {
+      const int first = int(Pipes.size());
+      Join(pot, to);
+      return first;
+    };
+    Nodes[pot].StraightPipe = addOutlet(end);
+    Nodes[pot].ExitPipe = addOutlet(KnownPressure(Between(1, 4)));
+    return pot;
+  }
+
+  // A duct or an annulus, too.
+  TPropertyValues AnyPipe(double bore) {
+    return Heat() + TPropertyValues{{fmStatus, Chance(0.97) ? 1 : 0},
+                                    {fmPipeGeometry, Chance(0.7) ? 0 : 1 + Below(2)},
+                                    {fmPipeRectangularWidth, bore * Between(0.5, 2)},
+                                    {fmPipeRectangularHeight, bore * Between(0.5, 2)},
+                                    {fmPipeRectangularUnit, utMillimetre},
+                                    {fmPipeAnnulusID, bore * Between(0.2, 0.7)},
+                                    {fmPipeAnnulusOD, bore},
+                                    {fmPipeAnnulusUnit, utMillimetre}};
+  }
+
   void MakeJunction(int node) {
     std::vector<int> pipes;
     for (size_t i = 0; i < Pipes.size(); ++i)
@@ -284,22 +367,27 @@ class TDrawn {
     FNodes.resize(draft.Nodes.size());
     for (const int i : shuffled(FNodes.size()))
       FNodes[i] = network.AddNode(100 * (i % 10 + 1), 100 * (i / 10 + 1), draft.Nodes[i].Kind,
-                                  draft.Nodes[i].Values + TPropertyValues{{fmStatus, 1}});
+                                  TPropertyValues{{fmStatus, 1}} + draft.Nodes[i].Values);
     FPipes.resize(draft.Pipes.size());
     for (const int i : shuffled(FPipes.size())) {
       const TDraft::TPipe& pipe = draft.Pipes[i];
       const bool isTurned = random() % 2 == 0;
       FPipes[i] = network.AddPipe(FNodes[isTurned ? pipe.To : pipe.From],
                                   FNodes[isTurned ? pipe.From : pipe.To], 201,
-                                  {{fmStatus, 1},
-                                   {fmPipeGeometry, 0},
-                                   {fmPipeDiameterUnit, utMillimetre},
-                                   {fmPipeDiameter, pipe.Bore},
-                                   {fmPipeLengthUnit, utMetre},
-                                   {fmPipeLength, pipe.Length},
-                                   {fmPipeRoughnessUnit, utMillimetre},
-                                   {fmPipeRoughness, 0.05}});
+                                  TPropertyValues{{fmStatus, 1},
+                                                  {fmPipeGeometry, 0},
+                                                  {fmPipeDiameterUnit, utMillimetre},
+                                                  {fmPipeDiameter, pipe.Bore},
+                                                  {fmPipeLengthUnit, utMetre},
+                                                  {fmPipeLength, pipe.Length},
+                                                  {fmPipeRoughnessUnit, utMillimetre},
+                                                  {fmPipeRoughness, 0.05}} +
+                                      pipe.Values);
     }
+    for (size_t i = 0; i < FNodes.size(); ++i)
+      if (draft.Nodes[i].StraightPipe >= 0)
+        network.Row(FNodes[i]).SetInteger(fmCrossStraightPipeExitNumber,
+                                          FPipes[draft.Nodes[i].StraightPipe]);
     for (size_t i = 0; i < FNodes.size(); ++i)
       if (draft.Nodes[i].ExitPipe >= 0)
         network.Row(FNodes[i]).SetInteger(fmDirectionalExitPipeNumber,
@@ -392,8 +480,7 @@ const std::vector<TMedium>& Media() {
 }
 
 // Of the seeds that everybody tries, or those that are asked for.
-std::pair<unsigned, unsigned> Seeds() {
-  unsigned first = 0, end = 20;
+std::pair<unsigned, unsigned> Seeds(unsigned first = 0, unsigned end = 20) {
   const QByteArray seeds = qgetenv("RIVULET_SEEDS");
   if (!seeds.isEmpty()) std::sscanf(seeds.constData(), "%u-%u", &first, &end);
   return {first, end};
@@ -515,6 +602,11 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   const auto [first, end] = Seeds();
   for (const char* medium : {"water", "cold and warm water", "air", "natural gas", "steam"})
     DrawTwice(Medium(medium), TElements::Further, first, end);
+}
+
+TEST_F(TRandomDocuments, FindTheSameWithAnyElement) {
+  const auto [first, end] = Seeds(7, 13);
+  for (const TMedium& medium : Media()) DrawTwice(medium, TElements::Any, first, end);
 }
 
 }  // namespace

@@ -418,7 +418,8 @@ void TWarmFlows::SetBack(int number) {
     TBaseNode& node = *FNetwork.Nodes[i];
     if (node.FSubnetNumber != number) continue;
     node.FState.Temperature = FSavedNodes[i].Temperature;
-    node.SetStagnationPressure(FSavedNodes[i].Pressure);
+    // That of a separator may have become another one since.
+    if (int(i) < FUnknownCount) node.SetStagnationPressure(FSavedNodes[i].Pressure);
   }
   FHasSetBack = true;
 }

@@ -605,6 +605,10 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
 }
 
 TEST_F(TRandomDocuments, FindTheSameWithAnyElement) {
+  // Warm water whose flows were set back, and with them the pressure that a pot had found since.
+  for (const unsigned seed : {53, 69})
+    DrawTwice(Medium("cold and warm water"), TElements::Any, seed, seed + 1);
+
   const auto [first, end] = Seeds(7, 13);
   for (const TMedium& medium : Media()) DrawTwice(medium, TElements::Any, first, end);
 }

@@ -20,6 +20,8 @@ enum TAutoSizeType : int { SizeForFlow, SizeForPressureLoss };
 // Ratios of bore and pipe between which the coefficients are known.
 constexpr double LeastBeta = 0.15;
 constexpr double LargestBeta = 0.68;
+// What a restriction may be off the flow that it is sized for. A user behind it may take the same.
+constexpr double DesignFlowTolerance = 1e-3;
 
 // Which of its parts stands for the element follows from what the user wants to have sized.
 void ReplaceRestriction(TSolverNetwork& network, TBaseNode& node, const TElementRow& element) {
@@ -216,16 +218,15 @@ TControllerLink::TCondition TVirtualAutoSizeFlowOrifice::HeldCondition() const {
 
 TControllerLink::TRange TVirtualAutoSizeFlowOrifice::Next(TRange range, const TPoint& point,
                                                           bool isKept) const {
-  constexpr double tolerance = 1e-6;  // of the flow
   if (FStatus == esIgnoreLosses || FIsOverruled) return TRange::Open;
   if (range == TRange::Holding) return isKept && point.Drop() >= 0 ? range : TRange::Open;
-  return point.Flow > (1 + tolerance) * DesignFlow() ? TRange::Holding : TRange::Open;
+  return point.Flow > (1 + DesignFlowTolerance) * DesignFlow() ? TRange::Holding : TRange::Open;
 }
 
 bool TVirtualAutoSizeFlowOrifice::GivesUpWhenSettled() {
-  constexpr double tolerance = 1e-3;
   const double flow = DesignFlow();
-  if (Range() != TRange::Holding || std::abs(FMassFlow - flow) < tolerance * flow) return false;
+  if (Range() != TRange::Holding || std::abs(FMassFlow - flow) < DesignFlowTolerance * flow)
+    return false;
   FIsOverruled = true;
   Enter(TRange::Open);
   return true;

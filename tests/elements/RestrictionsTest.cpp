@@ -219,6 +219,24 @@ TEST(AutoSize, FindsTheBoreForAFlowOrALoss) {
   }
 }
 
+// It cannot be sized for a flow that its user takes anyway, but lets that pass.
+TEST(AutoSize, LeavesTheSameFlowToAUser) {
+  for (const char* fluid : {"water", "air"}) {
+    TElementFixture net;
+    const TPropertyValues what{{fmFluid, fluid}};
+    net.Element("e", 1001,
+                {{fmAutoSize, 1},
+                 {fmSelectionDesignFlow, 10.0},
+                 {fmSelectionDesignFlowUnit, utCubicMetrePerHour}});
+    net.Pressure("s", 7, what);
+    net.Flow("t", 0, {{fmBoundaryFlow, 10.0}, {fmBoundaryFlowUnit, utCubicMetrePerHour}});
+    net.Line("s", "e", 10, 52.5).Line("e", "t", 5, 52.5);
+    net.Solve();
+    EXPECT_EQ(net.Warnings("e"), "110") << fluid;
+    EXPECT_NEAR(net.Bar("t"), 7, 0.1);
+  }
+}
+
 TEST(AutoSize, FindsThePublishedBore) {
   TElementFixture net;
   net.Liquid(999, 1.1).Element("e", 1001, SizedFor(0, 23.51)).Pressure("s", 5).Flow("t", 219.9);

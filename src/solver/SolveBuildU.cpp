@@ -213,8 +213,15 @@ bool TSolveRun::CreatePipes() {
 void TSolveRun::RemoveUnconnectedNodes() {
   ReportStage(ssRemoveUnconnected);
   std::erase_if(FObjects.Nodes, [this](TBaseNode* node) {
-    if (!node->FConnected) node->AssignDefaultResults(RowOf(*node));
-    return !node->FConnected;
+    if (node->FConnected) return false;
+    // A sprinkler without a pipe is easily overlooked in a large drawing. Of a known flow it is
+    // told that it cannot be had.
+    const TElementRow element = RowOf(*node);
+    if (node->FStatus != esClosed && ElementGroup(element.Kind()) == egBoundaries &&
+        element.Kind() != ekKnownFlow)
+      node->AddWarning(swElementIgnored);
+    node->AssignDefaultResults(element);
+    return true;
   });
 }
 

@@ -98,6 +98,14 @@ TEST(IdleParts, MayBeAllThereIs) {
   EXPECT_NEAR(shut.Result("s-v", fmOutStagnationPressure), 5e5, 1);
   EXPECT_NEAR(shut.Result("v-t", fmStagnationPressure), 3e5, 1);
 
+  // What no pipe leads to is told.
+  TElementFixture alone;
+  alone.Pressure("s", 5).Flow("user", 1).Pressure("forgotten", 1);
+  alone.Pressure("off", 1, {{fmStatus, 0}});
+  alone.Line("s", "user", 10, 80).Solve();
+  EXPECT_EQ(alone.Warnings("forgotten"), "79");
+  EXPECT_EQ(alone.Warnings("off"), "");
+
   // But not where somebody wants something.
   TElementFixture cutOff;
   cutOff.Pressure("s", 5).Flow("user", 3).Node("v", 604, {{fmStatus, 0}});

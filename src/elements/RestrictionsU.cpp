@@ -223,13 +223,9 @@ TControllerLink::TRange TVirtualAutoSizeFlowOrifice::Next(TRange range, const TP
   return point.Flow > (1 + DesignFlowTolerance) * DesignFlow() ? TRange::Holding : TRange::Open;
 }
 
-bool TVirtualAutoSizeFlowOrifice::GivesUpWhenSettled() {
-  const double flow = DesignFlow();
-  if (Range() != TRange::Holding || std::abs(FMassFlow - flow) < DesignFlowTolerance * flow)
-    return false;
-  FIsOverruled = true;
-  Enter(TRange::Open);
-  return true;
+double TVirtualAutoSizeFlowOrifice::LargestFlow() const {
+  const bool isHeld = FStatus != esIgnoreLosses && !FIsOverruled;
+  return isHeld ? (1 + DesignFlowTolerance) * DesignFlow() : TControllerLink::LargestFlow();
 }
 
 void TVirtualAutoSizeFlowOrifice::AssignDefaultResults(const TElementRow& element) {

@@ -63,7 +63,9 @@ class TVirtualAutoSizeFlowOrifice final : public TControllerLink {
   TRange Next(TRange range, const TPoint& point, bool isKept) const override;
   bool HasDirection() const override { return false; }
   bool CanShut() const override { return false; }
-  bool GivesUpWhenSettled() override;
+  double LargestFlow() const override;
+  bool YieldsToUsers() const override { return !FIsOverruled; }
+  void Yield() override { FIsOverruled = true; }
   void AssignResults(const TElementRow& element) override;
   void AssignDefaultResults(const TElementRow& element) override;
 

@@ -3,6 +3,8 @@
 // their flow together with the rest of the network, see ControllersU.h.
 #pragma once
 
+#include <limits>
+
 #include "solver/SolverLinkU.h"
 
 class TControllerLink : public TResistancePipe {
@@ -49,6 +51,11 @@ class TControllerLink : public TResistancePipe {
   };
   TCondition ConditionIn(TRange range) const;
   bool FixesFlow() const;  // whatever the pressures are
+  // The most that it lets through, whatever the pressures are, kg/s.
+  virtual double LargestFlow() const { return std::numeric_limits<double>::infinity(); }
+  // Whether it would rather pass more than leave users without.
+  virtual bool YieldsToUsers() const { return false; }
+  virtual void Yield() {}
 
   // Whether conditions rule the link and not its loss and derivative, as with other links. The
   // equations decide it for links that may leave their range.

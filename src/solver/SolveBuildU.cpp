@@ -2,11 +2,13 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <limits>
 
 #include "foundation/ElementKindsU.h"
 #include "foundation/SolverWarningIdsU.h"
 #include "network/NetworkIntf.h"
+#include "solver/LargestFlowU.h"
 #include "solver/SolveRunU.h"
 
 namespace {
@@ -89,6 +91,7 @@ bool TSolveRun::BuildNetwork() {
     FindParts();
     NumberSubNetworks();
   }
+  YieldToUsers();
   Rebuild();
   return FErrors.empty();
 }
@@ -461,7 +464,7 @@ void TSolveRun::CheckSupplyFluids() {
   }
 }
 
-void TSolveRun::FindParts(bool passesShut) {
+void TSolveRun::FindParts(const std::function<bool(const TResistancePipe&)>& isLeftOut) {
   const std::vector<TBaseNode*>& nodes = FObjects.Nodes;
   for (size_t i = 0; i < nodes.size(); ++i) nodes[i]->FInternalNumber = int(i);
   FPartOf.assign(nodes.size(), -1);
@@ -472,7 +475,7 @@ void TSolveRun::FindParts(bool passesShut) {
     FQueue.assign(1, int(start));
     for (size_t i = 0; i < FQueue.size(); ++i)
       for (const TResistancePipe* pipe : nodes[FQueue[i]]->FAttachedPipes) {
-        if (!passesShut && IsShut(*pipe)) continue;
+        if (isLeftOut && isLeftOut(*pipe)) continue;
         for (const TBaseNode* next : {pipe->FSupplyNode, pipe->FDemandNode}) {
           int& part = FPartOf[next->FInternalNumber];
           if (part >= 0) continue;
@@ -576,6 +579,81 @@ void TSolveRun::LetUsersWait() {
       user->Wait(!isFed[user->FInternalNumber]);
 }
 
+void TSolveRun::YieldToUsers() {
+  const auto yields = [](const TResistancePipe* pipe) {
+    const TControllerLink* link = ControllerOf(*pipe);
+    return link && link->YieldsToUsers();
+  };
+  if (std::ranges::none_of(FObjects.Pipes, yields)) return;
+  // What flows freely is one place.
+  FindParts([](const TResistancePipe& pipe) {
+    const TControllerLink* link = ControllerOf(pipe);
+    return link &&
+           (link->IsReliefDevice() || link->HasDirection() || std::isfinite(link->LargestFlow()));
+  });
+  // First what users take has to come from somewhere, then what others send has to go there.
+  while (YieldToUsers(true)) {
+  }
+  while (YieldToUsers(false)) {
+  }
+}
+
+bool TSolveRun::YieldToUsers(bool isFed) {
+  constexpr double tolerance = 1e-6;
+  const int vessels = FPartCount;
+  const int users = vessels + 1;
+  TLargestFlow largest(users + 1);
+  double wanted = 0;
+  const auto take = [&](int part, double flow) {
+    if (!isFed) flow = -flow;
+    if (flow > 0) {
+      largest.Join(part, users, flow);
+      wanted += flow;
+    } else {
+      largest.Join(vessels, part, -flow);
+    }
+  };
+  const auto partOf = [&](const TBaseNode* node) { return FPartOf[node->FInternalNumber]; };
+  for (const TBaseNode* node : FObjects.Nodes) {
+    if (node->FKind == ekKnownPressure || (node->FKind == ekKnownFlow && node->FVirtual)) {
+      largest.Join(vessels, partOf(node), std::numeric_limits<double>::infinity());
+    } else if (node->FKind == ekKnownFlow) {
+      take(partOf(node), node->FMassFlow);
+    }
+  }
+  for (const TResistancePipe* pipe : FObjects.Pipes) {
+    const TControllerLink* link = ControllerOf(*pipe);
+    const int supply = partOf(pipe->FSupplyNode);
+    const int demand = partOf(pipe->FDemandNode);
+    // Nobody relies on a relief device.
+    if (!link || supply == demand || link->IsReliefDevice()) continue;
+    const double flow = link->LargestFlow();
+    if (link->OneWay() == TResistancePipe::TOneWay::Booster && std::isfinite(flow)) {
+      take(supply, flow);
+      take(demand, -flow);
+      continue;
+    }
+    if (isFed || !link->HasDirection()) largest.Join(supply, demand, flow);
+    if (!isFed || !link->HasDirection()) largest.Join(demand, supply, flow);
+  }
+  if (largest.Find(vessels, users) >= (1 - tolerance) * wanted) return false;
+
+  std::vector<TControllerLink*> tooSmall;
+  double most = 0;
+  for (TResistancePipe* pipe : FObjects.Pipes) {
+    TControllerLink* link = ControllerOf(*pipe);
+    const bool isBottleneck = link && link->YieldsToUsers() &&
+                              largest.IsReached(partOf(pipe->FSupplyNode)) !=
+                                  largest.IsReached(partOf(pipe->FDemandNode));
+    if (!isBottleneck) continue;
+    tooSmall.push_back(link);
+    most = std::max(most, link->LargestFlow());
+  }
+  for (TControllerLink* link : tooSmall)
+    if (link->LargestFlow() >= (1 - tolerance) * most) link->Yield();
+  return !tooSmall.empty();
+}
+
 bool TSolveRun::CutOffUsers() {
   bool isWaiting = false;
   for (TBoundaryNode* user : FKnownFlows) {
@@ -677,7 +755,11 @@ void TSolveRun::CloseCutPairs(std::vector<TResistancePipe*>& closed) {
 void TSolveRun::SetTemperatureLevels() {
   // A valve that fills a circuit leaves it to itself once it is shut. Without heat the water keeps
   // the temperature that it came with.
-  FindParts(!FIsHeated);
+  if (FIsHeated) {
+    FindParts(IsShut);
+  } else {
+    FindParts();
+  }
   const auto partOf = [this](const TBaseNode* node) { return FPartOf[node->FInternalNumber]; };
   std::vector<TBaseNode*> levels(FPartCount, nullptr);
   std::vector<char> isClosed(FPartCount, true);

@@ -74,12 +74,16 @@ class TSolveRun {
   // Closes users to whom every way leads against a check valve, a pump or the like. Looking for one
   // would keep the others from theirs.
   void CloseWrongWays();
+  // Nobody has made a restriction yet that the calculation sizes. Where users and machines take
+  // more than such ones let through, the largest of them passes whatever is asked for.
+  void YieldToUsers();
+  bool YieldToUsers(bool isFed);  // whether one had to
   // Of all nodes, whether they are reached from where it starts.
   std::vector<char> SpreadFrom(
       const std::function<bool(const TBaseNode&)>& startsAt,
       const std::function<bool(const TResistancePipe&, const TBaseNode& from)>& mayPass);
-  // Of the network that no link joins, or none that is not shut.
-  void FindParts(bool passesShut = true);
+  // Of the network that no link joins but those that are left out.
+  void FindParts(const std::function<bool(const TResistancePipe&)>& isLeftOut = {});
   void CreateSubNetworks();
   void NumberSubNetworks();  // as the parts are now
   // Flows alone determine no pressure, so a part of the network without a known one is closed and

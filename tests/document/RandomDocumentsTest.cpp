@@ -598,6 +598,9 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
 
   // A nozzle sized for a flow behind an orifice that would choke without it.
   drawAgain("natural gas", 23248);
+  // Restrictions sized for less than the users behind them take, beside an open end.
+  drawAgain("steam", 22994);
+  drawAgain("water", 22209);
 
   const auto [first, end] = Seeds();
   for (const char* medium : {"water", "cold and warm water", "air", "natural gas", "steam"})

@@ -319,6 +319,23 @@ TEST(AutoSize, LeavesAFlowToAnotherWhoseIsSmaller) {
   }
 }
 
+// Two of them and an open end around a user who takes more than both pass: the larger one gives
+// way, in whatever order they were drawn.
+TEST(AutoSize, GivesWayToUsersWhereItIsSizedForMost) {
+  for (const auto& [first, second] : {std::pair{5, 8}, {8, 5}}) {
+    TElementFixture net;
+    net.Element("a", 1001, SizedFor(first, 0)).Element("b", 1001, SizedFor(second, 0));
+    net.Element("o", 304).Pressure("s", 8).Pressure("t", 8).Flow("u", 14);
+    net.Line("s", "a", 20, 80).Line("a", "u", 20, 80).Line("t", "b", 20, 80).Line("b", "u", 20, 80);
+    net.Line("u", "o", 20, 50);
+    net.Solve();
+    EXPECT_EQ(net.Warnings("u"), "");
+    EXPECT_NEAR(net.FlowOf(first == 5 ? "s-a" : "t-b"), 5, 1e-4);
+    EXPECT_EQ(net.Warnings("a"), first == 5 ? "" : "110");
+    EXPECT_EQ(net.Warnings("b"), first == 5 ? "110" : "");
+  }
+}
+
 // Whatever is asked for, they pass it or tell that they cannot.
 TEST(SizedRestrictions, PassTheirFlowOrSayThatThePressureIsTooLow) {
   struct TCase {

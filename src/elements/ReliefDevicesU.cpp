@@ -149,12 +149,15 @@ void TVirtualReliefDevice::Replace(TBaseNode& node, const TElementRow& element,
   Enter(TRange::Shut);
 }
 
-double TVirtualReliefDevice::UrgeToLift(bool isForced) {
+void TVirtualReliefDevice::KeepInlet() {
+  if (FKnowsInlet) return;
   // What only leads into the open has no pressure of its own yet.
-  if (!FKnowsInlet)
-    FBackPressureAtRest =
-        std::max(FDemandNode->FState.StagnationPressure, FDemandNode->AtmosphericPressure());
+  FBackPressureAtRest =
+      std::max(FDemandNode->FState.StagnationPressure, FDemandNode->AtmosphericPressure());
   FKnowsInlet = true;
+}
+
+double TVirtualReliefDevice::UrgeToLift(bool isForced) const {
   const double pressure = StaticPressure();
   return !FHasLifted && (isForced || pressure > FSetPressure) ? pressure / FSetPressure : 0;
 }

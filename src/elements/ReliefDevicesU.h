@@ -23,7 +23,8 @@ class TVirtualReliefDevice final : public TVirtualSonicSizeChange {
   bool CanShut() const override { return FIsReliefValve; }
   bool IsReliefDevice() const override { return true; }
   bool TellsOfGain() const override { return FAutoSize != 0; }
-  double UrgeToLift(bool isForced) override;
+  void KeepInlet() override;
+  double UrgeToLift(bool isForced) const override;
   void Lift() override;
   double GetPressureLoss() override;
   void AssignResults(const TElementRow& element) override;

@@ -171,6 +171,14 @@ TResistancePipe* TSolveRun::FindDeviceToLift() {
     const bool hasPressure = pressureAt(*device->FSupplyNode) > 0;
     const bool isForced = !hasPressure && !isIdle && device->FMassFlow > 0;
     if (!hasPressure && !isForced) continue;
+    // Between equal pressures nothing tells yet where its vessel is, nor is there anything to
+    // relieve.
+    constexpr double leastDrop = 1e-5;  // of the pressure
+    const double drop = pressureAt(*device->FSupplyNode) - pressureAt(*device->FDemandNode);
+    if (!isForced && device->OneWay() == TOneWay::No &&
+        drop <= leastDrop * pressureAt(*device->FSupplyNode))
+      continue;
+    device->KeepInlet();
     const double urge = device->UrgeToLift(isForced);
     if (urge <= largestUrge) continue;
     largestUrge = urge;

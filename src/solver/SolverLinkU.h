@@ -184,7 +184,9 @@ class TResistancePipe : public TSolverAbstractBase {
   virtual bool TellsOfGain() const { return false; }
   // How much more than it takes to open it there is at the pressures that have settled, 0 where it
   // stays as it is. Forced is what a flow has to pass at any pressure.
-  virtual double UrgeToLift(bool /*isForced*/) { return 0; }
+  virtual double UrgeToLift(bool /*isForced*/) const { return 0; }
+  // Its inlet is where the pressure is higher now, whatever comes later.
+  virtual void KeepInlet() {}
   virtual void Lift() {}
   // The same for what only shows once all else has settled: a gas would have to get faster than
   // sound, or others decide the flow.

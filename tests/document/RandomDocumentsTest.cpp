@@ -548,6 +548,8 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   // A relief valve that ran backwards once another one had lifted, and two of which either might.
   drawAgain("air", 417);
   drawAgain("air", 511);
+  // One beside a pipe, with the same pressure on either side until another one lifts.
+  drawAgain("air", 20699);
   // Users whose only way is through a relief device or between two of them, and one with equal
   // pressures on either side.
   drawAgain("air", 1083);
@@ -578,6 +580,8 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   drawAgain("air", 12199);
   // Displacement pumps whose flow goes back through a relief valve that would pass much more.
   for (const unsigned seed : {12063, 12381}) drawAgain("water", seed);
+  // One that raises the pressure before a relief valve for its user.
+  drawAgain("water", 22077);
   // Two relief valves in a line of water, which have to begin together.
   drawAgain("cold and warm water", 22133);
   // Tees that stand still until a relief valve lifts.

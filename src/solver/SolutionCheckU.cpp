@@ -31,13 +31,26 @@ class TSolutionCheck {
       TheEndsDifferByTheLoss(*link);
       NothingFlowsBackThroughOneWays(*link);
       ControllersStayAsTheyAre(*link);
+      ReliefDevicesLift(*link);
       OnlyBoostersAddEnergy(*link);
       LiquidsFlowUnderPressure(*link);
     }
-    for (const TResistancePipe* link : FIdleLinks) OpenWaysCarryFlow(*link);
+    for (const TResistancePipe* link : FIdleLinks) {
+      OpenWaysCarryFlow(*link);
+      ReliefDevicesLift(*link);
+    }
     JunctionsAddNoEnergy();
     for (const TVirtualLinkBoundary* pair : FNetwork.Pairs) PairsPassOnWhatTheyTake(*pair, *pair);
     return std::move(FFlaws);
+  }
+
+  // How far a relief device that has not lifted is above its set pressure, as a multiple of what
+  // it may be.
+  double LiftingShare(const TResistancePipe& link) const {
+    const double urge = link.FSupplyNode->HasPressure() ? link.UrgeToLift(false) : 0;
+    constexpr double tolerance = 0.03;  // of the set pressure, which no device keeps better
+    // Where nothing leads on from it, it may as well stand open.
+    return urge > 0 && LeadsOn(link) ? (urge - 1) / tolerance : 0;
   }
 
   // What would drive a flow through an idle link, as a multiple of what may be left there.
@@ -46,6 +59,8 @@ class TSolutionCheck {
     const TBaseNode& demand = *link.FDemandNode;
     const bool isOpen = link.FOrigStatus != esClosed && supply.FOrigStatus != esClosed &&
                         demand.FOrigStatus != esClosed;
+    if (isOpen && link.IsReliefDevice() && !ControllerOf(link)->PassesRest())
+      return LiftingShare(link);
     if (!isOpen || link.MayStick() || !supply.HasPressure() || !demand.HasPressure()) return 0;
     if (const TControllerLink* controller = ControllerOf(link)) {
       const auto next = controller->Next(TControllerLink::TRange::Shut, controller->Point(), true);
@@ -70,6 +85,34 @@ class TSolutionCheck {
   }
 
  private:
+  // Whether the fluid before a link would flow on behind it, to where the pressure is lower.
+  bool LeadsOn(const TResistancePipe& link) const {
+    const TFluidState& before = link.Inlet();
+    const double weight = before.Density * FContext.Options.Gravity;
+    const double least = before.StagnationPressure - AllowedPressure(link) +
+                         weight * link.FSupplyNode->FTrueElevation;
+    std::vector<const TBaseNode*> reached{link.FDemandNode};
+    for (size_t i = 0; i < reached.size(); ++i) {
+      const TBaseNode& node = *reached[i];
+      if (node.FOrigStatus == esClosed) continue;
+      if (node.HasPressure() || node.FKind == ekKnownPressure) {
+        if (node.FState.StagnationPressure + weight * node.FTrueElevation < least) return true;
+        continue;
+      }
+      for (const TResistancePipe* next : FIdleLinks) {
+        const bool isFrom = next->FSupplyNode == &node;
+        if ((!isFrom && next->FDemandNode != &node) || next == &link) continue;
+        const TControllerLink* controller = ControllerOf(*next);
+        if (next->FOrigStatus == esClosed ||
+            (controller && (!controller->PassesRest() || (!isFrom && controller->HasDirection()))))
+          continue;
+        const TBaseNode* end = isFrom ? next->FDemandNode : next->FSupplyNode;
+        if (std::ranges::find(reached, end) == reached.end()) reached.push_back(end);
+      }
+    }
+    return false;
+  }
+
   // excess: the error as a multiple of what is allowed.
   void Expect(const char* expectation, double excess, const TSolverAbstractBase& object,
               int error = ceNotConverged) {
@@ -133,6 +176,10 @@ class TSolutionCheck {
     if (std::abs(point.Flow) <= FTrickle) point.Flow = 0;
     const auto next = controller->Next(controller->Range(), point, true);
     Expect("a controller stays as it is", next == controller->Range() ? 0 : 2, link);
+  }
+
+  void ReliefDevicesLift(const TResistancePipe& link) {
+    Expect("a relief device lifts above its set pressure", LiftingShare(link), link);
   }
 
   void OnlyBoostersAddEnergy(const TResistancePipe& link) {

@@ -178,8 +178,23 @@ TResistanceResult CalculateFlowCoefficientLoss(const TResistanceInput& link, TFl
   });
 }
 
-TResistanceResult CalculateValvePressureLoss(const TResistanceInput& link, int definedBy,
-                                             double coefficient, int curveUnit) {
+namespace {
+
+// Thick liquids lose more in a valve than its coefficient says: by some 900/Re velocity heads,
+// whatever valve it is (the table of Kittredge and Rowley, 1957, in Perry's handbook).
+TResistanceResult WithSlowFlow(TResistanceResult result, const TResistanceInput& link) {
+  constexpr double heads = 900;
+  if (!IsLiquidPhase(link.PhaseState) || result.PressureLoss == 0) return result;
+  const double slow = FiniteOr(link.Quantity * heads / 2 * link.Viscosity * link.MassFlow /
+                                   (link.Density * CircleArea(link.Diameter) * link.Diameter),
+                               0);
+  result.PressureLoss += slow;
+  result.SecondLoss += SecondFlowRatio * slow;
+  return result;
+}
+
+TResistanceResult TurbulentValveLoss(const TResistanceInput& link, int definedBy,
+                                     double coefficient, int curveUnit) {
   constexpr int firstUnitDefinition = 5;
   if (!(link.Diameter > 0 && link.MassFlow != 0 && coefficient > 0)) return {};
   switch (definedBy) {
@@ -209,12 +224,19 @@ TResistanceResult CalculateValvePressureLoss(const TResistanceInput& link, int d
   }
 }
 
+}  // namespace
+
+TResistanceResult CalculateValvePressureLoss(const TResistanceInput& link, int definedBy,
+                                             double coefficient, int curveUnit) {
+  return WithSlowFlow(TurbulentValveLoss(link, definedBy, coefficient, curveUnit), link);
+}
+
 TResistanceResult CalculateCheckValvePressureLoss(const TResistanceInput& link, int definedBy,
                                                   double coefficient) {
   TResistanceInput one = link;
   one.Quantity = 1;
-  if (definedBy == 0) return CalculateKfNodePressureLoss(one, coefficient);
-  if (definedBy == 1) return CalculateKLoss(one, coefficient);
+  if (definedBy == 0) return WithSlowFlow(CalculateKfNodePressureLoss(one, coefficient), one);
+  if (definedBy == 1) return WithSlowFlow(CalculateKLoss(one, coefficient), one);
   if (definedBy != 2 || !(link.Diameter > 0)) return {};
   const double mm = 1000 * link.Diameter;
   const double k = 1.1657498983 + mm * (0.0036825206 - 0.000001854 * mm);

@@ -41,17 +41,36 @@ TEST(GeneralResistance, FlowCoefficients) {
   TResistanceInput link = Link();
   link.MassFlow = 10000.0 / 3600;
   const double kv = 10;
-  EXPECT_NEAR(CalculateValvePressureLoss(link, 8, kv, 0).PressureLoss, 1e5, 1);
-  EXPECT_NEAR(CalculateValvePressureLoss(link, 6, kv / 10, 0).PressureLoss, 1e5, 1);
-  EXPECT_NEAR(CalculateValvePressureLoss(link, 7, kv * 1000 / 60, 0).PressureLoss, 1e5, 1);
+  EXPECT_NEAR(CalculateValvePressureLoss(link, 8, kv, 0).PressureLoss, 1e5, 5);
+  EXPECT_NEAR(CalculateValvePressureLoss(link, 6, kv / 10, 0).PressureLoss, 1e5, 5);
+  EXPECT_NEAR(CalculateValvePressureLoss(link, 7, kv * 1000 / 60, 0).PressureLoss, 1e5, 5);
   EXPECT_NEAR(CalculateValvePressureLoss(link, 5, kv * 1.1561, 0).PressureLoss, 1e5, 50);
-  EXPECT_NEAR(CalculateValvePressureLoss(link, 2, kv, 1454).PressureLoss, 1e5, 1);
+  EXPECT_NEAR(CalculateValvePressureLoss(link, 2, kv, 1454).PressureLoss, 1e5, 5);
   EXPECT_EQ(CalculateValvePressureLoss(link, 2, kv, 1460).PressureLoss, 0);
   EXPECT_EQ(CalculateValvePressureLoss(link, 9, kv, 0).PressureLoss, 0);
 
   const double inverseRootK = FlowCoefficientToInverseRootK(TFlowCoefficient::KvM3hBar, 0.1, kv);
   EXPECT_NEAR(CalculateKLoss(link, 1 / (inverseRootK * inverseRootK)).PressureLoss, 1e5, 1000);
   EXPECT_EQ(FlowCoefficientToInverseRootK(TFlowCoefficient::Cv, 0, 7), 7);
+}
+
+// Kittredge and Rowley's table in Perry's handbook, whose valves differ from each other by half.
+TEST(GeneralResistance, ValvesLoseMoreWithThickLiquids) {
+  struct TCase {
+    const char* Valve;
+    double K, Of100, Of50;  // heads at these Reynolds numbers
+  };
+  for (const TCase& c : {TCase{"gate", 0.15, 9.9, 24}, {"globe", 10, 20, 30}, {"angle", 3, 11, 19}})
+    for (const double re : {100, 50}) {
+      TResistanceInput link = Link();
+      link.Viscosity = 100 / re;
+      const double expected = re == 100 ? c.Of100 : c.Of50;
+      EXPECT_NEAR(CalculateValvePressureLoss(link, 0, c.K, 0).PressureLoss / 500, expected,
+                  0.25 * expected)
+          << c.Valve << ' ' << re;
+    }
+  // In thin ones the coefficient says all.
+  EXPECT_NEAR(CalculateValvePressureLoss(Link(), 0, 2, 0).PressureLoss, 1000, 5);
 }
 
 // By White's formulas in Perry's handbook, where the first is an example.

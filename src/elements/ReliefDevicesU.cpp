@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "elements/EquipmentDataU.h"
 #include "elements/ResistanceInputU.h"
@@ -157,9 +158,12 @@ void TVirtualReliefDevice::KeepInlet() {
   FKnowsInlet = true;
 }
 
-double TVirtualReliefDevice::UrgeToLift(bool isForced) const {
-  const double pressure = StaticPressure();
-  return !FHasLifted && (isForced || pressure > FSetPressure) ? pressure / FSetPressure : 0;
+double TVirtualReliefDevice::UrgeToLift() const {
+  return MissingToLift() < 0 ? StaticPressure() / FSetPressure : 0;
+}
+
+double TVirtualReliefDevice::MissingToLift() const {
+  return FHasLifted ? std::numeric_limits<double>::infinity() : FSetPressure - StaticPressure();
 }
 
 void TVirtualReliefDevice::Lift() {

@@ -24,7 +24,8 @@ class TVirtualReliefDevice final : public TVirtualSonicSizeChange {
   bool IsReliefDevice() const override { return true; }
   bool TellsOfGain() const override { return FAutoSize != 0; }
   void KeepInlet() override;
-  double UrgeToLift(bool isForced) const override;
+  double UrgeToLift() const override;
+  double MissingToLift() const override;
   void Lift() override;
   double GetPressureLoss() override;
   void AssignResults(const TElementRow& element) override;

@@ -47,7 +47,7 @@ class TSolutionCheck {
   // How far a relief device that has not lifted is above its set pressure, as a multiple of what
   // it may be.
   double LiftingShare(const TResistancePipe& link) const {
-    const double urge = link.FSupplyNode->HasPressure() ? link.UrgeToLift(false) : 0;
+    const double urge = link.FSupplyNode->HasPressure() ? link.UrgeToLift() : 0;
     constexpr double tolerance = 0.03;  // of the set pressure, which no device keeps better
     // Where nothing leads on from it, it may as well stand open.
     return urge > 0 && LeadsOn(link) ? (urge - 1) / tolerance : 0;

@@ -141,12 +141,12 @@ bool TSolveRun::LetSeparatorsStandAside() {
 TResistancePipe* TSolveRun::FindDeviceToLift() {
   // What lies between shut valves has any pressure, and lifts none of them. A machine that sends a
   // set flow finds the pressure for it.
+  const auto mayPass = [](const TResistancePipe& pipe, const TBaseNode&) {
+    const TControllerLink* link = ControllerOf(pipe);
+    return !link || !link->FixesFlow();
+  };
   const std::vector<char> isFed =
-      SpreadFrom([](const TBaseNode& node) { return node.FKind == ekKnownPressure; },
-                 [](const TResistancePipe& pipe, const TBaseNode&) {
-                   const TControllerLink* link = ControllerOf(pipe);
-                   return !link || !link->FixesFlow();
-                 });
+      SpreadFrom([](const TBaseNode& node) { return node.FKind == ekKnownPressure; }, mayPass);
   SettleIdleParts();
   const auto pressureAt = [&](const TBaseNode& node) {
     const bool isIdle = node.FAttachedPipes.empty();
@@ -160,6 +160,7 @@ TResistancePipe* TSolveRun::FindDeviceToLift() {
     return !link->IsReliefDevice() || link->FOrigStatus == esClosed;
   });
   TResistancePipe* found = nullptr;
+  const TBaseNode* closedSpace = nullptr;
   double largestUrge = 0;
   for (TResistancePipe* device : devices) {
     const double flow = device->FMassFlow;
@@ -167,23 +168,41 @@ TResistancePipe* TSolveRun::FindDeviceToLift() {
     const bool isTurned =
         isIdle ? pressureAt(*device->FSupplyNode) < pressureAt(*device->FDemandNode) : flow < 0;
     if (isTurned && device->OneWay() == TOneWay::No) device->SwapNodes(true);
-    // Who comes in and has no other way out raises the pressure until the device lifts.
-    const bool hasPressure = pressureAt(*device->FSupplyNode) > 0;
-    const bool isForced = !hasPressure && !isIdle && device->FMassFlow > 0;
-    if (!hasPressure && !isForced) continue;
+    if (!(pressureAt(*device->FSupplyNode) > 0)) {
+      if (!isIdle && device->FMassFlow > 0) closedSpace = device->FSupplyNode;
+      continue;
+    }
     // Between equal pressures nothing tells yet where its vessel is, nor is there anything to
     // relieve.
     constexpr double leastDrop = 1e-5;  // of the pressure
     const double drop = pressureAt(*device->FSupplyNode) - pressureAt(*device->FDemandNode);
-    if (!isForced && device->OneWay() == TOneWay::No &&
-        drop <= leastDrop * pressureAt(*device->FSupplyNode))
+    if (device->OneWay() == TOneWay::No && drop <= leastDrop * pressureAt(*device->FSupplyNode))
       continue;
     device->KeepInlet();
-    const double urge = device->UrgeToLift(isForced);
+    const double urge = device->UrgeToLift();
     if (urge <= largestUrge) continue;
     largestUrge = urge;
     found = device;
   }
+  if (found || !closedSpace) return found;
+
+  // What comes in and has no other way out raises the pressure of the whole space, until the device
+  // lifts that lacks least.
+  const std::vector<char> isInside =
+      SpreadFrom([&](const TBaseNode& node) { return &node == closedSpace; }, mayPass);
+  const auto standsInside = [&](const TBaseNode& node) {
+    const TBaseNode* on = node.FRestsOn;
+    return on && !on->FAttachedPipes.empty() && isInside[on->FInternalNumber];
+  };
+  double least = std::numeric_limits<double>::infinity();
+  for (TResistancePipe* device : devices) {
+    if (!standsInside(*device->FSupplyNode) && device->OneWay() == TOneWay::No)
+      device->SwapNodes(true);
+    if (!standsInside(*device->FSupplyNode) || device->MissingToLift() >= least) continue;
+    least = device->MissingToLift();
+    found = device;
+  }
+  if (found) found->KeepInlet();
   return found;
 }
 

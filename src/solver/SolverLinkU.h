@@ -3,6 +3,7 @@
 // the state in which the fluid leaves, heat, choking, reversal, results) is common to all.
 #pragma once
 
+#include <limits>
 #include <memory>
 
 #include "foundation/CurveFitsU.h"
@@ -183,8 +184,10 @@ class TResistancePipe : public TSolverAbstractBase {
   // Whether it warns by itself of a pressure that would have to rise in it.
   virtual bool TellsOfGain() const { return false; }
   // How much more than it takes to open it there is at the pressures that have settled, 0 where it
-  // stays as it is. Forced is what a flow has to pass at any pressure.
-  virtual double UrgeToLift(bool /*isForced*/) const { return 0; }
+  // stays as it is.
+  virtual double UrgeToLift() const { return 0; }
+  // By how much the pressure before it would have to rise for that, Pa; infinity if it never opens.
+  virtual double MissingToLift() const { return std::numeric_limits<double>::infinity(); }
   // Its inlet is where the pressure is higher now, whatever comes later.
   virtual void KeepInlet() {}
   virtual void Lift() {}

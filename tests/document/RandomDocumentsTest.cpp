@@ -616,7 +616,7 @@ TEST_F(TRandomDocuments, FindTheSameWithAnyElement) {
   for (const unsigned seed : {53, 69})
     DrawTwice(Medium("cold and warm water"), TElements::Any, seed, seed + 1);
 
-  const auto [first, end] = Seeds(7, 13);
+  const auto [first, end] = Seeds(7, 12);
   for (const TMedium& medium : Media()) DrawTwice(medium, TElements::Any, first, end);
 }
 

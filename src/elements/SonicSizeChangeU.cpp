@@ -14,13 +14,20 @@ double TVirtualSonicSizeChange::ChokedFlow() const {
                                Inlet().StagnationPressure);
 }
 
+double TVirtualSonicSizeChange::ChokedLoss() const {
+  // A step between pipes of nearly one size is no narrower than they are. What the pressures are
+  // off by would seem to choke it.
+  constexpr double least = 1e-3;  // of the pressure
+  const double loss = OpenLoss(ChokedFlow());
+  return loss > least * Inlet().StagnationPressure ? loss : 0;
+}
+
 bool TVirtualSonicSizeChange::ChokesAt(const TPoint& point) const {
   if (FStatus == esIgnoreLosses || !IsGasPhase(Inlet().PhaseState) || !(point.Drop() > 0))
     return false;
-  // Flow and loss grow with the pressure before it. A step between equal pipes has no loss, and is
-  // no narrower than they are.
+  // Flow and loss grow with the pressure before it.
   const double pressure = Inlet().StagnationPressure;
-  const double loss = OpenLoss(ChokedFlow());
+  const double loss = ChokedLoss();
   return pressure > 0 && loss > 0 && point.Drop() * pressure > loss * point.Supply;
 }
 
@@ -83,7 +90,7 @@ bool TVirtualSonicSizeChange::IsRuledWhenOpen() const {
   constexpr double nearChoking = 0.1;
   if (FStatus == esIgnoreLosses || !IsGasPhase(Inlet().PhaseState)) return false;
   const double drop = Point().Drop();
-  const double loss = OpenLoss(ChokedFlow());
+  const double loss = ChokedLoss();
   return drop > 0 && loss > 0 && drop > nearChoking * loss;
 }
 

@@ -48,6 +48,7 @@ class TVirtualSonicSizeChange : public TControllerLink {
 
  private:
   double ChokedFlow() const;  // kg/s at the present state before it
+  double ChokedLoss() const;  // Pa, 0 where it cannot choke
   double FlowAt(double drop) const;
   bool HasGivenFlow() const;  // by others, and less than chokes
 };

@@ -599,6 +599,8 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   drawAgain("air", 22791);
   // One that opened again while nothing flowed in the whole tee.
   drawAgain("cold and warm water", 24629);
+  // A step between pipes of nearly one size, which seemed to choke.
+  drawAgain("air", 22879);
 
   // A nozzle sized for a flow behind an orifice that would choke without it.
   drawAgain("natural gas", 23248);

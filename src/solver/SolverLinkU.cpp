@@ -226,6 +226,11 @@ void TResistancePipe::UpdateStiffness() {
 void TResistancePipe::UpdateHeatStiffness() {
   constexpr double least = 2, most = 1e4;
   constexpr double smallestChange = 1e-6;
+  // Heat only makes a gas a little lighter.
+  if (IsGasPhase(Inlet().PhaseState) && IsGasPhase(FOut.PhaseState)) {
+    FHeatStiffness = 1;
+    return;
+  }
   const double change = FMassFlow - FOldFlow;
   // Rounding tells nothing.
   if (FOldFlow <= 0 || std::abs(change) < smallestChange * FMassFlow) return;

@@ -329,6 +329,24 @@ TEST(KnockOutPots, NeedAPressureBehindThem) {
   EXPECT_EQ(net.TrySolve().Error, ceNotSolvable);
 }
 
+// Whatever heat the network exchanges, the gas behind the pot may leave at the speed of sound.
+TEST(KnockOutPots, LetCooledGasChokeBehindThem) {
+  const TPropertyValues air{{fmFluid, "air"}};
+  TElementFixture net;
+  net.Element("pot", 1206).Pressure("feed", 4.8, air).Pressure("top", 1.07, air);
+  net.Pressure("bottom", 1.3, air);
+  net.Line("feed", "pot", 244, 119,
+           {{fmHeatLossModel, 2},
+            {fmHeatDirection, 1},
+            {fmHeatTransferred, 324.0},
+            {fmHeatTransferredUnit, utWatt}});
+  net.Line("pot", "top", 60, 71).Line("pot", "bottom", 60, 128);
+  net["pot"].SetInteger(fmCrossStraightPipeExitNumber, net.Id("pot-top"));
+  net["pot"].SetInteger(fmDirectionalExitPipeNumber, net.Id("pot-bottom"));
+  EXPECT_LE(net.Solve().TotalIterations, 50);
+  EXPECT_TRUE(net.Warnings("top").contains("47"));
+}
+
 TEST(KnockOutPots, PassOnAFeedOfOnePhase) {
   for (const char* fluid : {"water", "air"}) {
     TElementFixture net;

@@ -625,8 +625,8 @@ bool TSolveRun::YieldToUsers(bool isFed) {
     const TControllerLink* link = ControllerOf(*pipe);
     const int supply = partOf(pipe->FSupplyNode);
     const int demand = partOf(pipe->FDemandNode);
-    // Nobody relies on a relief device.
-    if (!link || supply == demand || link->IsReliefDevice()) continue;
+    // Nobody relies on a relief device before it has lifted.
+    if (!link || supply == demand || StaysShut(*link)) continue;
     const double flow = link->LargestFlow();
     if (link->OneWay() == TResistancePipe::TOneWay::Booster && std::isfinite(flow)) {
       take(supply, flow);

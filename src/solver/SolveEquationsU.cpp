@@ -136,7 +136,8 @@ void TSolveRun::ChangePressures() {
     } else if (part.IsGas) {
       // The flows are balanced all the same.
       const double largest = LargestChange(i);
-      const double change = std::clamp(changes[i], -largest, largest);
+      const double share = part.UnsettledSince < FContext.IterationCount ? UnsettledShare : 1;
+      const double change = share * std::clamp(changes[i], -largest, largest);
       const double next = FromHalfSquare(HalfSquare(pressure) + change);
       if (next < EvacuatedPressure) {
         // No solution yet.

@@ -489,7 +489,7 @@ bool TSolveRun::LinkHasConverged(const TResistancePipe& pipe, double largestFlow
       change <= NegligiblePressure * std::abs(pipe.Inlet().StagnationPressure) * pipe.FDhfDq;
   const bool isNegligible = change <= rounding && isWithoutPressure;
   // The nearer a gas comes to the speed of sound, the more its loss follows its pressure.
-  if (pipe.IsPhysicalPipe() && IsGasPhase(pipe.Inlet().PhaseState) &&
+  if ((pipe.IsPhysicalPipe() || pipe.FMassFlow != 0) && IsGasPhase(pipe.Inlet().PhaseState) &&
       std::abs(pipe.Inlet().StagnationPressure + pipe.ElevationPressureDifference() -
                pipe.FPressureLoss - pipe.FDemandNode->FState.StagnationPressure) >
           AllowedPressureError(pipe, FContext.Options))

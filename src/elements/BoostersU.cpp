@@ -130,7 +130,7 @@ TControllerLink::TCondition TVirtualPressureBooster::OpenCondition() const {
   // flow, so there it is the line to the usual one.
   constexpr double standstill = 1e-3;  // of the usual flow
   const double usual = UsualFlow();
-  const double flow = std::clamp(FMassFlow, 0.0, LargestFlow() / SecondFlowRatio);
+  const double flow = std::clamp(FMassFlow, 0.0, CurveEnd() / SecondFlowRatio);
   const double second = flow > standstill * usual ? SecondFlowRatio * flow : usual;
   const double loss = OpenLoss(flow);
   // Where the head rises with the flow, the rest of the network has to settle it.
@@ -142,18 +142,18 @@ TControllerLink::TCondition TVirtualPressureBooster::OpenCondition() const {
 }
 
 TControllerLink::TCondition TVirtualPressureBooster::HeldCondition() const {
-  return {.OfSupply = 1, .OfDemand = -1, .Missing = OpenLoss(LargestFlow()) - Point().Drop()};
+  return {.OfSupply = 1, .OfDemand = -1, .Missing = OpenLoss(CurveEnd()) - Point().Drop()};
 }
 
 // Holding is what it does when more flows than it can drive.
 TControllerLink::TRange TVirtualPressureBooster::Next(TRange range, const TPoint& point,
                                                       bool isKept) const {
   if (FStatus == esIgnoreLosses) return NextOfOneWay(range, point, isKept);
-  const bool isOverrun = isKept && point.Flow > LargestFlow();
+  const bool isOverrun = isKept && point.Flow > CurveEnd();
   if (range == TRange::Holding) return isOverrun ? TRange::Holding : TRange::Open;
   constexpr double tolerance = 1e-7;  // of the pressure
   if (range == TRange::Open && isOverrun &&
-      point.Drop() > OpenLoss(LargestFlow()) + tolerance * std::abs(point.Supply))
+      point.Drop() > OpenLoss(CurveEnd()) + tolerance * std::abs(point.Supply))
     return TRange::Holding;
   const TCondition open = OpenCondition();
   return NextOfOneWay(range, point, isKept,
@@ -238,7 +238,7 @@ double TVirtualCentrifugalPump::UsualFlow() const {
   return share * MassFlowOf(FAffinityLawCorrector.MaxFlow());
 }
 
-double TVirtualCentrifugalPump::LargestFlow() const {
+double TVirtualCentrifugalPump::CurveEnd() const {
   return MassFlowOf(FAffinityLawCorrector.FlowAtLeastHead());
 }
 
@@ -406,7 +406,7 @@ TControllerLink::TCondition TVirtualFanCompressor::OpenCondition() const {
   const double pressure = Point().Supply;
   if (FStatus == esIgnoreLosses || !(pressure > 0) || IsLiquidPhase(Inlet().PhaseState))
     return condition;
-  const double flow = std::clamp(FMassFlow, 0.0, LargestFlow());
+  const double flow = std::clamp(FMassFlow, 0.0, CurveEnd());
   // At the same volume flow
   const double rise = -(OpenLoss(flow) + condition.OfFlow * flow);
   condition.OfSupply += std::max(rise, 0.0) / pressure;

@@ -50,7 +50,7 @@ class TVirtualPressureBooster : public TVirtualBooster {
   // kg/s at which the machine is likely to run; tells how its loss changes where it stands still.
   virtual double UsualFlow() const = 0;
   // From this flow on, driven by others, it loses no more than it does there.
-  virtual double LargestFlow() const { return std::numeric_limits<double>::max(); }
+  virtual double CurveEnd() const { return std::numeric_limits<double>::max(); }
 };
 
 class TVirtualCentrifugalPump : public TVirtualPressureBooster {
@@ -62,7 +62,7 @@ class TVirtualCentrifugalPump : public TVirtualPressureBooster {
  protected:
   double OpenLoss(double massFlow) const override;
   double UsualFlow() const override;
-  double LargestFlow() const override;
+  double CurveEnd() const override;
   void AssignDuty(const TElementRow& element) override;
 
   virtual void CorrectCurves();

@@ -528,6 +528,11 @@ std::vector<char> TSolveRun::SpreadFrom(
   return isReached;
 }
 
+bool TSolveRun::FollowsPressures(const TResistancePipe& pipe, const TBaseNode&) {
+  const TControllerLink* link = ControllerOf(pipe);
+  return !link || !link->FixesFlow();
+}
+
 void TSolveRun::CloseWrongWays() {
   const auto hasDirection = [](const TResistancePipe* pipe) {
     const TControllerLink* link = ControllerOf(*pipe);
@@ -676,10 +681,7 @@ bool TSolveRun::CutOffUsers() {
       [](const TBaseNode& node) {
         return node.FKind == ekKnownPressure || (node.FKind == ekKnownFlow && node.FVirtual);
       },
-      [](const TResistancePipe& pipe, const TBaseNode&) {
-        const TControllerLink* link = ControllerOf(pipe);
-        return !link || !link->FixesFlow();
-      });
+      FollowsPressures);
   // The others may have enough without the one who takes most.
   TBaseNode* greediest = nullptr;
   for (TBaseNode* node : FObjects.Nodes) {

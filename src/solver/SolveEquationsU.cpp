@@ -136,8 +136,7 @@ void TSolveRun::ChangePressures() {
     } else if (part.IsGas) {
       // The flows are balanced all the same.
       const double largest = LargestChange(i);
-      const double share = part.UnsettledSince < FContext.IterationCount ? UnsettledShare : 1;
-      const double change = share * std::clamp(changes[i], -largest, largest);
+      const double change = SettlingShare(part) * std::clamp(changes[i], -largest, largest);
       const double next = FromHalfSquare(HalfSquare(pressure) + change);
       if (next < EvacuatedPressure) {
         // No solution yet.
@@ -216,11 +215,15 @@ double TSolveRun::LargestChange(int node) const {
   return std::abs(HalfSquare((1 + share) * pressure) - HalfSquare(pressure));
 }
 
+double TSolveRun::SettlingShare(const TNetworkPart& part) const {
+  return part.UnsettledSince < FContext.IterationCount ? UnsettledShare : 1;
+}
+
 double TSolveRun::PressureShare(const TNetworkPart& part) const {
   if (part.IsGas) return 1;
   // Where a node boils by turns, its pressure has to slow down with the flows.
-  const bool isSlow = FEquations.IsLopsided() && part.UnsettledSince < FContext.IterationCount;
-  return (isSlow ? UnsettledShare : 1) * part.PressureShare * part.Step;
+  const double share = FEquations.IsLopsided() ? SettlingShare(part) : 1;
+  return share * part.PressureShare * part.Step;
 }
 
 bool TSolveRun::StandsStill(const TBaseNode& node) const {
@@ -255,7 +258,7 @@ bool TSolveRun::LimitSteps() {
 double TSolveRun::FlowShare(const TResistancePipe& pipe) const {
   if (FWarmFlows.Holds(pipe.FSubnetNumber)) return 1;
   const TNetworkPart& part = PartOf(pipe);
-  return part.FlowStep * (part.UnsettledSince < FContext.IterationCount ? UnsettledShare : 1);
+  return part.FlowStep * SettlingShare(part);
 }
 
 // Nothing but rounding moves it. Where all stands still, that is true of the largest flow, too.

@@ -18,9 +18,12 @@
 
 namespace {
 
-// One that stands for a flow which could not be had is not.
+// Has a pressure that stands for a flow which could not be had.
+bool IsChokedUser(const TBaseNode& node) {
+  return node.FKind == ekKnownPressure && node.FOriginalKind == ekKnownFlow;
+}
 bool IsKnownPressure(const TBaseNode& node) {
-  return node.FKind == ekKnownPressure && node.FOriginalKind != ekKnownFlow;
+  return node.FKind == ekKnownPressure && !IsChokedUser(node);
 }
 bool GivesPressure(const TBaseNode& node) {
   return IsKnownPressure(node) && node.FStatus != esClosed;
@@ -151,10 +154,7 @@ void TSolveRun::SettleIdleParts() {
 }
 
 TResistancePipe* TSolveRun::FindWayToChokedUser(const TBoundaryNode& user) const {
-  const auto isChoked = [](const TBaseNode& node) {
-    return node.FOriginalKind == ekKnownFlow && node.FKind == ekKnownPressure;
-  };
-  if (!isChoked(user) || !user.FAttachedPipes.empty()) return nullptr;
+  if (!IsChokedUser(user) || !user.FAttachedPipes.empty()) return nullptr;
   const std::span closed = std::span(FIdleLinks).subspan(FIdleWhenBuilt);
   std::vector<const TBaseNode*> reached = {&user};
   for (size_t i = 0; i < reached.size(); ++i)
@@ -163,7 +163,7 @@ TResistancePipe* TSolveRun::FindWayToChokedUser(const TBoundaryNode& user) const
       if ((!isSupply && link->FDemandNode != reached[i]) || BarrierOf(*link)) continue;
       const TBaseNode* other = isSupply ? link->FDemandNode : link->FSupplyNode;
       // Another one who chokes takes all that there is.
-      if (other->HasPressure() && !isChoked(*other)) return link;
+      if (other->HasPressure() && !IsChokedUser(*other)) return link;
       if (std::ranges::find(reached, other) == reached.end()) reached.push_back(other);
     }
   return nullptr;

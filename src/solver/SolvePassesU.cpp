@@ -119,12 +119,8 @@ bool TSolveRun::CloseFailedPressureControllers() {
 
 bool TSolveRun::LetSeparatorsStandAside() {
   if (FObjects.Separators.empty()) return false;
-  const std::vector<char> hasPressure =
-      SpreadFrom([](const TBaseNode& node) { return node.FKind == ekKnownPressure; },
-                 [](const TResistancePipe& pipe, const TBaseNode&) {
-                   const TControllerLink* link = ControllerOf(pipe);
-                   return !link || !link->FixesFlow();
-                 });
+  const std::vector<char> hasPressure = SpreadFrom(
+      [](const TBaseNode& node) { return node.FKind == ekKnownPressure; }, FollowsPressures);
   const auto found = std::ranges::find_if(FObjects.Separators, [&](const TBaseNode* separator) {
     return !separator->FAttachedPipes.empty() &&
            (separator->RunsOutByItsFeed() || !separator->CanDeliver(hasPressure));
@@ -141,12 +137,8 @@ bool TSolveRun::LetSeparatorsStandAside() {
 TResistancePipe* TSolveRun::FindDeviceToLift() {
   // What lies between shut valves has any pressure, and lifts none of them. A machine that sends a
   // set flow finds the pressure for it.
-  const auto mayPass = [](const TResistancePipe& pipe, const TBaseNode&) {
-    const TControllerLink* link = ControllerOf(pipe);
-    return !link || !link->FixesFlow();
-  };
-  const std::vector<char> isFed =
-      SpreadFrom([](const TBaseNode& node) { return node.FKind == ekKnownPressure; }, mayPass);
+  const std::vector<char> isFed = SpreadFrom(
+      [](const TBaseNode& node) { return node.FKind == ekKnownPressure; }, FollowsPressures);
   SettleIdleParts();
   const auto pressureAt = [&](const TBaseNode& node) {
     const bool isIdle = node.FAttachedPipes.empty();
@@ -189,7 +181,7 @@ TResistancePipe* TSolveRun::FindDeviceToLift() {
   // What comes in and has no other way out raises the pressure of the whole space, until the device
   // lifts that lacks least.
   const std::vector<char> isInside =
-      SpreadFrom([&](const TBaseNode& node) { return &node == closedSpace; }, mayPass);
+      SpreadFrom([&](const TBaseNode& node) { return &node == closedSpace; }, FollowsPressures);
   const auto standsInside = [&](const TBaseNode& node) {
     const TBaseNode* on = node.FRestsOn;
     return on && !on->FAttachedPipes.empty() && isInside[on->FInternalNumber];

@@ -82,6 +82,8 @@ class TSolveRun {
   std::vector<char> SpreadFrom(
       const std::function<bool(const TBaseNode&)>& startsAt,
       const std::function<bool(const TResistancePipe&, const TBaseNode& from)>& mayPass);
+  // For SpreadFrom: through all that does not pass a set flow or none.
+  static bool FollowsPressures(const TResistancePipe& pipe, const TBaseNode& from);
   // Of the network that no link joins but those that are left out.
   void FindParts(const std::function<bool(const TResistancePipe&)>& isLeftOut = {});
   void CreateSubNetworks();
@@ -112,6 +114,8 @@ class TSolveRun {
   void SlowDownBoilingParts();
   void SlowDown(TNetworkPart& part) const;  // its flows go only part of the way from now on
   double LargestChange(int node) const;     // in one iteration, in the terms of the equations
+  // Of each step, what a part makes that does not settle by whole ones.
+  double SettlingShare(const TNetworkPart& part) const;
   double PressureShare(const TNetworkPart& part) const;  // of their changes that pressures make
   bool StandsStill(const TBaseNode& node) const;
   bool LimitSteps();  // whether next to nothing is left of one

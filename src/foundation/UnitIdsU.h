@@ -47,7 +47,8 @@ enum TUnitId : int {
   utPascalPerMetre = 1401,
   utFootFluidPerFoot = 1407,
   utMetreFluidPerMetre = 1408,
-  utUSGallonPerMinutePerPsi = 1451,  // and the other flow coefficients
+  utUSGallonPerMinutePerPsi = 1451,  // Cv, the first of the flow coefficients
+  utCubicMetrePerHourPerBar = 1454,  // Kv, the last of them
   utSlipLitre = 1501,
   utLitrePerMinutePerBar = 1551
 };

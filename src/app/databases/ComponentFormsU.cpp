@@ -17,8 +17,6 @@
 
 namespace {
 
-constexpr int FirstFlowCoefficient = 1451;  // units of Cv and its relatives, four of them
-constexpr int LastFlowCoefficient = 1454;
 constexpr int NoUnit = -1;
 
 TFormField Number(const QString& caption, const std::string& path, const std::string& unit = {},
@@ -186,8 +184,8 @@ bool HasValveCurve(const TJson& row) {
 
 TStringIntList FlowCoefficients(int firstId) {
   TStringIntList list;
-  for (int unit = FirstFlowCoefficient; unit <= LastFlowCoefficient; ++unit)
-    list.Add(AppUnitServer().GetUnitName(unit), firstId + unit - FirstFlowCoefficient);
+  for (int unit = utUSGallonPerMinutePerPsi; unit <= utCubicMetrePerHourPerBar; ++unit)
+    list.Add(AppUnitServer().GetUnitName(unit), firstId + unit - utUSGallonPerMinutePerPsi);
   return list;
 }
 
@@ -224,11 +222,11 @@ TRowForm ValveForm(int kind) {
     // K and Kf have no unit, a flow coefficient must have one.
     const bool hasUnit = IntegerAt(row, "/addInfo/definedBy") == vdFlowCoefficient;
     const int unit = IntegerAt(row, "/addInfo/curveFit/yUnit");
-    const bool isUnit = unit >= FirstFlowCoefficient && unit <= LastFlowCoefficient;
+    const bool isUnit = unit >= utUSGallonPerMinutePerPsi && unit <= utCubicMetrePerHourPerBar;
     if (hasUnit == isUnit) return;
     constexpr int flowCoefficients = 36;
-    SetValueAt(row, "/addInfo/curveFit/yUnit", hasUnit ? FirstFlowCoefficient : NoUnit);
-    SetValueAt(row, "/addInfo/curveFit/ySiUnit", hasUnit ? FirstFlowCoefficient : NoUnit);
+    SetValueAt(row, "/addInfo/curveFit/yUnit", hasUnit ? utUSGallonPerMinutePerPsi : NoUnit);
+    SetValueAt(row, "/addInfo/curveFit/ySiUnit", hasUnit ? utUSGallonPerMinutePerPsi : NoUnit);
     SetValueAt(row, "/addInfo/curveFit/yGroup", hasUnit ? flowCoefficients : NoUnit);
   };
   form.CurveChanged = [](TJson& row) {
@@ -265,7 +263,7 @@ TRowForm ControlValveForm() {
                   .Fit = "/addInfo/CurveFit"}};
   form.Complete = [](TJson& row) {
     SetValueAt(row, "/addInfo/CurveFit/yUnit",
-               FirstFlowCoefficient + IntegerAt(row, "/addInfo/cvDefinition"));
+               utUSGallonPerMinutePerPsi + IntegerAt(row, "/addInfo/cvDefinition"));
   };
   form.CurveChanged = [](TJson& row) {
     SetValueAt(row, "/addInfo/fullyOpenValue",

@@ -66,9 +66,8 @@ TRating ControlValveRating() {
             TAddInfoControlValve valve;
             if (!valve.ReadFromJSON(record)) return {{}, {}};
             const double cv = ConvertFlowCoefficient(valve.CvDefinition, valve.FullyOpenValue);
-            constexpr int cubicMetrePerHourPerBar = 1454;
             const double kv =
-                AppUnitServer().Convert(utUSGallonPerMinutePerPsi, cubicMetrePerHourPerBar, cv);
+                AppUnitServer().Convert(utUSGallonPerMinutePerPsi, utCubicMetrePerHourPerBar, cv);
             return {ToThreeDigits(cv), ToThreeDigits(kv)};
           }};
 }

@@ -156,7 +156,12 @@ TControllerLink::TCondition TVirtualControlValve::OpenCondition() const {
   if (!IsRuledWhenOpen()) return TControllerLink::OpenCondition();
   const double drop = Point().Drop();
   const TGasOpening::TFlow at = GasOpening().FlowAt(drop);
-  if (IsFlowGiven() && FMassFlow < at.Flow) return TControllerLink::OpenCondition();
+  if (IsFlowGiven()) {
+    if (FMassFlow < at.Flow) return TControllerLink::OpenCondition();
+    // Users ask for more than it passes. The pressure behind it falls until their pipes choke.
+    constexpr double fall = 0.7;
+    return {.OfDemand = 1, .Missing = -fall * Point().Demand};
+  }
   const double pressure = Inlet().StagnationPressure;
   // At the same ratio of the pressures the flow grows with them.
   return {.OfSupply = -at.Flow / pressure - at.Slope * (1 - drop / pressure),

@@ -176,6 +176,20 @@ class TSolutionCheck {
     if (std::abs(point.Flow) <= FTrickle) point.Flow = 0;
     const auto next = controller->Next(controller->Range(), point, true);
     Expect("a controller stays as it is", next == controller->Range() ? 0 : 2, link);
+    OpeningsPassWhatTheyCan(*controller);
+  }
+
+  // Where others decide a flow, its way may be too narrow for it.
+  void OpeningsPassWhatTheyCan(const TControllerLink& link) {
+    const auto range = link.Range();
+    const bool isOpening = range == TControllerLink::TRange::Open ||
+                           (range == TControllerLink::TRange::Holding && !link.CanShut());
+    if (!isOpening || std::abs(link.FMassFlow) <= FTrickle) return;
+    const TControllerLink::TCondition condition = link.ConditionIn(range);
+    const double allowed =
+        std::abs(condition.OfFlow) * AllowedFlow(link.FMassFlow) +
+        (std::abs(condition.OfSupply) + std::abs(condition.OfDemand)) * AllowedPressure(link);
+    Expect("an opening passes what it can", std::abs(condition.Missing) / allowed, link);
   }
 
   void ReliefDevicesLift(const TResistancePipe& link) {

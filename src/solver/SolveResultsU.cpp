@@ -70,17 +70,23 @@ void TSolveRun::CheckSolution() {
 }
 
 void TSolveRun::ReportUnmetFlows() {
+  // Those whose way chokes come first: others may get nothing for it.
+  std::vector<int> cutOff, choked;
   for (TBoundaryNode* boundary : FKnownFlows) {
-    const bool isCutOff = boundary->FAttachedPipes.empty();
-    if (isCutOff) {
+    if (boundary->FAttachedPipes.empty()) {
       boundary->AddWarning(swFlowBelowEntered);
       RowOf(*boundary).SetText(fmComponentWarnings, boundary->WarningText());
+      cutOff.push_back(boundary->ElementId());
+    } else if (std::ranges::find(boundary->Warnings(), int(swFlowBelowEntered)) !=
+               boundary->Warnings().end()) {
+      choked.push_back(boundary->ElementId());
     }
-    if (std::ranges::find(boundary->Warnings(), int(swFlowBelowEntered)) !=
-        boundary->Warnings().end())
-      ReportError(isCutOff ? ceNoKnownPressure : ceChokedFlow, boundary->ElementId());
   }
-  for (const int booster : FStrandedBoosters) ReportError(ceNoKnownPressure, booster);
+  cutOff.insert(cutOff.end(), FStrandedBoosters.begin(), FStrandedBoosters.end());
+  std::ranges::sort(cutOff);
+  std::ranges::sort(choked);
+  for (const int element : choked) ReportError(ceChokedFlow, element);
+  for (const int element : cutOff) ReportError(ceNoKnownPressure, element);
 }
 
 int TSolveRun::FindImpossibleState(const TSolverAbstractBase& object) {

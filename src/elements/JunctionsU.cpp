@@ -104,6 +104,7 @@ void TCrossJunction::AssignResults(const TElementRow& element) {
                      fmJunctionStraightLoss, fmJunctionSide1Loss, fmJunctionSide2Loss},
                     0);
   std::vector<const TResistancePipe*> others(FAttachedPipes.begin(), FAttachedPipes.end());
+  std::ranges::sort(others, {}, &TResistancePipe::FUserNumber);
   const auto take = [&](auto found) {
     const TResistancePipe* pipe = found == others.end() ? nullptr : *found;
     if (pipe) others.erase(found);
@@ -156,7 +157,9 @@ void TTeeJunction::Decompose(TSolverNetwork& network) {
   const std::vector<TResistancePipe*> pipes = FAttachedPipes;
   const auto named = std::ranges::find(pipes, FBranchPipeNo, &TResistancePipe::FUserNumber);
   if (named == pipes.end()) AddWarning(swJunctionUndefined);
-  TResistancePipe* branch = named == pipes.end() ? pipes.back() : *named;
+  TResistancePipe* branch =
+      named == pipes.end() ? *std::ranges::max_element(pipes, {}, &TResistancePipe::FUserNumber)
+                           : *named;
   FLegs[Branch] = branch;
   int run = Run1;
   for (TResistancePipe* pipe : pipes)

@@ -153,7 +153,9 @@ void TVirtual3WayValve::Replace(TBaseNode& node, const TElementRow& element,
   if (ports.size() == 3) {
     const int number = element.Integer(fmDirectionalExitPipeNumber);
     const auto named = std::ranges::find(ports, number, &TResistancePipe::FUserNumber);
-    TResistancePipe& branch = named == ports.end() ? *ports[0] : **named;
+    TResistancePipe& branch =
+        named == ports.end() ? **std::ranges::min_element(ports, {}, &TResistancePipe::FUserNumber)
+                             : **named;
     if (FIsMixing) {
       JoinPort(node, branch, network);
     } else {

@@ -1,6 +1,6 @@
-// Elements that fix the flow through them, whatever the pressures are. The network is cut there. One
-// boundary takes the flow out of the pipe upstream, the other feeds it to the pipe downstream, and
-// the pressure difference that the rest of the network leaves between the two is the element's.
+// Elements that fix the flow through them, whatever the pressures are. The network is cut there.
+// One boundary takes the flow out of the pipe upstream, the other feeds it to the pipe downstream,
+// and the pressure difference that the rest of the network leaves between the two is the element's.
 #pragma once
 
 #include "solver/BoundaryNodeU.h"

@@ -118,7 +118,7 @@ TBaseNode* TSolveRun::CreateNode(const TElementRow& element) {
 
 bool TSolveRun::CreateNodes() {
   ReportStage(ssCreateNodes);
-  for (const int id : FNetwork.GetNodeNumbers()) {
+  for (const int id : FOrder.Nodes) {
     const TElementRow element = FNetwork.Row(id);
     ClearResults(element);
     FObjects.ReserveNumber(id);
@@ -158,15 +158,14 @@ bool TSolveRun::CreatePipes() {
   for (TBaseNode* node : FObjects.Nodes) nodeOfId[node->FUserNumber] = node;
   const auto find = [&](int id) { return id > 0 && id <= MaxNodeId ? nodeOfId[id] : nullptr; };
 
-  const QVector<int> ids = FNetwork.GetPipeNumbers();
   std::vector<TPhysicalPipe*> pipes;
-  for (const int id : ids) {
+  for (const int id : FOrder.Pipes) {
     FObjects.ReserveNumber(id);
     pipes.push_back(&FObjects.New<TPhysicalPipe>());
   }
   std::vector<char> isRead(pipes.size(), false);
   const auto read = [&](int number) {
-    const TElementRow element = FNetwork.Row(ids[number]);
+    const TElementRow element = FNetwork.Row(FOrder.Pipes[number]);
     ClearResults(element);
     try {
       pipes[number]->Init(element);
@@ -177,7 +176,7 @@ bool TSolveRun::CreatePipes() {
   };
   // Pipes that exchange heat ask the databases, too, and cannot do so at the same time.
   const auto exchangesHeat = [&](int number) {
-    return FNetwork.Row(ids[number]).Integer(fmHeatLossModel) != hlNone;
+    return FNetwork.Row(FOrder.Pipes[number]).Integer(fmHeatLossModel) != hlNone;
   };
   ForAllRows(int(pipes.size()), [&](int first, int end) {
     for (int i = first; i < end; ++i)
@@ -188,7 +187,7 @@ bool TSolveRun::CreatePipes() {
     TPhysicalPipe& pipe = *pipes[i];
     if (!isRead[i]) read(i);
     if (!isRead[i]) {
-      ReportError(ceCannotDecompose, ids[i]);
+      ReportError(ceCannotDecompose, FOrder.Pipes[i]);
       return false;
     }
     pipe.FSupplyNode = find(pipe.FSupplyNumber);
@@ -196,7 +195,7 @@ bool TSolveRun::CreatePipes() {
     // A pipe to an element that takes no part carries nothing.
     if (!pipe.FSupplyNode || !pipe.FDemandNode || pipe.FSupplyNode == pipe.FDemandNode) continue;
     if (!(pipe.FDiameter > 0)) {
-      ReportError(ceCannotDecompose, ids[i]);
+      ReportError(ceCannotDecompose, FOrder.Pipes[i]);
       return false;
     }
     pipe.FSupplyNode->FConnected = pipe.FDemandNode->FConnected = true;

@@ -8,11 +8,12 @@
 #include "solver/StopwatchU.h"
 
 TSolveRun::TSolveRun(TSolver& solver, TNetwork& network, TElementModels models,
-                     std::span<const int> scriptElements)
+                     std::span<const int> scriptElements, int trial)
     : FSolver(solver),
       FNetwork(network),
       FModels(models),
       FScriptElements(scriptElements),
+      FOrder(FindNetworkOrder(network, trial)),
       FMixtures(solver.Properties(), solver.Options().IncludeSteamTraps),
       FContext(solver.Units(), solver.Data(), solver.Properties(), FMixtures, solver.Options()),
       FObjects(FContext),
@@ -33,7 +34,7 @@ void TSolveRun::ReportError(int error, int elementId) {
     FResult.Error = error;
     FResult.ElementId = elementId;
   }
-  if (FSolver.Observer) FSolver.Observer->OnError(error, elementId);
+  Errors.push_back({error, elementId});
 }
 
 TSolveResult TSolveRun::Run() {
@@ -66,6 +67,11 @@ TSolveResult TSolveRun::Run() {
     FResult.Converged = false;
     ReportError(ceCannotPrepare);
   }
-  ReportStage(ssDone);
   return FResult;
+}
+
+bool TSolveRun::IsWorthAnotherTrial() const {
+  constexpr double mostWork = 1e6;  // iterations times links, about a second
+  return FResult.Error == ceNotConverged && !FUserCancelled &&
+         double(FResult.TotalIterations) * double(FOrder.Pipes.size()) < mostWork;
 }

@@ -11,6 +11,7 @@
 #include "losses/EconomicPipeSizeU.h"
 #include "solver/ControllersU.h"
 #include "solver/ElementModelU.h"
+#include "solver/NetworkOrderU.h"
 #include "solver/NetworkPartU.h"
 #include "solver/NodalEquationsU.h"
 #include "solver/PhysicalPipeU.h"
@@ -23,13 +24,21 @@ class TThreadPool;
 
 class TSolveRun {
  public:
+  // Each trial takes the elements in another order, see NetworkOrderU.h.
   TSolveRun(TSolver& solver, TNetwork& network, TElementModels models,
-            std::span<const int> scriptElements);
+            std::span<const int> scriptElements, int trial);
 
   TSolveResult Run();
+  // Whether it has not found a solution where one may be, and was quick enough to try again.
+  bool IsWorthAnotherTrial() const;
 
   std::vector<TSolver::TNonConverged> NonConverged;
   std::vector<TSolver::TFlaw> Flaws;
+  struct TError {
+    int Code = 0;
+    int ElementId = 0;
+  };
+  std::vector<TError> Errors;
   TSolveTimes Times;
   TThreadPool* Threads = nullptr;  // null: the solve keeps to its own thread
 
@@ -273,6 +282,7 @@ class TSolveRun {
   int FLastKind = 0;
   const TElementModel* FLastModel = nullptr;
   std::span<const int> FScriptElements;
+  const TNetworkOrder FOrder;
 
   TMixturePool FMixtures;
   TSolveContext FContext;

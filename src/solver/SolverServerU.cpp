@@ -50,19 +50,30 @@ const std::vector<TSolver::TFlaw>& TSolver::Flaws() const {
 }
 
 TSolveResult TSolver::Solve(TNetwork& network, std::span<const int> scriptElements) {
-  TSolveRun run(*this, network, FImpl->Models, scriptElements);
   constexpr int largeNetwork = 2000;
-  if (ThreadCount != 1 && network.GetPipeNumbers().size() >= largeNetwork) {
-    if (!FImpl->Threads)
-      FImpl->Threads = std::make_unique<TThreadPool>(
-          ThreadCount > 0 ? ThreadCount : int(std::thread::hardware_concurrency()));
-    run.Threads = FImpl->Threads.get();
+  const bool isLarge = network.GetPipeNumbers().size() >= largeNetwork;
+  if (ThreadCount != 1 && isLarge && !FImpl->Threads)
+    FImpl->Threads = std::make_unique<TThreadPool>(
+        ThreadCount > 0 ? ThreadCount : int(std::thread::hardware_concurrency()));
+  // Whether a search comes to an end may depend on where it begins.
+  constexpr int mostTrials = 3;
+  for (int trial = 1;; ++trial) {
+    TSolveRun run(*this, network, FImpl->Models, scriptElements, trial);
+    if (ThreadCount != 1 && isLarge) run.Threads = FImpl->Threads.get();
+    const TSolveResult result = run.Run();
+    if (run.IsWorthAnotherTrial() && trial < mostTrials) {
+      network.ClearWarnings();
+      continue;
+    }
+    if (Observer) {
+      for (const auto& [error, elementId] : run.Errors) Observer->OnError(error, elementId);
+      Observer->OnStage(ssDone, 0);
+    }
+    FImpl->NonConverged = std::move(run.NonConverged);
+    FImpl->Times = run.Times;
+    FImpl->Flaws = std::move(run.Flaws);
+    return result;
   }
-  const TSolveResult result = run.Run();
-  FImpl->NonConverged = std::move(run.NonConverged);
-  FImpl->Times = run.Times;
-  FImpl->Flaws = std::move(run.Flaws);
-  return result;
 }
 
 const TElementModel* FindElementModel(TElementModels models, int kind) {

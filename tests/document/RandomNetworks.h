@@ -346,7 +346,9 @@ class TRandomDraft : public TDraft {
   TElements FElements;
 };
 
-// A draft as a calculated document, drawn in an order of its own.
+// A draft as a calculated document, drawn in an order of its own. The solver does not mind that, so
+// with RIVULET_SHAKE the lengths differ by a millionth, too, and the elements are taken in another
+// order: that shows what a result owes to it.
 class TDrawn {
  public:
   TDrawn(const TDraft& draft, unsigned order) : FDraft(draft) {
@@ -362,6 +364,8 @@ class TDrawn {
     for (const int i : shuffled(FNodes.size()))
       FNodes[i] = network.AddNode(100 * (i % 10 + 1), 100 * (i / 10 + 1), draft.Nodes[i].Kind,
                                   TPropertyValues{{fmStatus, 1}} + draft.Nodes[i].Values);
+    const double shake = qEnvironmentVariableIsSet("RIVULET_SHAKE") ? 1e-6 : 0;
+    std::uniform_real_distribution<double> share(0, shake);
     FPipes.resize(draft.Pipes.size());
     for (const int i : shuffled(FPipes.size())) {
       const TDraft::TPipe& pipe = draft.Pipes[i];
@@ -373,7 +377,7 @@ class TDrawn {
                                                   {fmPipeDiameterUnit, utMillimetre},
                                                   {fmPipeDiameter, pipe.Bore},
                                                   {fmPipeLengthUnit, utMetre},
-                                                  {fmPipeLength, pipe.Length},
+                                                  {fmPipeLength, pipe.Length * (1 + share(random))},
                                                   {fmPipeRoughnessUnit, utMillimetre},
                                                   {fmPipeRoughness, 0.05}} +
                                       pipe.Values);

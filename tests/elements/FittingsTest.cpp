@@ -270,7 +270,7 @@ TEST(Crosses, TellWhoTakesWhat) {
   net.Solve();
   EXPECT_NEAR(net.Result("x", fmInternalFlow), 10, 1e-4);
   EXPECT_NEAR(net.Result("x", fmJunctionStraightFlow), 5, 1e-4);
-  // In the order in which its pipes are attached.
+  // The pipe that was drawn last comes first.
   EXPECT_NEAR(net.Result("x", fmJunctionSide1Flow), 3, 1e-4);
   EXPECT_NEAR(net.Result("x", fmJunctionSide2Flow), 2, 1e-4);
   EXPECT_EQ(net["x"].Text(fmJunctionSide1Reference), "Pipe " + QString::number(net.Id("right-x")));

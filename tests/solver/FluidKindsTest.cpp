@@ -548,7 +548,7 @@ TEST(FluidKinds, HotAlcoholIsNoWarmerFarther) {
   TSolverFixture net;
   net.Properties.Fluids().AddFluid(ShippedFluid("ethanol"));
   net.Flow("in", -3, alcohol).Junction("a").Junction("b", 5).Junction("c", 10).Junction("d", 15);
-  net.Junction("e", 11).Pressure("out", 2, alcohol).Pressure("other", 2, alcohol);
+  net.Junction("e", 11).Pressure("out", 2, alcohol).Pressure("other", 1.98, alcohol);
   const auto pipe = [&](const char* from, const char* to, double diameter, double length) {
     net.Pipe(from, to,
              PipeInTheOpen() + TPropertyValues{{fmPipeDiameter, diameter}, {fmPipeLength, length}});

@@ -16,7 +16,8 @@ struct TFailedDrawings {
 };
 
 inline TFailedDrawings FindFailure(const TDraft& draft, unsigned firstOrder) {
-  constexpr unsigned drawings = 12;
+  // Without that, they only differ where the solver has two elements to choose from.
+  const unsigned drawings = qEnvironmentVariableIsSet("RIVULET_SHAKE") ? 12 : 2;
   TFailedDrawings found;
   TDrawn first(draft, firstOrder);
   const std::vector<double> flows = first.Flows();

@@ -366,8 +366,17 @@ TTeeJunction::TLegValues TTeeJunction::Rises(const TLegValues& flows) const {
   const TLegValues out = risesAt(-range);
   const double share = (flows[turning] / range + 1) / 2;
   TLegValues rises;
-  for (int leg = Branch; leg < LegCount; ++leg)
+  double energy = 0;
+  for (int leg = Branch; leg < LegCount; ++leg) {
     rises[leg] = share * in[leg] + (1 - share) * out[leg];
+    energy += flows[leg] * rises[leg];
+  }
+  // What is between two flows that lose energy may gain some.
+  const TLeg channel = PatternOf(flows).Channel;
+  const double whole = std::abs(flows[channel]);
+  if (energy < 0 && whole > 0)
+    for (const TLeg leg : {Branch, Run1, Run2})
+      if (leg != channel) rises[leg] += std::copysign(energy / whole, flows[leg]);
   return rises;
 }
 

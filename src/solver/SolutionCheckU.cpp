@@ -184,7 +184,8 @@ class TSolutionCheck {
     const auto range = link.Range();
     const bool isOpening = range == TControllerLink::TRange::Open ||
                            (range == TControllerLink::TRange::Holding && !link.CanShut());
-    if (!isOpening || std::abs(link.FMassFlow) <= FTrickle) return;
+    // Others may overrule a set flow.
+    if (!isOpening || link.FixesFlow() || std::abs(link.FMassFlow) <= FTrickle) return;
     const TControllerLink::TCondition condition = link.ConditionIn(range);
     const double allowed =
         std::abs(condition.OfFlow) * AllowedFlow(link.FMassFlow) +

@@ -268,20 +268,22 @@ TControllerLink::TRange TVirtualAutoSizePressureLoss::Next(TRange range, const T
   return IsGivenUp() ? TRange::Open : TThresholdLink::Next(range, point, isKept);
 }
 
-bool TVirtualAutoSizePressureLoss::GivesUpTask() {
-  FPressureLossSetTooHigh = true;
+bool TVirtualAutoSizePressureLoss::GiveUp(bool& reason) {
+  reason = true;
   Enter(TRange::Open);
   GetZeroPressureLoss();  // without a flow nobody asks for it
   return true;
+}
+
+bool TVirtualAutoSizePressureLoss::GivesUpTask() {
+  return GiveUp(FPressureLossSetTooHigh);
 }
 
 bool TVirtualAutoSizePressureLoss::GivesUpWhenSettled() {
   if (IsGivenUp() || !IsGasPhase(Inlet().PhaseState) ||
       FConstantPressureLoss <= CalculateCriticalDrop(RestrictionInputOf(*this, 0)))
     return false;
-  FPressureLossIsSonic = true;
-  Enter(TRange::Open);
-  return true;
+  return GiveUp(FPressureLossIsSonic);
 }
 
 void TVirtualAutoSizePressureLoss::AssignDefaultResults(const TElementRow& element) {

@@ -100,6 +100,7 @@ class TVirtualAutoSizePressureLoss final : public TThresholdLink {
 
  private:
   bool IsGivenUp() const { return FPressureLossSetTooHigh || FPressureLossIsSonic; }
+  bool GiveUp(bool& reason);
 
   TSizedRestriction FRestriction;
   double FConstantPressureLoss = 0;

@@ -272,6 +272,16 @@ TEST(AutoSize, TellsWhenNoSizeWillDo) {
   EXPECT_EQ(net.Warnings("e"), "");
 }
 
+// A gas cannot lose that much, and the pipe beside it leaves it nothing to lose at all.
+TEST(AutoSize, OpensBesideAPipeToo) {
+  TElementFixture net;
+  const TPropertyValues air{{fmFluid, "air"}};
+  net.Element("e", 1001, SizedFor(0, 300)).Pressure("s", 5, air).Flow("t", 0.2);
+  net.Line("s", "e", 20, 80).Line("e", "t", 20, 80).Line("s", "t", 40, 80);
+  EXPECT_TRUE(net.Solve().Converged);
+  EXPECT_NEAR(net.FlowOf("s-e"), 0.1, 1e-3);
+}
+
 TEST(AutoSize, OfAReducerLeavesItOpenBelowItsPressure) {
   TElementFixture net;
   net.Element(

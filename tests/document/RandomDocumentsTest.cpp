@@ -162,6 +162,8 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   // Restrictions sized for less than the users behind them take, beside an open end.
   drawAgain("steam", 22994);
   drawAgain("water", 22209);
+  // A user whose pipe lets all but a fraction of his flow through.
+  drawAgain("steam", 65052);
 
   const auto [first, end] = Seeds();
   for (const char* medium : {"water", "cold and warm water", "air", "natural gas", "steam"})

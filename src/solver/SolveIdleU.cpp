@@ -156,12 +156,21 @@ void TSolveRun::SettleIdleParts() {
 TResistancePipe* TSolveRun::FindWayToChokedUser(const TBoundaryNode& user) const {
   if (!IsChokedUser(user) || !user.FAttachedPipes.empty()) return nullptr;
   const std::span closed = std::span(FIdleLinks).subspan(FIdleWhenBuilt);
+  const auto opensFrom = [](const TBaseNode& from, TControllerLink& link) {
+    if (!from.HasPressure()) return false;
+    if (!link.HasDirection() && link.FSupplyNode != &from) link.SwapNodes(true);
+    return link.FSupplyNode == &from && link.PassesRest();
+  };
   std::vector<const TBaseNode*> reached = {&user};
   for (size_t i = 0; i < reached.size(); ++i)
     for (TResistancePipe* link : closed) {
       const bool isSupply = link->FSupplyNode == reached[i];
-      if ((!isSupply && link->FDemandNode != reached[i]) || BarrierOf(*link)) continue;
+      if (!isSupply && link->FDemandNode != reached[i]) continue;
       const TBaseNode* other = isSupply ? link->FDemandNode : link->FSupplyNode;
+      if (TControllerLink* barrier = BarrierOf(*link)) {
+        if (opensFrom(*other, *barrier)) return link;
+        continue;
+      }
       // Another one who chokes takes all that there is.
       if (other->HasPressure() && !IsChokedUser(*other)) return link;
       if (std::ranges::find(reached, other) == reached.end()) reached.push_back(other);

@@ -164,6 +164,8 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   drawAgain("water", 22209);
   // A user whose pipe lets all but a fraction of his flow through.
   drawAgain("steam", 65052);
+  // A user behind a reducer, who had to wait until the others were at rest.
+  drawAgain("air", 66310);
 
   const auto [first, end] = Seeds();
   for (const char* medium : {"water", "cold and warm water", "air", "natural gas", "steam"})

@@ -315,6 +315,10 @@ bool TControllers::ChangeRanges(bool areKept, bool isFree) {
       if (!isTurned || row.Misses > MostMisses) continue;
       ++row.Misses;
     } else {
+      // A machine that had to stop would only stop the others in turn if it began again at once.
+      if (row.IsKept && row.Misses > 0 && row.Range == TRange::Shut && next == TRange::Holding &&
+          row.Link->OneWay() == TResistancePipe::TOneWay::Booster)
+        continue;
       if (!row.IsKept && ++row.Misses > MostMisses) {
         if (row.Range == TRange::Shut || !row.Link->CanShut()) continue;
         next = TRange::Shut;

@@ -166,6 +166,8 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   drawAgain("steam", 65052);
   // A user behind a reducer, who had to wait until the others were at rest.
   drawAgain("air", 66310);
+  // Compressors that stopped each other by turns, until none was left for their user.
+  drawAgain("air", 64139);
 
   const auto [first, end] = Seeds();
   for (const char* medium : {"water", "cold and warm water", "air", "natural gas", "steam"})

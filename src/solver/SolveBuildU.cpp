@@ -64,6 +64,13 @@ bool StaysShut(const TControllerLink& link) {
          !link.PassesRest();
 }
 
+// What flows freely is one place.
+bool LimitsFlow(const TResistancePipe& pipe) {
+  const TControllerLink* link = ControllerOf(pipe);
+  return link &&
+         (link->IsReliefDevice() || link->HasDirection() || std::isfinite(link->LargestFlow()));
+}
+
 }  // namespace
 
 bool TSolveRun::BuildNetwork() {
@@ -92,6 +99,9 @@ bool TSolveRun::BuildNetwork() {
     NumberSubNetworks();
   }
   YieldToUsers();
+  for (const bool isFed : {true, false})
+    while (CutOffGreediest(isFed)) {
+    }
   Rebuild();
   return FErrors.empty();
 }
@@ -589,12 +599,7 @@ void TSolveRun::YieldToUsers() {
     return link && link->YieldsToUsers();
   };
   if (std::ranges::none_of(FObjects.Pipes, yields)) return;
-  // What flows freely is one place.
-  FindParts([](const TResistancePipe& pipe) {
-    const TControllerLink* link = ControllerOf(pipe);
-    return link &&
-           (link->IsReliefDevice() || link->HasDirection() || std::isfinite(link->LargestFlow()));
-  });
+  FindParts(LimitsFlow);
   // First what users take has to come from somewhere, then what others send has to go there.
   while (YieldToUsers(true)) {
   }
@@ -602,53 +607,65 @@ void TSolveRun::YieldToUsers() {
   }
 }
 
-bool TSolveRun::YieldToUsers(bool isFed) {
-  constexpr double tolerance = 1e-6;
+double TSolveRun::MissingShare(TLargestFlow& largest, bool isFed, bool mayGiveWay) const {
+  constexpr double anything = std::numeric_limits<double>::infinity();
   const int vessels = FPartCount;
   const int users = vessels + 1;
-  TLargestFlow largest(users + 1);
-  double wanted = 0;
-  const auto take = [&](int part, double flow) {
+  std::vector<double> taken(FPartCount, 0.0);
+  std::vector<double> given(FPartCount, 0.0);
+  const auto take = [&](int place, double flow) {
     if (!isFed) flow = -flow;
-    if (flow > 0) {
-      largest.Join(part, users, flow);
-      wanted += flow;
-    } else {
-      largest.Join(vessels, part, -flow);
-    }
+    (flow > 0 ? taken : given)[place] += std::abs(flow);
   };
-  const auto partOf = [&](const TBaseNode* node) { return FPartOf[node->FInternalNumber]; };
   for (const TBaseNode* node : FObjects.Nodes) {
     if (node->FKind == ekKnownPressure || (node->FKind == ekKnownFlow && node->FVirtual)) {
-      largest.Join(vessels, partOf(node), std::numeric_limits<double>::infinity());
+      given[PlaceOf(*node)] = anything;
     } else if (node->FKind == ekKnownFlow) {
-      take(partOf(node), node->FMassFlow);
+      take(PlaceOf(*node), node->FMassFlow);
     }
   }
   for (const TResistancePipe* pipe : FObjects.Pipes) {
     const TControllerLink* link = ControllerOf(*pipe);
-    const int supply = partOf(pipe->FSupplyNode);
-    const int demand = partOf(pipe->FDemandNode);
+    const int supply = PlaceOf(*pipe->FSupplyNode);
+    const int demand = PlaceOf(*pipe->FDemandNode);
     // Nobody relies on a relief device before it has lifted.
-    if (!link || supply == demand || StaysShut(*link)) continue;
-    const double flow = link->LargestFlow();
-    if (link->OneWay() == TResistancePipe::TOneWay::Booster && std::isfinite(flow)) {
+    if (!link || supply == demand || (!mayGiveWay && StaysShut(*link))) continue;
+    const bool isMachine = link->OneWay() == TResistancePipe::TOneWay::Booster;
+    double flow = link->LargestFlow();
+    if (isMachine && std::isfinite(flow) && !mayGiveWay) {
       take(supply, flow);
       take(demand, -flow);
       continue;
     }
+    if (isMachine || link->IsReliefDevice()) flow = anything;
     if (isFed || !link->HasDirection()) largest.Join(supply, demand, flow);
     if (!isFed || !link->HasDirection()) largest.Join(demand, supply, flow);
   }
-  if (largest.Find(vessels, users) >= (1 - tolerance) * wanted) return false;
+  double missing = 0;
+  for (int place = 0; place < FPartCount; ++place) {
+    if (given[place] > 0) largest.Join(vessels, place, given[place]);
+    if (taken[place] > 0) largest.Join(place, users, taken[place]);
+    missing += taken[place];
+  }
+  missing -= largest.Find(vessels, users);
+  double wanted = 0;
+  for (int place = 0; place < FPartCount; ++place)
+    if (!largest.IsReached(place)) wanted += taken[place];
+  return wanted > 0 ? missing / wanted : 0;
+}
+
+bool TSolveRun::YieldToUsers(bool isFed) {
+  constexpr double tolerance = 1e-6;
+  TLargestFlow largest(FPartCount + 2);
+  if (MissingShare(largest, isFed, false) <= tolerance) return false;
 
   std::vector<TControllerLink*> tooSmall;
   double most = 0;
   for (TResistancePipe* pipe : FObjects.Pipes) {
     TControllerLink* link = ControllerOf(*pipe);
     const bool isBottleneck = link && link->YieldsToUsers() &&
-                              largest.IsReached(partOf(pipe->FSupplyNode)) !=
-                                  largest.IsReached(partOf(pipe->FDemandNode));
+                              largest.IsReached(PlaceOf(*pipe->FSupplyNode)) !=
+                                  largest.IsReached(PlaceOf(*pipe->FDemandNode));
     if (!isBottleneck) continue;
     tooSmall.push_back(link);
     most = std::max(most, link->LargestFlow());
@@ -656,6 +673,46 @@ bool TSolveRun::YieldToUsers(bool isFed) {
   for (TControllerLink* link : tooSmall)
     if (link->LargestFlow() >= (1 - tolerance) * most) link->Yield();
   return !tooSmall.empty();
+}
+
+bool TSolveRun::CutOffGreediest(bool isFed) {
+  constexpr double tolerance = 0.05;  // a volume may weigh a little more or less in the end
+  const auto isNarrow = [](const TResistancePipe* pipe) {
+    const TControllerLink* link = ControllerOf(*pipe);
+    return link && link->OneWay() != TResistancePipe::TOneWay::Booster &&
+           std::isfinite(link->LargestFlow());
+  };
+  if (std::ranges::none_of(FObjects.Pipes, isNarrow)) return false;
+  FindParts(LimitsFlow);
+  TLargestFlow largest(FPartCount + 2);
+  if (MissingShare(largest, isFed, true) <= tolerance) return false;
+
+  TBaseNode* greediest = nullptr;
+  const auto wanted = [isFed](const TBaseNode& user) {
+    return isFed ? user.FMassFlow : -user.FMassFlow;
+  };
+  for (TBaseNode* node : FObjects.Nodes) {
+    const bool isUser = node->FKind == ekKnownFlow && !node->FVirtual && wanted(*node) > 0;
+    if (!isUser || largest.IsReached(PlaceOf(*node))) continue;
+    if (!greediest || wanted(*node) > wanted(*greediest)) greediest = node;
+  }
+  if (!greediest) return false;
+  std::vector<TResistancePipe*> tooSmall;
+  std::ranges::copy_if(FObjects.Pipes, std::back_inserter(tooSmall), isNarrow);
+  std::erase_if(tooSmall, [&](const TResistancePipe* pipe) {
+    return largest.IsReached(PlaceOf(*pipe->FSupplyNode)) != isFed ||
+           largest.IsReached(PlaceOf(*pipe->FDemandNode)) == isFed;
+  });
+  for (TResistancePipe* pipe : greediest->FAttachedPipes) pipe->FStatus = esClosed;
+  RemoveClosedPipes();
+  // What led to nobody else was asked for more than it lets through, and tells so.
+  for (TResistancePipe* pipe : tooSmall) {
+    if (pipe->FStatus != esClosed) continue;
+    auto* link = static_cast<TControllerLink*>(pipe);
+    link->Enter(TControllerLink::TRange::Shut);
+    link->FOldFlow = link->LargestFlow();
+  }
+  return true;
 }
 
 bool TSolveRun::CutOffUsers() {

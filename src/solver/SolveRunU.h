@@ -20,6 +20,7 @@
 #include "solver/SolverServerU.h"
 #include "solver/WarmFlowsU.h"
 
+class TLargestFlow;
 class TThreadPool;
 
 class TSolveRun {
@@ -87,6 +88,13 @@ class TSolveRun {
   // more than such ones let through, the largest of them passes whatever is asked for.
   void YieldToUsers();
   bool YieldToUsers(bool isFed);  // whether one had to
+  // Closes the user who takes most of what cannot be had, however high the pressures are, since the
+  // others may have enough then. Whether there was one.
+  bool CutOffGreediest(bool isFed);
+  // Of what users take (isFed) or send beyond all that limits a flow, the share that finds no way.
+  // Machines and relief devices may give way, or pass exactly what they do.
+  double MissingShare(TLargestFlow& largest, bool isFed, bool mayGiveWay) const;
+  int PlaceOf(const TBaseNode& node) const { return FPartOf[node.FInternalNumber]; }
   // Of all nodes, whether they are reached from where it starts.
   std::vector<char> SpreadFrom(
       const std::function<bool(const TBaseNode&)>& startsAt,

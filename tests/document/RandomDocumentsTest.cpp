@@ -168,6 +168,9 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   drawAgain("air", 66310);
   // Compressors that stopped each other by turns, until none was left for their user.
   drawAgain("air", 64139);
+  // Users who take more than the flow controllers before them let through.
+  drawAgain("air", 68300);
+  drawAgain("steam", 68274);
 
   const auto [first, end] = Seeds();
   for (const char* medium : {"water", "cold and warm water", "air", "natural gas", "steam"})

@@ -177,8 +177,11 @@ void TVirtualReliefDevice::Lift() {
 // --- Bursting disks
 
 double TVirtualReliefDevice::OpenLoss(double massFlow) const {
-  if (FIsReliefValve)
-    return CalculateLiquidReliefLoss(InputAt(0, 0), massFlow, FReliefArea, LiquidViscosity());
+  if (FIsReliefValve) {
+    const double loss = CalculateLiquidReliefLoss(InputAt(0, 0), std::abs(massFlow), FReliefArea,
+                                                  LiquidViscosity());
+    return std::copysign(loss, massFlow);
+  }
   TResistanceInput input = ResistanceInputOf(*this, FQuantity);
   input.MassFlow = massFlow;
   const TResistancePipe* before = PipeAt(*this, *FSupplyNode);

@@ -106,7 +106,7 @@ bool TControllers::Solve() {
   bool isSettled = FWaysIn.empty();
   for (size_t i = 0; i < FRowCount; ++i) {
     const TRow& row = FRows[i];
-    if (row.Range != row.Link->Range()) isSettled = false;
+    if (row.Range != row.Link->Range() && !MayBeOpenOrShut(row, FFlows[i])) isSettled = false;
     // Whether others decide its flow, and so what pressure is behind it, has yet to show.
     if (!row.IsKept && row.Range != TRange::Shut && !row.Link->IsFlowGiven()) isSettled = false;
     row.Link->Enter(row.Range, row.IsKept);
@@ -115,6 +115,14 @@ bool TControllers::Solve() {
       FEquations.Changes()[node] += FFlows[i] * row.Response[node];
   }
   return isSettled;
+}
+
+bool TControllers::MayBeOpenOrShut(const TRow& row, double ownFlow) const {
+  constexpr double leastDrop = 1e-7;  // of the pressure
+  const double zero = FContext.Options.AssumedZeroFlow;
+  const TPoint point = PointOf(*row.Link, ownFlow);
+  return std::abs(row.Link->FMassFlow) < zero && std::abs(point.Flow) < zero &&
+         std::abs(point.Drop()) < leastDrop * std::abs(point.Supply);
 }
 
 void TControllers::AddRow(TControllerLink& link) {

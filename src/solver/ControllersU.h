@@ -63,6 +63,8 @@ class TControllers {
   double ChangeOf(const TBaseNode& node) const;
   // Where the link comes to by these changes.
   TPoint PointOf(const TControllerLink& link, double ownFlow) const;
+  // Whether nothing would flow through it, nor any pressure be lost there, in either range.
+  bool MayBeOpenOrShut(const TRow& row, double ownFlow) const;
   void FindRanges();
   // Of the rows whose condition is kept or not; all at once when isFree, else the first of them.
   bool ChangeRanges(bool areKept, bool isFree);

@@ -208,6 +208,7 @@ bool TSolveRun::UpdateReliefDevices() {
   if (lifted->FStatus == esClosed) Reopen({lifted});
   ForgetTurns(lifted->FSubnetNumber);
   InitializeEquations();
+  FTolerances = FFirstTolerances;
   YieldToUsers();  // those behind it have waited so far
   FContext.JunctionSettling.BeginAnew();
   // Nothing but rounding may have shut what stood idle behind it.

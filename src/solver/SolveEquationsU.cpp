@@ -291,11 +291,6 @@ void TSolveRun::LimitFlowChanges() {
   }
 }
 
-double TSolveRun::RoundingOf(const TResistancePipe& pipe) {
-  constexpr double digits = 1e-14;  // of the pressures
-  return digits * std::abs(pipe.Inlet().StagnationPressure) * pipe.FDhfDq;
-}
-
 void TSolveRun::UpdateFlows() {
   LimitFlowChanges();
   // Where heat drives the flows, nothing moves before it has begun.
@@ -327,7 +322,7 @@ void TSolveRun::UpdateFlows() {
       return;
     }
     if (dropsRounding && FWarmFlows.Holds(pipe->FSubnetNumber) &&
-        std::abs(pipe->FMassFlow) <= RoundingOf(*pipe))
+        std::abs(pipe->FMassFlow) <= pipe->RoundingFlow())
       pipe->FMassFlow = 0;
     if (pipe->FMassFlow < 0) {
       // Rounding turns a line on which a circuit only has its pressure.

@@ -337,7 +337,7 @@ void TSolveRun::BalanceDemandNode(TBaseNode& node, double shearRate) {
   const auto brings = [&](const TResistancePipe& pipe) {
     const double least = pipe.FSupplyNode->FFluid == node.FFluid
                              ? 0
-                             : std::max(FContext.Options.AssumedZeroFlow, RoundingOf(pipe));
+                             : std::max(FContext.Options.AssumedZeroFlow, pipe.RoundingFlow());
     return pipe.FDemandNode == &node && std::abs(pipe.FMassFlow) > least;
   };
   FInPipes.clear();
@@ -563,7 +563,8 @@ void TSolveRun::StopIdleParts() {
   std::vector<char> isMoving(FParts.size(), false);
   size_t idleParts = FParts.size();
   for (const TResistancePipe* pipe : FObjects.Pipes) {
-    if (isMoving[pipe->FSubnetNumber] || std::abs(pipe->FMassFlow) <= RoundingOf(*pipe)) continue;
+    if (isMoving[pipe->FSubnetNumber] || std::abs(pipe->FMassFlow) <= pipe->RoundingFlow())
+      continue;
     isMoving[pipe->FSubnetNumber] = true;
     if (--idleParts == 0) return;
   }

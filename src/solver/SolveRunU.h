@@ -136,8 +136,6 @@ class TSolveRun {
   double PressureShare(const TNetworkPart& part) const;  // of their changes that pressures make
   bool StandsStill(const TBaseNode& node) const;
   bool LimitSteps();  // whether next to nothing is left of one
-  // The flow that the last digits of the pressures make.
-  static double RoundingOf(const TResistancePipe& pipe);
   void UpdateFlows();
   void LimitFlowChanges();
   // Of the change that the equations give a flow, what it makes in this iteration.

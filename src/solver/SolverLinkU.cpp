@@ -241,6 +241,11 @@ void TResistancePipe::UpdateHeatStiffness() {
   FHeatStiffness = next > least ? next : 1;
 }
 
+double TResistancePipe::RoundingFlow() const {
+  constexpr double digits = 1e-13;  // of the pressures
+  return digits * std::abs(Inlet().StagnationPressure) * FDhfDq;
+}
+
 bool TResistancePipe::IsDrivenByMixing() const {
   constexpr double least = 1;  // Pa
   // Gas gets past a liquid.

@@ -141,6 +141,8 @@ class TResistancePipe : public TSolverAbstractBase {
   double ExpandedPressure() const;
   void SetOutTemperature(double temperature);
 
+  // The flow that the last digits of the pressures make.
+  double RoundingFlow() const;
   bool CarriesLiquid() const { return FSupplyNode->IsLiquid() && FDemandNode->IsLiquid(); }
   // Whether the fluid from either end may drive the flow of a pipe back. With liquids only where a
   // node has no other way to go, since it then changes all at once when the flow turns.

@@ -166,7 +166,8 @@ void TWarmFlows::PrepareNodes() {
   // entered, or that an element passes on from its other side.
   for (const TResistancePipe* pipe : FNetwork.Pipes) {
     TNodeStep& node = FNodes[pipe->FDemandNode->FInternalNumber];
-    if (pipe->FMassFlow != 0 && pipe->FDemandNode->IsLiquid() && Holds(pipe->FSubnetNumber))
+    if (std::abs(pipe->FMassFlow) > pipe->RoundingFlow() && pipe->FDemandNode->IsLiquid() &&
+        Holds(pipe->FSubnetNumber))
       node.IsFixed = pipe->FDemandNode->FSetsLevel || pipe->FDemandNode->Stock();
   }
 }

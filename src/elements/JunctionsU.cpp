@@ -147,6 +147,7 @@ void TTeeJunction::Init(const TElementRow& element) {
       AddWarning(swNoLossRelationships);
       FDefinedBy = TFittingMethod::Crane;
   }
+  FEnteredMethod = FDefinedBy;
   FBranchAngle = element.Float(fmJunctionBranchAngle, FBranchAngle);
   FBranchPipeNo = element.Integer(fmDirectionalExitPipeNumber);
   FIsSharp = element.Integer(fmJunctionConstruction, sharp) != smooth;
@@ -211,8 +212,11 @@ void TTeeJunction::RefreshTee() {
   if (const int round = Context().JunctionSettling.Round(); round != FRound) {
     FRound = round;
     FLossIterations = 0;
-    FMostIterations = FirstPatience;
+    FMostIterations = Context().JunctionSettling.Patience();
     FLeastChange = 1;
+    FDefinedBy = FEnteredMethod;
+    FIsSimple = false;
+    RemoveWarning(swTeeFlowUnstable);
   }
   if (Context().IncludeTeeJunctionLoss && ++FLossIterations > SettlingIterations) {
     double change = 0;

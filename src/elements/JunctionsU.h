@@ -79,6 +79,7 @@ class TTeeJunction final : public TBaseNode {
   // Both sides of a wye are alike, so its channel is that of the three which has the whole flow.
   bool FIsWye = false;
   TFittingMethod FDefinedBy = TFittingMethod::Idelchik;
+  TFittingMethod FEnteredMethod = FDefinedBy;  // by which it is defined until it gives up
   bool FIsSharp = true;
   double FBranchAngle = 90;
   int FBranchPipeNo = 0;
@@ -95,9 +96,8 @@ class TTeeJunction final : public TBaseNode {
   int FIterationCount = 0;
   int FRound = 0;
   int FLossIterations = 0;
-  static constexpr int FirstPatience = 40;
-  int FMostIterations = FirstPatience;  // of them, until it gives up
-  double FLeastChange = 1;              // of a flow, as a share of it
+  int FMostIterations = TJunctionSettling::FirstPatience;  // of them, until it gives up
+  double FLeastChange = 1;                                 // of a flow, as a share of it
   bool FIsDecisive = false;
   // Each leg loses by its own flow alone, which always settles.
   bool FIsSimple = false;

@@ -43,12 +43,18 @@ class TJunctionSettling {
   void GiveUp() { FPause = Pause; }
   // Something opened in the network, or a separator took another pressure: all junctions have their
   // time anew.
-  void BeginAnew() { ++FRound; }
+  static constexpr int FirstPatience = 40;  // iterations
+  void BeginAnew(int patience = FirstPatience) {
+    ++FRound;
+    FPatience = patience;
+  }
   int Round() const { return FRound; }
+  int Patience() const { return FPatience; }
 
  private:
   static constexpr int Pause = 3;  // iterations
   int FRound = 0;
+  int FPatience = FirstPatience;
   int FIteration = 0;
   double FLargest = 0;
   double FLastLargest = 0;

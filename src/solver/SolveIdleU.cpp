@@ -223,7 +223,7 @@ void TSolveRun::Reopen(std::vector<TResistancePipe*> opened) {
   for (TResistancePipe* link : opened) {
     link->FStatus = link->FOrigStatus;
     link->FSwapCount = link->FLateTurns = 0;
-    link->FCloseRequest = link->FHasReversed = false;
+    link->FCloseRequest = link->FHasReversed = link->FHoldsOneFluid = false;
     elements.insert(link->ElementId());
     link->FSupplyNode->FAttachedPipes.push_back(link);
     link->FDemandNode->FAttachedPipes.push_back(link);
@@ -236,6 +236,8 @@ void TSolveRun::Reopen(std::vector<TResistancePipe*> opened) {
       return elements.contains(closedElement.ElementId);
     });
   ResetSolvedSubNetworks();
+  constexpr int patience = 5;  // since the flows are not far off
+  FContext.JunctionSettling.BeginAnew(patience);
   Rebuild();
 }
 

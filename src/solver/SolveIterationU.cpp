@@ -24,6 +24,9 @@ constexpr double LargestImbalance = 5e-7;    // of a node, as a share of the lar
 constexpr int WarmFlowsIteration = 2;
 constexpr int WidenIterations = 14;
 constexpr int MostIterationsWithoutGas = 30;
+// What stands in a line keeps its temperature from this one on, or it might set others moving for
+// ever.
+constexpr int LastLegIteration = 15;
 // The first one that has flows to heat.
 constexpr int FirstHeatIteration = 2;
 
@@ -83,6 +86,8 @@ void TSolveRun::Iterate() {
 
 bool TSolveRun::RunIteration() {
   StirIdlePipes();
+  if (FWarmFlows.IsActive() && !FIsHeated && FContext.IterationCount < LastLegIteration)
+    WarmStandingLegs();
   if (FControllers.Prepare()) FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
 
   TLossOutcome outcome;
@@ -152,6 +157,43 @@ void TSolveRun::StirIdlePipes() {
         pipe->FSupplyNode->FUserNumber != static_cast<TPhysicalPipe*>(pipe)->FSupplyNumber;
     if (rise != 0 ? rise * pipe->FHeatDirection < 0 : isTurned) pipe->SwapNodes(true);
     FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
+  }
+}
+
+void TSolveRun::WarmStandingLegs() {
+  const auto stands = [this](const TResistancePipe* pipe) {
+    return std::abs(pipe->FMassFlow) <=
+           std::max(FContext.Options.AssumedZeroFlow, pipe->RoundingFlow());
+  };
+  std::vector<char> isKnown(FObjects.Nodes.size(), false);
+  std::vector<TBaseNode*> starts;
+  for (TBaseNode* node : FObjects.Nodes) {
+    const auto standing = std::ranges::count_if(node->FAttachedPipes, stands);
+    const bool isMoving = standing < std::ssize(node->FAttachedPipes);
+    isKnown[node->FInternalNumber] = isMoving || node->FKind == ekKnownPressure;
+    if (standing > 0 && isKnown[node->FInternalNumber] && FWarmFlows.Holds(node->FSubnetNumber) &&
+        !PartOf(*node).IsSolved)
+      starts.push_back(node);
+  }
+  // Between two of them it is as warm as the warmer one, in whatever order they come.
+  std::ranges::sort(starts, std::ranges::greater(),
+                    [](const TBaseNode* node) { return node->FState.Temperature; });
+  for (const TBaseNode* start : starts) {
+    FQueue.assign(1, start->FInternalNumber);
+    for (size_t i = 0; i < FQueue.size(); ++i) {
+      const TBaseNode& from = *FObjects.Nodes[FQueue[i]];
+      for (const TResistancePipe* pipe : from.FAttachedPipes) {
+        TBaseNode& end = pipe->FSupplyNode == &from ? *pipe->FDemandNode : *pipe->FSupplyNode;
+        const TControllerLink* link = ControllerOf(*pipe);
+        const bool isShut = link && link->Range() == TControllerLink::TRange::Shut;
+        if (isKnown[end.FInternalNumber] || isShut || end.FSetsLevel) continue;
+        isKnown[end.FInternalNumber] = true;
+        FQueue.push_back(end.FInternalNumber);
+        end.FState.Temperature = start->FState.Temperature;
+        int error = 0;
+        end.UpdatePhysicalProperties(error, 0);
+      }
+    }
   }
 }
 

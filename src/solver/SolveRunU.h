@@ -163,6 +163,8 @@ class TSolveRun {
   // Gives pipes that nothing but their own warmth could drive a flow to start with. From rest, what
   // is heated rises and what is cooled sinks.
   void StirIdlePipes();
+  // What stands in a line that carries nothing is as warm as what flows past.
+  void WarmStandingLegs();
   void BalanceDemandNode(TBaseNode& node, double shearRate);
   void OrderByFlow();
   // Where gas has joined a liquid, all that leaves a node has to weigh the same, or valves shut

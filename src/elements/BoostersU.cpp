@@ -440,7 +440,7 @@ void TVirtualFlowBooster::Replace(TBaseNode& node, const TElementRow& element,
                                   TSolverNetwork& network) {
   ReplaceNode(node, element.Integer(fmDirectionalExitPipeNumber), network);
   ReadBooster(element);
-  Enter(TRange::Holding);
+  Enter(FirstRange());
 }
 
 TControllerLink::TRange TVirtualFlowBooster::Next(TRange range, const TPoint&, bool isKept) const {

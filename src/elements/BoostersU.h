@@ -126,6 +126,7 @@ class TVirtualFlowBooster : public TVirtualBooster {
  public:
   using TVirtualBooster::TVirtualBooster;
   void Replace(TBaseNode& node, const TElementRow& element, TSolverNetwork& network) override;
+  TRange FirstRange() const override { return TRange::Holding; }
   double LargestFlow() const override { return DeliveryMassFlow(); }
   TRange Next(TRange range, const TPoint& point, bool isKept) const override;
   // It passes its flow or nothing, and nobody can tell what pressure stands behind it then.

@@ -18,6 +18,7 @@ class TControllerLink : public TResistancePipe {
     Turned    // open, and passed the other way: it is about to be turned round
   };
   TRange Range() const { return FRange; }
+  virtual TRange FirstRange() const { return TRange::Open; }
   void Enter(TRange range, bool isKept = true) {
     if (range == TRange::Shut && FRange != TRange::Shut) ++FTimesShut;
     FRange = range;

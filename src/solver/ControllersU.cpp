@@ -38,7 +38,7 @@ void TControllers::Restart(int unknownCount) {
 void TControllers::OpenShut(int part) {
   for (TControllerLink* link : FLinks)
     if (link->FSubnetNumber == part && link->Range() == TRange::Shut && !link->IsReliefDevice())
-      link->Enter(TRange::Open);
+      link->Enter(link->FirstRange());
 }
 
 bool TControllers::Prepare() {

@@ -33,6 +33,37 @@ void TControllers::Restart(int unknownCount) {
     link->Watch(false);
     FLinks.push_back(link);
   }
+  FindPushed();
+}
+
+void TControllers::FindPushed() {
+  FIsPushed.clear();
+  if (std::ranges::none_of(FLinks, &TControllerLink::IsReliefDevice)) return;
+  const auto isMachine = [](const TResistancePipe* pipe) {
+    return pipe->OneWay() == TResistancePipe::TOneWay::Booster;
+  };
+  FIsPushed.assign(FNetwork.Nodes.size(), false);
+  std::vector<const TBaseNode*> reached;
+  const auto reach = [&](const TBaseNode* node) {
+    if (FIsPushed[node->FInternalNumber]) return;
+    FIsPushed[node->FInternalNumber] = true;
+    reached.push_back(node);
+  };
+  for (const TControllerLink* link : FLinks)
+    if (isMachine(link)) reach(link->FDemandNode);
+  for (const TBaseNode* node : FNetwork.Nodes)
+    if (node->FKind == ekKnownFlow && node->FMassFlow < 0) reach(node);
+  for (size_t i = 0; i < reached.size(); ++i)
+    for (const TResistancePipe* pipe : reached[i]->FAttachedPipes) {
+      if (pipe->IsReliefDevice() || isMachine(pipe)) continue;
+      reach(pipe->FSupplyNode);
+      reach(pipe->FDemandNode);
+    }
+}
+
+bool TControllers::IsSuckedThrough(const TControllerLink& link, double flow) const {
+  if (!link.IsReliefDevice() || std::abs(flow) < FContext.Options.AssumedZeroFlow) return false;
+  return !FIsPushed[(flow > 0 ? link.FSupplyNode : link.FDemandNode)->FInternalNumber];
 }
 
 void TControllers::OpenShut(int part) {
@@ -318,9 +349,12 @@ bool TControllers::ChangeRanges(bool areKept, bool isFree) {
     if (next == row.Range) {
       // Of the shut links around a user one is left over, and this one would feed him the wrong
       // way. It leaves the turn to another.
-      const bool isTurned = row.Range == TRange::Shut && !row.IsKept && row.Link->HasDirection() &&
-                            point.Flow < -FContext.Options.AssumedZeroFlow;
-      if (!isTurned || row.Misses > MostMisses) continue;
+      const auto isTurned = [&] {
+        return row.Link->HasDirection() && point.Flow < -FContext.Options.AssumedZeroFlow;
+      };
+      const bool leavesTurn = row.Range == TRange::Shut && !row.IsKept &&
+                              (isTurned() || IsSuckedThrough(*row.Link, point.Flow));
+      if (!leavesTurn || row.Misses > MostMisses) continue;
       ++row.Misses;
     } else {
       // A machine that had to stop would only stop the others in turn if it began again at once.

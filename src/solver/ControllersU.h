@@ -72,6 +72,10 @@ class TControllers {
   void FillRow(size_t number);
   double PriorityOf(const TRow& row) const;
   bool Eliminate();  // false to begin anew
+  // Whether a flow that passes a shut relief device is drawn through it. Only what is sent against
+  // one lifts it.
+  void FindPushed();
+  bool IsSuckedThrough(const TControllerLink& link, double flow) const;
   bool AddLinksThatLeaveTheirRange();
   class TTrickle;
   // Which way round links stand that nothing passes but the trickle, where it matters.
@@ -83,6 +87,7 @@ class TControllers {
   TNodalEquations& FEquations;
   int FUnknownCount = 0;
   std::vector<TControllerLink*> FLinks;
+  std::vector<char> FIsPushed;  // of nodes, whether machines or boundaries send a set flow there
   std::vector<std::pair<TControllerLink*, const TBaseNode*>> FWaysIn;  // with the inlets they need
 
   // Of the present step.

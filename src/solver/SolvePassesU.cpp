@@ -28,7 +28,11 @@ bool TSolveRun::CloseTurned(TOneWay kind) {
   bool hasChanged = false;
   for (TResistancePipe* pipe : FObjects.Pipes) {
     if (pipe->OneWay() != kind || !pipe->HasTurned()) continue;
-    if (!pipe->GivesUpTask()) pipe->FStatus = esClosed;
+    if (pipe->GivesUpTask()) {
+      ForgetTurns(pipe->FSubnetNumber);  // of rounding, as long as it was shut
+    } else {
+      pipe->FStatus = esClosed;
+    }
     PartOf(*pipe).IsSolved = false;
     hasChanged = true;
   }
@@ -136,9 +140,16 @@ bool TSolveRun::LetSeparatorsStandAside() {
 
 TResistancePipe* TSolveRun::FindDeviceToLift() {
   // What lies between shut valves has any pressure, and lifts none of them. A machine that sends a
-  // set flow finds the pressure for it.
+  // set flow finds the pressure for it. Through a one-way without flow nothing comes from behind,
+  // be it open or shut.
   const std::vector<char> isFed = SpreadFrom(
-      [](const TBaseNode& node) { return node.FKind == ekKnownPressure; }, FollowsPressures);
+      [](const TBaseNode& node) { return node.FKind == ekKnownPressure; },
+      [this](const TResistancePipe& pipe, const TBaseNode& from) {
+        const TControllerLink* link = ControllerOf(pipe);
+        const bool isBehind = link && link->HasDirection() && pipe.FDemandNode == &from &&
+                              std::abs(pipe.FMassFlow) < FContext.Options.AssumedZeroFlow;
+        return !isBehind && FollowsPressures(pipe, from);
+      });
   SettleIdleParts();
   const auto pressureAt = [&](const TBaseNode& node) {
     const bool isIdle = node.FAttachedPipes.empty();
@@ -207,6 +218,7 @@ bool TSolveRun::UpdateReliefDevices() {
   FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
   if (lifted->FStatus == esClosed) Reopen({lifted});
   ForgetTurns(lifted->FSubnetNumber);
+  for (TResistancePipe* pipe : FObjects.Pipes) pipe->FHoldsOneFluid = false;  // as it flows now
   InitializeEquations();
   FTolerances = FFirstTolerances;
   YieldToUsers();  // those behind it have waited so far

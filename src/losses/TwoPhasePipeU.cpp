@@ -233,13 +233,14 @@ class TExpandingFlow {
       from = to;
     }
   }
-  // It is as long as that lasts.
+  // It is as long as that lasts. Downhill the weight may give more than the flow loses.
   void SetLengths() {
-    const double weight = std::max(FPipe.Gravity * FPipe.ElevationChange, 0.0);
+    const double weight = FPipe.Gravity * FPipe.ElevationChange;
     double whole = 0;
     for (TPiece& piece : FPieces) {
-      const double loss = std::abs(piece.Whole.PressureLoss) + weight * piece.ColumnDensity;
-      piece.Length = FPieces.size() > 1 ? piece.Fall / loss : 1;
+      const double loss = std::abs(piece.Whole.PressureLoss);
+      const double change = std::max(std::abs(loss + weight * piece.ColumnDensity), loss);
+      piece.Length = FPieces.size() > 1 ? piece.Fall / change : 1;
       whole += piece.Length;
     }
     double from = 0;
@@ -314,9 +315,16 @@ class TExpandingFlow {
     state.Velocity = flux / state.Density;
     const double holdup = piece.Whole.LiquidHoldup;
     const TGasLiquid& phases = piece.Input.Fluid;
+    // A standing fluid has the same pressure at one height whatever way leads there, or columns
+    // would drive each other round. So its mean volume tells the weight, and that of a gas is more
+    // than in the middle of the fall.
+    const double half = piece.Fall / (2 * piece.Pressure);
+    const double growth = half > 0 && half < 1 ? std::atanh(half) / half - 1 : 0;
+    const double gas =
+        phases.GasDensity > 0 ? state.Quality * state.Density / phases.GasDensity : 0;
     piece.ColumnDensity = holdup > 0
                               ? holdup * phases.LiquidDensity + (1 - holdup) * phases.GasDensity
-                              : state.Density;
+                              : state.Density / (1 + gas * growth);
   }
 
   // The pipe with the fluid as it is at a static pressure, after a part of the way.

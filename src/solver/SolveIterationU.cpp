@@ -550,6 +550,11 @@ bool TSolveRun::LinkHasConverged(const TResistancePipe& pipe, double largestFlow
   if (std::abs(pipe.FMassFlow) < zero && change < zero) return true;
   if (std::max(std::abs(pipe.FMassFlow), std::abs(pipe.FOldFlow)) <= rounding && isWithoutPressure)
     return true;
+  // The weight of gas and liquid is known to fewer digits, and moves a little up either way.
+  constexpr double weightDigits = 1e-8;  // of the pressure
+  if (pipe.FTwoPhaseDensity > 0 && IsIdle(pipe) &&
+      change <= weightDigits * std::abs(pipe.Inlet().StagnationPressure) * pipe.FDhfDq)
+    return true;
   // Not a number fails both.
   if (!(change <= tolerances.Flow * std::abs(pipe.FMassFlow)) && !isNegligible) return false;
   if (std::abs(pipe.FOut.Temperature - pipe.FOldTemperature) <= tolerances.Temperature) return true;

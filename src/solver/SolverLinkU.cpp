@@ -198,9 +198,11 @@ void TResistancePipe::UpdateWeight() {
   const double fall = FSupplyNode->FElevation - FDemandNode->FElevation;
   if (fall == 0 || FMassFlow == 0) return;
   // The column holds what flows in, whatever that mixes with where it arrives.
-  const double arriving = hasPhases ? FTwoPhaseDensity : ArrivingDensity();
+  const double arriving = hasPhases ? FOut.Density : ArrivingDensity();
   if (!(arriving > 0) || arriving == demand) return;
   const double difference = arriving - demand;
+  // At one pressure, since the gas in a column is lighter above than below.
+  if (hasPhases) FColumn.Density = FTwoPhaseDensity - difference / 2;
   double share = 1;
   // What drives the flow on never stands still.
   if (fall * difference < 0 && !FHoldsOneFluid) {

@@ -82,6 +82,8 @@ TEST_F(TRandomDocuments, AreTheSameInWhateverOrderTheyAreDrawn) {
   for (const unsigned seed : {1097, 1487, 1747}) drawAgain("cold and warm water", true, seed);
   // A pump that sucks too hard, and a reducer that others hold up.
   for (const unsigned seed : {2339, 5290}) drawAgain("water", true, seed);
+  // Rings of water with air, which the weight of their columns seemed to drive.
+  for (const unsigned seed : {60941, 61133}) drawAgain("water with air", true, seed);
   // Water of two temperatures that stands on both sides of a shut valve, or turns behind one.
   for (const unsigned seed : {4107, 8030}) drawAgain("cold and warm water", true, seed);
   // Two ways for a slurry, of which only one keeps moving.

@@ -141,7 +141,7 @@ class TExpandingFlow {
     constexpr double precision = 3e-4;
     const double inlet = pipe.StagnationPressure;
     const double end =
-        pipe.EndPressure > 0 ? std::max(pipe.EndPressure, leastEndShare * inlet) : inlet;
+        pipe.EndPressure != 0 ? std::max(pipe.EndPressure, leastEndShare * inlet) : inlet;
     FEnd = end;
     const double change = std::abs(end - inlet) / inlet;
     const int count = change < smallChange && pipe.Heat == 0 ? 1

@@ -84,6 +84,8 @@ TEST_F(TRandomDocuments, AreTheSameInWhateverOrderTheyAreDrawn) {
   for (const unsigned seed : {2339, 5290}) drawAgain("water", true, seed);
   // Rings of water with air, which the weight of their columns seemed to drive.
   for (const unsigned seed : {60941, 61133}) drawAgain("water with air", true, seed);
+  // Users of water with air who ask for more than a vacuum would bring.
+  drawAgain("water with air", false, 60976);
   // Water of two temperatures that stands on both sides of a shut valve, or turns behind one.
   for (const unsigned seed : {4107, 8030}) drawAgain("cold and warm water", true, seed);
   // Two ways for a slurry, of which only one keeps moving.

@@ -229,7 +229,7 @@ void TSolveRun::OrderByFlow() {
   FQueue.clear();
   for (size_t i = 0; i < nodes.size(); ++i)
     if (FArrivals[i] == 0) FQueue.push_back(int(i));
-  for (TResistancePipe* pipe : pipes) pipe->FHasChecked = false;
+  for (TResistancePipe* pipe : pipes) pipe->FHasChecked = pipe->FOnlyReturns = false;
 
   size_t next = 0;
   const auto add = [&](TResistancePipe& pipe) {
@@ -246,14 +246,35 @@ void TSolveRun::OrderByFlow() {
         if (pipe->FSupplyNode == nodes[FQueue[next]]) add(*pipe);
   };
   follow();
-  while (FTakesGasIn && BeginCircle()) follow();
+  std::vector<int> circles;
+  while (FTakesGasIn && BeginCircle()) {
+    circles.push_back(FQueue.back());
+    follow();
+  }
   // What is left runs in circles.
   for (TResistancePipe* pipe : pipes) {
     if (pipe->FHasChecked) continue;
     add(*pipe);
     follow();
   }
+  for (const int start : circles) FindReturns(*nodes[start]);
   FFlowOrderIsValid = true;
+}
+
+void TSolveRun::FindReturns(TBaseNode& start) {
+  // Heat changes it on its way.
+  if (FIsHeated || FHasFixedHeat) return;
+  const auto feeds = [](const TBaseNode& node) {
+    return node.FKind == ekKnownPressure || (node.FKind == ekKnownFlow && node.FMassFlow < 0);
+  };
+  const std::vector<char> isFedBeside =
+      SpreadFrom([&](const TBaseNode& node) { return &node != &start && feeds(node); },
+                 [&](const TResistancePipe& pipe, const TBaseNode& from) {
+                   return pipe.FSupplyNode == &from && &from != &start;
+                 });
+  for (TResistancePipe* pipe : start.FAttachedPipes)
+    if (pipe->FDemandNode == &start)
+      pipe->FOnlyReturns = !isFedBeside[pipe->FSupplyNode->FInternalNumber];
 }
 
 TSolveRun::TLossOutcome TSolveRun::CalculatePressureLosses() {
@@ -374,6 +395,17 @@ bool TSolveRun::CutsOffFlow(const TResistancePipe& pipe) {
   return false;
 }
 
+void TSolveRun::LeaveOutReturns() {
+  // It takes as many rounds to fill a circle with what arrives. Few are over soon enough.
+  constexpr double manyRounds = 5;
+  double arriving = 0;
+  double returning = 0;
+  for (const TResistancePipe* pipe : FInPipes)
+    (pipe->FOnlyReturns ? returning : arriving) += std::abs(pipe->FMassFlow);
+  if (arriving > 0 && returning > manyRounds * arriving)
+    std::erase_if(FInPipes, [](const TResistancePipe* pipe) { return pipe->FOnlyReturns; });
+}
+
 void TSolveRun::BalanceDemandNode(TBaseNode& node, double shearRate) {
   // What nothing but rounding moves brings no other fluid.
   const auto brings = [&](const TResistancePipe& pipe) {
@@ -386,6 +418,7 @@ void TSolveRun::BalanceDemandNode(TBaseNode& node, double shearRate) {
   for (TResistancePipe* pipe : node.FAttachedPipes)
     if (brings(*pipe)) FInPipes.push_back(pipe);
   if (FInPipes.empty()) return;
+  LeaveOutReturns();
   const auto bringsGas = [](const TResistancePipe* pipe) {
     return IsGasPhase(pipe->FOut.PhaseState);
   };

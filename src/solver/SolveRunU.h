@@ -171,6 +171,10 @@ class TSolveRun {
   // that never open again. So a circle begins at the node that most has reached from outside, with
   // what came round last time. False when nothing has reached any.
   bool BeginCircle();
+  // What comes back to the start of a circle by ways on which nothing else joins it is the same
+  // fluid as arrives there from elsewhere.
+  void FindReturns(TBaseNode& start);
+  void LeaveOutReturns();  // of FInPipes
   void UpdateWarmFlows();
   // Whether a part of the network is still solved for step by step.
   bool IsSearching() const;

@@ -86,6 +86,8 @@ TEST_F(TRandomDocuments, AreTheSameInWhateverOrderTheyAreDrawn) {
   for (const unsigned seed : {60941, 61133}) drawAgain("water with air", true, seed);
   // Users of water with air who ask for more than a vacuum would bring.
   drawAgain("water with air", false, 60976);
+  // A ring in which a pump drives much more round than the air that joins it.
+  drawAgain("water with air", true, 63228);
   // Water of two temperatures that stands on both sides of a shut valve, or turns behind one.
   for (const unsigned seed : {4107, 8030}) drawAgain("cold and warm water", true, seed);
   // Two ways for a slurry, of which only one keeps moving.

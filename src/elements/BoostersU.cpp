@@ -22,6 +22,7 @@ constexpr double FanCurveDensity = 1.229;
 constexpr int MostEvacuated = 10;
 // So often a booster that passes a flow of its own begins anew after it had to stop.
 constexpr int MostTrials = 3;
+constexpr int MostStartsWithGas = 20;
 
 const TResistancePipe* NeighbourOf(const TResistancePipe& link, const TBaseNode& node) {
   for (const TResistancePipe* pipe : node.FAttachedPipes)
@@ -155,6 +156,11 @@ TControllerLink::TRange TVirtualPressureBooster::Next(TRange range, const TPoint
   if (range == TRange::Open && isOverrun &&
       point.Drop() > OpenLoss(CurveEnd()) + tolerance * std::abs(point.Supply))
     return TRange::Holding;
+  // A pump lifts the liquid out of much gas, but not the two together, and so may get more gas as
+  // soon as it stands still. In the end that keeps it from starting.
+  if (range == TRange::Shut && isKept && TimesShut() > MostStartsWithGas &&
+      IsTwoPhase(Inlet().PhaseState))
+    return range;
   const TCondition open = OpenCondition();
   return NextOfOneWay(range, point, isKept,
                       Point().Drop() + open.Missing + open.OfFlow * FMassFlow);
@@ -219,8 +225,12 @@ void TVirtualCentrifugalPump::Replace(TBaseNode& node, const TElementRow& elemen
 double TVirtualCentrifugalPump::CurveDensity() const {
   const TFluidState& in = Inlet();
   if (in.Density >= LightestLiquid) return in.Density;
-  // Of gas and liquid together, the liquid is pumped.
-  return std::max(IsTwoPhase(in.PhaseState) ? Phases().HeavyDensity : 0, LightestLiquid);
+  if (!IsTwoPhase(in.PhaseState) || Phases().HeavyDensity < LightestLiquid) return LightestLiquid;
+  // Of gas and liquid together, the liquid is pumped. The one passes over into the other, or a pump
+  // that gets more gas for the liquid that it lifts would find no flow between the two.
+  constexpr double transition = 100;  // kg/m³
+  const double share = std::min((LightestLiquid - in.Density) / transition, 1.0);
+  return LightestLiquid + share * (Phases().HeavyDensity - LightestLiquid);
 }
 
 double TVirtualCentrifugalPump::HeadToPressure() const {

@@ -88,6 +88,8 @@ TEST_F(TRandomDocuments, AreTheSameInWhateverOrderTheyAreDrawn) {
   drawAgain("water with air", false, 60976);
   // A ring in which a pump drives much more round than the air that joins it.
   drawAgain("water with air", true, 63228);
+  // Pumps that get more air as soon as they lift less water.
+  for (const unsigned seed : {60675, 60705, 61249}) drawAgain("water with air", true, seed);
   // Water of two temperatures that stands on both sides of a shut valve, or turns behind one.
   for (const unsigned seed : {4107, 8030}) drawAgain("cold and warm water", true, seed);
   // Two ways for a slurry, of which only one keeps moving.

@@ -168,6 +168,7 @@ void TSolveRun::FindGasParts() {
 
 void TSolveRun::FindPressureShares() {
   if (FObjects.Separators.empty()) return;
+  constexpr double leastLimit = 100;  // Pa; what swings by less has settled
   struct TSwing {
     double Turn = 0;    // below 0 when the changes lead back
     double Square = 0;  // of the changes asked for
@@ -184,7 +185,7 @@ void TSolveRun::FindPressureShares() {
     const double asked = std::sqrt(swings[i].Square);
     const bool hasTurned = swings[i].Turn < 0;
     if (hasTurned) {
-      part.LargestPressureChange = part.LastPressureChange / 2;
+      part.LargestPressureChange = std::max(part.LastPressureChange / 2, leastLimit);
     } else if (!part.PressuresTurned) {
       part.LargestPressureChange *= 3;
     }

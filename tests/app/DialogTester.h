@@ -61,11 +61,14 @@ class TDialogTest : public ::testing::Test {
       if (button->text().startsWith(begin)) return *button;
     throw std::runtime_error("no button " + begin.toStdString());
   }
+  // The buttons stay where they are from page to page.
   static void TakePages(QDialog& form, const QString& name) {
     auto* pages = form.findChild<QTabWidget*>();
+    const QSize size = form.size();
     for (int i = 0; i < pages->count(); ++i) {
       pages->setCurrentIndex(i);
       TakeScreenshot(form, name + QString::number(i));
+      EXPECT_EQ(form.size(), size) << name.toStdString() << i;
     }
     pages->setCurrentIndex(0);
   }

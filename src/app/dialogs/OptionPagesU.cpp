@@ -25,6 +25,10 @@ void TOptionPages::AddPage(const QString& caption, std::initializer_list<QWidget
 }
 
 void TOptionPages::Finish() {
+  // Each page has room for the line, so that no button of the dialog moves when it comes.
+  for (int i = 0; i < count(); ++i)
+    widget(i)->setMinimumHeight(widget(i)->sizeHint().height() + widget(i)->layout()->spacing() +
+                                FLine->sizeHint().height());
   MoveLine();
   connect(this, &QTabWidget::currentChanged, this, [this] { MoveLine(); });
 }

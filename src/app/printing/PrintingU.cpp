@@ -240,6 +240,7 @@ void PreviewReport(TReport& report, const QString& name, QWidget* parent) {
   QPrintPreviewDialog preview(&printer, parent, Qt::Window);
   preview.setWindowTitle(Text("_PrintPreview", "Print Preview") + " - " + name);
   preview.resize(QSize(1100, 800).boundedTo(RoomForWindow(preview)));
+  RestoreWindowPos(preview, "PrintPreviewPos");
   QObject::connect(&preview, &QPrintPreviewDialog::paintRequested, &preview, [&](QPrinter* target) {
     const TPreviewPause pause(preview);
     const bool isPreview = target->paintEngine()->type() == QPaintEngine::Picture;
@@ -260,6 +261,7 @@ void PreviewReport(TReport& report, const QString& name, QWidget* parent) {
     if (!isDone && isPreview) QPainter emptyPage(target);
   });
   preview.exec();
+  StoreWindowPos(preview, "PrintPreviewPos");
   if (printer.pageLayout() == before) return;
   SetPageLayout(AppSettings().PrintSettings, printer.pageLayout());
   AppSettings().SavePrintToIni();

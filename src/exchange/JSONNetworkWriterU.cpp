@@ -151,6 +151,8 @@ class TElementWriter {
 
   TJson ResultsOf(const TElementRow& element) {
     TRVResultRowList& rows = FRows.Results(element.Kind());
+    rows.EmptyValues();
+    rows.ReadFromElement(element, {});
     rows.EvaluateConditions(&element);
     TJson results = TJson::object();
     for (int i = 0; i < rows.Count(); ++i) {

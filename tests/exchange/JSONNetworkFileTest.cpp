@@ -438,6 +438,9 @@ TEST_F(TJSONPipeline, HoldResultsWhenAsked) {
   EXPECT_EQ(JsonReadFloat(resultsOf({.AddResults = true}), "_" + std::to_string(fmPressureLoss)),
             loss);
   EXPECT_EQ(JsonReadFloat(resultsOf({true, true}), "pressureLoss"), loss);
+  // This one is shown only when another result asks for it.
+  EXPECT_GT(
+      JsonReadFloat(resultsOf({.AddResults = true}), "_" + std::to_string(fmEconomicVelocity)), 0);
   Original.Save(Path("line.json"));
   const QByteArray file = ReadWholeFile(Path("line.json"));
   EXPECT_TRUE(file.startsWith("\xEF\xBB\xBF{\"header\":{\"info\":"));

@@ -274,6 +274,18 @@ TEST_F(InputEditor, LimitsAValueWhenAnotherWindowMayUseIt) {
   EXPECT_EQ(Rows().GetRow(0)->Value, 50.0);
 }
 
+TEST_F(InputEditor, TakesAnEmptiedNumberForTheNearestToZero) {
+  Rows().AddIntegerRow("Quantity", 5, 1, 100);
+  Rows().AddFloatRow("Length", 5, 0, 0);
+  Show();
+  for (const auto& [row, left] : {std::pair("Quantity", "1"), std::pair("Length", "0")}) {
+    Enter(row);
+    Press(Qt::Key_Backspace);
+    Press(Qt::Key_Return);
+    EXPECT_EQ(VarToText(Rows().FindByName(row)->Value), left);
+  }
+}
+
 TEST_F(InputEditor, PastesOnlyNumbersWithinTheLimits) {
   Rows().AddIntegerRow("Count", 7, 1, 100);
   Show();

@@ -137,9 +137,10 @@ void TRVInplaceEditList::TakeNumber() {
   const TNumberLimits limits = FRow->Limits();
   QString number = text().trimmed();
   if (!FUnit.isEmpty() && number.endsWith(FUnit)) number.chop(FUnit.size());
+  if (number.isEmpty()) number = u'0';
   const QString corrected = limits.Corrected(number);
   if (corrected != number) Refuse(number);
-  if (number.isEmpty() || limits.Read(number))
+  if (limits.Read(number))
     ReplaceTyped(corrected);
   else
     Restore();

@@ -705,6 +705,7 @@ bool TSolveRun::CutOffGreediest(bool isFed) {
   });
   for (TResistancePipe* pipe : greediest->FAttachedPipes) pipe->FStatus = esClosed;
   RemoveClosedPipes();
+  RemoveCutOffParts();
   // What led to nobody else was asked for more than it lets through, and tells so.
   for (TResistancePipe* pipe : tooSmall) {
     if (pipe->FStatus != esClosed) continue;

@@ -41,19 +41,21 @@ void TSolveRun::Rebuild() {
   const TStopwatch watch(Times.Ordering);
   const bool hasClosed = RemoveClosedPipes();
   // Pairs of boundaries cut a part in two, too, and separators in three.
-  if (hasClosed || !FObjects.Pairs.empty() || !FObjects.Separators.empty()) {
-    FindParts();
-    if (const int element = CloseCutOffParts(false)) {
-      ReportError(ceNotSolvable, element);
-      FErrors.push_back(ceNotSolvable);
-    }
-    RemoveClosedPipes();
-  }
+  if (hasClosed || !FObjects.Pairs.empty() || !FObjects.Separators.empty()) RemoveCutOffParts();
   FIsHeated = std::ranges::any_of(
       FObjects.Pipes, [](const TResistancePipe* pipe) { return pipe->FHeatLossModel != hlNone; });
   SetTemperatureLevels();
   OrderNodesAndPipes();
   InitializeEquations();
+}
+
+void TSolveRun::RemoveCutOffParts() {
+  FindParts();
+  if (const int element = CloseCutOffParts(false)) {
+    ReportError(ceNotSolvable, element);
+    FErrors.push_back(ceNotSolvable);
+  }
+  RemoveClosedPipes();
 }
 
 void TSolveRun::OrderNodesAndPipes() {

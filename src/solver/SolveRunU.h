@@ -118,6 +118,7 @@ class TSolveRun {
 
   // --- What the equations are set up for, and what comes of them (SolveEquationsU.cpp)
   void Rebuild();  // after every structural change
+  void RemoveCutOffParts();
   void OrderNodesAndPipes();
   void InitializeEquations();
   // Nobody gets anything through a relief device before it lifts.

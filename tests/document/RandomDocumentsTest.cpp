@@ -92,6 +92,8 @@ TEST_F(TRandomDocuments, AreTheSameInWhateverOrderTheyAreDrawn) {
   for (const unsigned seed : {60675, 60705, 61249}) drawAgain("water with air", true, seed);
   // Water of two temperatures that stands on both sides of a shut valve, or turns behind one.
   for (const unsigned seed : {4107, 8030}) drawAgain("cold and warm water", true, seed);
+  // Users whom nobody feeds once the valve before them lets too little through.
+  drawAgain("air", true, 60806);
   // Two ways for a slurry, of which only one keeps moving.
   for (const unsigned seed : {2609, 9828}) drawAgain("slurry", false, seed);
   drawAgain("slurry", true, 1712);

@@ -187,8 +187,9 @@ class TSolutionCheck {
     // Others may overrule a set flow.
     if (!isOpening || link.FixesFlow() || std::abs(link.FMassFlow) <= FTrickle) return;
     const TControllerLink::TCondition condition = link.ConditionIn(range);
+    constexpr double leastShare = 0.005;  // of the flow; no opening keeps to its law better
     const double allowed =
-        std::abs(condition.OfFlow) * AllowedFlow(link.FMassFlow) +
+        std::abs(condition.OfFlow) * leastShare * std::abs(link.FMassFlow) +
         (std::abs(condition.OfSupply) + std::abs(condition.OfDemand)) * AllowedPressure(link);
     Expect("an opening passes what it can", std::abs(condition.Missing) / allowed, link);
   }

@@ -235,6 +235,9 @@ void TSolveRun::Reopen(std::vector<TResistancePipe*> opened) {
     std::erase_if(*list, [&](const TClosedElement& closedElement) {
       return elements.contains(closedElement.ElementId);
     });
+  // The others may have been numbered anew while these stood still.
+  FindParts();
+  NumberSubNetworks();
   ResetSolvedSubNetworks();
   constexpr int patience = 5;  // since the flows are not far off
   FContext.JunctionSettling.BeginAnew(patience);

@@ -191,6 +191,8 @@ TEST_F(TRandomDocuments, FindTheSameWithAnyElement) {
   // Warm water whose flows were set back, and with them the pressure that a pot had found since.
   for (const unsigned seed : {53, 69})
     DrawTwice(Medium("cold and warm water"), TElements::Any, seed, seed + 1);
+  // Pipes that opened again once a pot had stood aside, and went on in a part that was no more.
+  DrawTwice(Medium("slurry"), TElements::Any, 166, 167);
 
   const auto [first, end] = Seeds(7, 12);
   for (const TMedium& medium : Media()) DrawTwice(medium, TElements::Any, first, end);

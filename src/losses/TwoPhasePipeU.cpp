@@ -184,7 +184,9 @@ class TExpandingFlow {
     result.IsChoked =
         result.IsChoked || !(flux * flux / (2 * atEnd) < (1 - LeastStaticShare) * FEnd);
     result.LossOfInlet = FPieces.front().Whole.PressureLoss;
-    result.LossOfOutlet = FPieces.back().Whole.PressureLoss;
+    // Below the least end it tells nothing more.
+    const bool isLimited = FPipe.EndPressure != 0 && FPipe.EndPressure < FEnd;
+    result.LossOfOutlet = isLimited ? result.PressureLoss : FPieces.back().Whole.PressureLoss;
     // How the loss grows with the flow. Where laminar and turbulent flow meet it does so with up to
     // the fourth power; taken for a square, a network would swing about its solution.
     const TPiece& middle = FPieces[FPieces.size() / 2];

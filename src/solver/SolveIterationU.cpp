@@ -584,8 +584,8 @@ bool TSolveRun::LinkHasConverged(const TResistancePipe& pipe, double largestFlow
   if (std::max(std::abs(pipe.FMassFlow), std::abs(pipe.FOldFlow)) <= rounding && isWithoutPressure)
     return true;
   // The weight of gas and liquid is known to fewer digits, and moves a little up either way.
-  constexpr double weightDigits = 1e-8;  // of the pressure
-  if (pipe.FTwoPhaseDensity > 0 && IsIdle(pipe) &&
+  constexpr double weightDigits = 1e-6;  // of the pressure
+  if (IsTwoPhase(pipe.Inlet().PhaseState) && IsIdle(pipe) &&
       change <= weightDigits * std::abs(pipe.Inlet().StagnationPressure) * pipe.FDhfDq)
     return true;
   // Not a number fails both.

@@ -83,7 +83,7 @@ TEST_F(TRandomDocuments, AreTheSameInWhateverOrderTheyAreDrawn) {
   // A pump that sucks too hard, and a reducer that others hold up.
   for (const unsigned seed : {2339, 5290}) drawAgain("water", true, seed);
   // Rings of water with air, which the weight of their columns seemed to drive.
-  for (const unsigned seed : {60941, 61133}) drawAgain("water with air", true, seed);
+  for (const unsigned seed : {60941, 61133, 61668}) drawAgain("water with air", true, seed);
   // Users of water with air who ask for more than a vacuum would bring.
   drawAgain("water with air", false, 60976);
   // A ring in which a pump drives much more round than the air that joins it.

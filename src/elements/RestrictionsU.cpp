@@ -228,6 +228,13 @@ double TVirtualAutoSizeFlowOrifice::LargestFlow() const {
   return isHeld ? (1 + DesignFlowTolerance) * DesignFlow() : TControllerLink::LargestFlow();
 }
 
+bool TVirtualAutoSizeFlowOrifice::GivesUpWhenSettled() {
+  if (Range() != TRange::Holding || FMassFlow <= LargestFlow()) return false;
+  Yield();
+  Enter(TRange::Open);
+  return true;
+}
+
 void TVirtualAutoSizeFlowOrifice::AssignDefaultResults(const TElementRow& element) {
   if (FStatus == esOpen) AddWarning(swInsufficientPressureToSize);
   TControllerLink::AssignDefaultResults(element);

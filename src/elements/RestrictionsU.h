@@ -66,6 +66,7 @@ class TVirtualAutoSizeFlowOrifice final : public TControllerLink {
   double LargestFlow() const override;
   bool YieldsToUsers() const override { return !FIsOverruled; }
   void Yield() override { FIsOverruled = true; }
+  bool GivesUpWhenSettled() override;
   void AssignResults(const TElementRow& element) override;
   void AssignDefaultResults(const TElementRow& element) override;
 

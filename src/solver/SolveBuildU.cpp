@@ -67,8 +67,8 @@ bool StaysShut(const TControllerLink& link) {
 // What flows freely is one place.
 bool LimitsFlow(const TResistancePipe& pipe) {
   const TControllerLink* link = ControllerOf(pipe);
-  return link &&
-         (link->IsReliefDevice() || link->HasDirection() || std::isfinite(link->LargestFlow()));
+  return link && (link->IsReliefDevice() || link->HasDirection() || IsShut(pipe) ||
+                  std::isfinite(link->LargestFlow()));
 }
 
 }  // namespace
@@ -593,18 +593,18 @@ void TSolveRun::LetUsersWait() {
       user->Wait(!isFed[user->FInternalNumber]);
 }
 
-void TSolveRun::YieldToUsers() {
+bool TSolveRun::YieldToUsers() {
   const auto yields = [](const TResistancePipe* pipe) {
     const TControllerLink* link = ControllerOf(*pipe);
     return link && link->YieldsToUsers();
   };
-  if (std::ranges::none_of(FObjects.Pipes, yields)) return;
+  if (std::ranges::none_of(FObjects.Pipes, yields)) return false;
   FindParts(LimitsFlow);
   // First what users take has to come from somewhere, then what others send has to go there.
-  while (YieldToUsers(true)) {
-  }
-  while (YieldToUsers(false)) {
-  }
+  bool hasYielded = false;
+  for (const bool isFed : {true, false})
+    while (YieldToUsers(isFed)) hasYielded = true;
+  return hasYielded;
 }
 
 double TSolveRun::MissingShare(TLargestFlow& largest, bool isFed, bool mayGiveWay) const {
@@ -628,8 +628,9 @@ double TSolveRun::MissingShare(TLargestFlow& largest, bool isFed, bool mayGiveWa
     const TControllerLink* link = ControllerOf(*pipe);
     const int supply = PlaceOf(*pipe->FSupplyNode);
     const int demand = PlaceOf(*pipe->FDemandNode);
-    // Nobody relies on a relief device before it has lifted.
-    if (!link || supply == demand || (!mayGiveWay && StaysShut(*link))) continue;
+    // Nobody relies on a relief device before it has lifted, or on what the pressures have shut.
+    if (!link || supply == demand) continue;
+    if (!mayGiveWay && (StaysShut(*link) || IsShut(*pipe))) continue;
     const bool isMachine = link->OneWay() == TResistancePipe::TOneWay::Booster;
     double flow = link->LargestFlow();
     if (isMachine && std::isfinite(flow) && !mayGiveWay) {
@@ -734,6 +735,10 @@ bool TSolveRun::CutOffUsers() {
            std::abs(pipe->FMassFlow) > NegligibleFlowShare * PartOf(*pipe).LargestFlow;
   };
   if (std::ranges::none_of(FObjects.Pipes, isForced)) return false;
+  if (YieldToUsers()) {
+    ResetSolvedSubNetworks();
+    return true;
+  }
   const std::vector<char> isFed = SpreadFrom(
       [](const TBaseNode& node) {
         return node.FKind == ekKnownPressure || (node.FKind == ekKnownFlow && node.FVirtual);

@@ -86,8 +86,8 @@ class TSolveRun {
   void CloseWrongWays();
   // Nobody has made a restriction yet that the calculation sizes. Where users and machines take
   // more than such ones let through, the largest of them passes whatever is asked for.
-  void YieldToUsers();
-  bool YieldToUsers(bool isFed);  // whether one had to
+  bool YieldToUsers();  // whether one had to
+  bool YieldToUsers(bool isFed);
   // Closes the user who takes most of what cannot be had, however high the pressures are, since the
   // others may have enough then. Whether there was one.
   bool CutOffGreediest(bool isFed);

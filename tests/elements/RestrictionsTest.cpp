@@ -346,6 +346,22 @@ TEST(AutoSize, GivesWayToUsersWhereItIsSizedForMost) {
   }
 }
 
+// Another valve might help its user, but has to keep the pressure before it.
+TEST(AutoSize, GivesWayWhereNobodyElseCan) {
+  for (const char* fluid : {"water", "air"}) {
+    TElementFixture net;
+    const TPropertyValues what{{fmFluid, fluid}};
+    const double flow = fluid[0] == 'a' ? 0.2 : 5;
+    net.Element("e", 1001, SizedFor(flow / 2, 0));
+    net.Element("v", 703, TPropertyValues{{fmAutoSize, 1}} + Holds(3));
+    net.Pressure("s", 8, what).Pressure("t", 2, what).Flow("u", flow);
+    net.Line("s", "e", 20, 80).Line("e", "u", 20, 80).Line("t", "v", 20, 80).Line("v", "u", 20, 80);
+    EXPECT_TRUE(net.TrySolve().Converged) << fluid;
+    EXPECT_EQ(net.Warnings("u"), "") << fluid;
+    EXPECT_EQ(net.Warnings("e"), "110") << fluid;
+  }
+}
+
 // Whatever is asked for, they pass it or tell that they cannot.
 TEST(SizedRestrictions, PassTheirFlowOrSayThatThePressureIsTooLow) {
   struct TCase {

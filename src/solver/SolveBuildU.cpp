@@ -99,10 +99,13 @@ bool TSolveRun::BuildNetwork() {
     NumberSubNetworks();
   }
   YieldToUsers();
-  for (const bool isFed : {true, false})
-    while (CutOffGreediest(isFed)) {
-    }
   Rebuild();
+  // What closes from now on may open again.
+  FIdleWhenBuilt = FIdleLinks.size();
+  bool hasCut = false;
+  for (const bool isFed : {true, false})
+    while (CutOffGreediest(isFed)) hasCut = true;
+  if (hasCut) Rebuild();
   return FErrors.empty();
 }
 

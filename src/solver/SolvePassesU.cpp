@@ -221,10 +221,10 @@ bool TSolveRun::UpdateReliefDevices() {
   for (TResistancePipe* pipe : FObjects.Pipes) pipe->FHoldsOneFluid = false;  // as it flows now
   InitializeEquations();
   FTolerances = FFirstTolerances;
-  YieldToUsers();  // those behind it have waited so far
   FContext.JunctionSettling.BeginAnew();
   // Nothing but rounding may have shut what stood idle behind it.
   FControllers.OpenShut(lifted->FSubnetNumber);
+  YieldToUsers();  // those behind it have waited so far
   if (FIsHeated) SetTemperatureLevels();
   FNoConvergeCount = 2;
   return true;

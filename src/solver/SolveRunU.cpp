@@ -49,7 +49,6 @@ TSolveResult TSolveRun::Run() {
       if (FHasTee) FFirstTolerances.Temperature *= 10;
       FTolerances = FFirstTolerances;
       FContext.IncludeTeeJunctionLoss = !FHasTee;
-      FIdleWhenBuilt = FIdleLinks.size();
       Iterate();
       CheckSupplyFluids();
       FResult.Converged = FConverged && FErrors.empty();

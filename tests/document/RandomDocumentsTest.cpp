@@ -181,6 +181,8 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   // Users who take more than the flow controllers before them let through.
   drawAgain("air", 68300);
   drawAgain("steam", 68274);
+  // One such user behind a relief valve, which has to lift all the same.
+  drawAgain("air", 81501);
 
   const auto [first, end] = Seeds();
   for (const char* medium : {"water", "cold and warm water", "air", "natural gas", "steam"})

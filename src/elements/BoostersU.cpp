@@ -544,6 +544,8 @@ TVirtualPDPump::TDelivery TVirtualPDPump::Delivery() const {
   const double slip = SlipCoefficient();
   const double flow = displaced + slip * Point().Drop();
   if (flow < leastShare * displaced) return {.Flow = leastShare * displaced, .IsLeast = true};
+  // The tangent would lead below that, to a machine that stands still against a shut valve.
+  if (flow < 2 * leastShare * displaced) return {.Flow = flow};
   return {.Flow = flow, .Slip = slip};
 }
 

@@ -239,7 +239,7 @@ void TSolveRun::Reopen(std::vector<TResistancePipe*> opened) {
   FindParts();
   NumberSubNetworks();
   ResetSolvedSubNetworks();
-  constexpr int patience = 5;  // since the flows are not far off
+  constexpr int patience = 8;  // since the flows are not far off
   FContext.JunctionSettling.BeginAnew(patience);
   Rebuild();
 }

@@ -67,9 +67,12 @@ bool TControllers::IsSuckedThrough(const TControllerLink& link, double flow) con
 }
 
 void TControllers::OpenShut(int part) {
-  for (TControllerLink* link : FLinks)
-    if (link->FSubnetNumber == part && link->Range() == TRange::Shut && !link->IsReliefDevice())
-      link->Enter(link->FirstRange());
+  for (TControllerLink* link : FLinks) {
+    if (link->FSubnetNumber != part || link->Range() != TRange::Shut || link->IsReliefDevice())
+      continue;
+    link->Enter(link->FirstRange());
+    link->FPressureLoss = 0;  // what it kept back would drive any flow
+  }
 }
 
 bool TControllers::Prepare() {

@@ -138,18 +138,22 @@ bool TSolveRun::LetSeparatorsStandAside() {
   return true;
 }
 
+std::vector<char> TSolveRun::FindFedNodes() {
+  return SpreadFrom([](const TBaseNode& node) { return node.FKind == ekKnownPressure; },
+                    [this](const TResistancePipe& pipe, const TBaseNode& from) {
+                      // Through a one-way without flow nothing comes from behind, open or shut.
+                      const TControllerLink* link = ControllerOf(pipe);
+                      const bool isBehind =
+                          link && link->HasDirection() && pipe.FDemandNode == &from &&
+                          std::abs(pipe.FMassFlow) < FContext.Options.AssumedZeroFlow;
+                      return !isBehind && FollowsPressures(pipe, from);
+                    });
+}
+
 TResistancePipe* TSolveRun::FindDeviceToLift() {
   // What lies between shut valves has any pressure, and lifts none of them. A machine that sends a
-  // set flow finds the pressure for it. Through a one-way without flow nothing comes from behind,
-  // be it open or shut.
-  const std::vector<char> isFed = SpreadFrom(
-      [](const TBaseNode& node) { return node.FKind == ekKnownPressure; },
-      [this](const TResistancePipe& pipe, const TBaseNode& from) {
-        const TControllerLink* link = ControllerOf(pipe);
-        const bool isBehind = link && link->HasDirection() && pipe.FDemandNode == &from &&
-                              std::abs(pipe.FMassFlow) < FContext.Options.AssumedZeroFlow;
-        return !isBehind && FollowsPressures(pipe, from);
-      });
+  // set flow finds the pressure for it.
+  const std::vector<char> isFed = FindFedNodes();
   SettleIdleParts();
   const auto pressureAt = [&](const TBaseNode& node) {
     const bool isIdle = node.FAttachedPipes.empty();
@@ -209,11 +213,19 @@ TResistancePipe* TSolveRun::FindDeviceToLift() {
   return found;
 }
 
+void TSolveRun::LevelUnfedNodes(double pressure) {
+  const std::vector<char> isFed = FindFedNodes();
+  for (TBaseNode* node : FObjects.Nodes)
+    if (!isFed[node->FInternalNumber])
+      node->SetStagnationPressure(std::max(pressure, node->AtmosphericPressure()));
+}
+
 bool TSolveRun::UpdateReliefDevices() {
   if (!FHasReliefDevice) return false;
   // One at a time, since that may be enough.
   TResistancePipe* lifted = FindDeviceToLift();
   if (!lifted) return false;
+  LevelUnfedNodes(lifted->Inlet().StagnationPressure);
   lifted->Lift();
   FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
   if (lifted->FStatus == esClosed) Reopen({lifted});

@@ -233,7 +233,11 @@ class TSolveRun {
   // What is fed from behind, or has no way on for what it parts, is full: one phase leaves with the
   // other.
   bool LetSeparatorsStandAside();
+  // Whether a known pressure tells that of a node, by internal number.
+  std::vector<char> FindFedNodes();
   TResistancePipe* FindDeviceToLift();  // the one with most pressure for it, or null
+  // Lets the others begin with this pressure. Theirs may be any, and would drive any flow.
+  void LevelUnfedNodes(double pressure);
   bool UpdateReliefDevices();
   bool GiveUpTasks();
   // Solids settle in one of several ways or in another, and each is a solution. Where one leaves

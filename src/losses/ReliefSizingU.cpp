@@ -188,7 +188,7 @@ double GasFlux(const TReliefInput& input, const TPipeFluid& fluid, double pressu
   if (!(z > 0 && z <= LargestCompressibility)) z = LargestCompressibility;
   const double density = idealShare * pressure / z;
 
-  const double flux = NozzleFlux(k, density, pressure, input.BackPressure);
+  double flux = NozzleFlux(k, density, pressure, input.BackPressure);
   if (input.IsIso) return flux;
   // API 520 part I: Kb stands for all that a back pressure does to a balanced valve, and for others
   // where the flow is critical.
@@ -198,7 +198,10 @@ double GasFlux(const TReliefInput& input, const TPipeFluid& fluid, double pressu
     const double superheat = fluid.BoilingPoint(relieving) > input.Temperature - 2
                                  ? 1
                                  : GetSteamSuperheatFactor(input.Temperature, relieving / Bar);
+    const double ofNozzle = critical;
     critical = napier * pressure * NapierCorrection(pressure) * superheat;
+    // It passes no less all at once where its flow is critical no more.
+    flux *= std::max(critical / ofNozzle, 1.0);
   }
   if (isCritical || input.IsBalanced) critical *= input.BackPressureCorrection;
   return isCritical ? critical : std::min(critical, flux);

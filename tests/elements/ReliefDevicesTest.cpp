@@ -270,6 +270,23 @@ TEST(ReliefDevices, LiftBehindAnotherByTheirOwnSetPressure) {
       }
 }
 
+// By Napier's formula while it is critical, and by that of a nozzle from then on.
+TEST(ReliefValves, PassSteamWithoutALeapWhereItChokesNoMore) {
+  for (const double temperature : {200.0, 230.0}) {
+    const TPropertyValues steam{{fmFluid, "water"}, {fmBoundaryTemperature, temperature}};
+    double last = 0;
+    for (double behind = 4.2; behind > 3.4; behind -= 0.02) {
+      TElementFixture net;
+      net.Equipment("v", 1101, TAddInfoReliefValve(), SetAt(5, {{fmReliefValveOrificeLetter, 3}}));
+      net.Pressure("s", 7, steam).Pressure("t", behind, steam);
+      net.Line("s", "v", 0.1, 200).Line("v", "t", 0.1, 300).Solve();
+      const double flow = net.FlowOf("s-v");
+      EXPECT_NEAR(flow, last > 0 ? last : flow, 0.002 * flow) << behind << " " << temperature;
+      last = flow;
+    }
+  }
+}
+
 TEST(ReliefDevices, OpenTheWayBehindThem) {
   // Nothing but rounding moves the gas there until they lift.
   struct TCase {

@@ -206,6 +206,12 @@ TControllerLink::TRange TVirtualReliefDevice::Next(TRange range, const TPoint& p
 
 // --- Relief valves
 
+bool TVirtualReliefDevice::IsOvertaxed(const TPoint& point) const {
+  constexpr double rounding = 1e-6;
+  return FIsReliefValve && Range() == TRange::Holding && IsGasPhase(Inlet().PhaseState) &&
+         point.Flow > (1 + rounding) * LiftedFlow(point.Supply, 0);
+}
+
 double TVirtualReliefDevice::LiquidViscosity() const {
   const int phase = Inlet().PhaseState;
   return IsGasPhase(phase) || IsTwoPhase(phase) ? 0 : InletViscosity();

@@ -21,6 +21,7 @@ class TVirtualReliefDevice final : public TVirtualSonicSizeChange {
   TRange Next(TRange range, const TPoint& point, bool isKept) const override;
   bool HasDirection() const override { return FKnowsInlet && (FIsReliefValve || !FHasLifted); }
   bool CanShut() const override { return FIsReliefValve; }
+  bool IsOvertaxed(const TPoint& point) const override;
   bool IsReliefDevice() const override { return true; }
   bool TellsOfGain() const override { return FAutoSize != 0; }
   void KeepInlet() override;

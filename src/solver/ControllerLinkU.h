@@ -58,6 +58,10 @@ class TControllerLink : public TResistancePipe {
   virtual bool YieldsToUsers() const { return false; }
   virtual void Yield() {}
 
+  // Whether others would send more through it than it lets pass at that pressure, and have to give
+  // way.
+  virtual bool IsOvertaxed(const TPoint& /*point*/) const { return false; }
+
   // Whether conditions rule the link and not its loss and derivative, as with other links. The
   // equations decide it for links that may leave their range.
   bool IsRuled() const { return FIsWatched || FRange != TRange::Open || IsRuledWhenOpen(); }

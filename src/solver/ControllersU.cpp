@@ -355,9 +355,10 @@ bool TControllers::ChangeRanges(bool areKept, bool isFree) {
       const auto isTurned = [&] {
         return row.Link->HasDirection() && point.Flow < -FContext.Options.AssumedZeroFlow;
       };
-      const bool leavesTurn = row.Range == TRange::Shut && !row.IsKept &&
-                              (isTurned() || IsSuckedThrough(*row.Link, point.Flow));
-      if (!leavesTurn || row.Misses > MostMisses) continue;
+      const bool leavesTurn = row.Range == TRange::Shut
+                                  ? isTurned() || IsSuckedThrough(*row.Link, point.Flow)
+                                  : !FIsDriven && row.Link->IsOvertaxed(point);
+      if (row.IsKept || !leavesTurn || row.Misses > MostMisses) continue;
       ++row.Misses;
     } else {
       // A machine that had to stop would only stop the others in turn if it began again at once.

@@ -270,6 +270,27 @@ TEST(ReliefDevices, LiftBehindAnotherByTheirOwnSetPressure) {
       }
 }
 
+// Two in a line pass what the first one lets through, whichever was asked first, and the next one
+// takes no more pressure for that than it needs.
+TEST(ReliefValves, PassInALineWhatTheLeastOfThemDoes) {
+  const TPropertyValues gas{{fmFluid, "methane"}, {fmBoundaryTemperature, 20.0}};
+  const TPropertyValues orifice{{fmReliefValveOrificeLetter, 4}};
+  const auto solve = [&](TElementFixture& net, const char* next, double length) {
+    net.Equipment("a", 1101, TAddInfoReliefValve(), SetAt(2.7, orifice));
+    net.Element("vent", 304).Pressure("s", 8, gas);
+    net.Line("s", "a", 25, 88).Line("a", next, length, 132).Line(next, "vent", 4, 159).Solve();
+    return net.FlowOf("s-a");
+  };
+  for (const double length : {10, 30, 70}) {
+    TElementFixture alone, line;
+    alone.Junction("j");
+    line.Equipment("b", 1101, TAddInfoReliefValve(), SetAt(7.4, orifice));
+    const double flow = solve(alone, "j", length);
+    EXPECT_NEAR(solve(line, "b", length), flow, 1e-3 * flow) << length;
+    EXPECT_LT(line.Result("b", fmStagnationPressure), 2e5) << length;
+  }
+}
+
 // By Napier's formula while it is critical, and by that of a nozzle from then on.
 TEST(ReliefValves, PassSteamWithoutALeapWhereItChokesNoMore) {
   for (const double temperature : {200.0, 230.0}) {

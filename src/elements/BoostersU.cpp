@@ -23,6 +23,8 @@ constexpr int MostEvacuated = 10;
 // So often a booster that passes a flow of its own begins anew after it had to stop.
 constexpr int MostTrials = 3;
 constexpr int MostStartsWithGas = 20;
+// Of what a displacement pump displaces, what passes in spite of all that slips back.
+constexpr double LeastShare = 0.1;
 
 const TResistancePipe* NeighbourOf(const TResistancePipe& link, const TBaseNode& node) {
   for (const TResistancePipe* pipe : node.FAttachedPipes)
@@ -450,10 +452,21 @@ void TVirtualFlowBooster::Replace(TBaseNode& node, const TElementRow& element,
                                   TSolverNetwork& network) {
   ReplaceNode(node, element.Integer(fmDirectionalExitPipeNumber), network);
   ReadBooster(element);
-  Enter(FirstRange());
+  BeginAnew();
+}
+
+void TVirtualFlowBooster::BeginAnew() {
+  FHasYielded = false;
+  Enter(TRange::Holding);
+}
+
+void TVirtualFlowBooster::Yield() {
+  FHasYielded = true;
+  Enter(TRange::Shut);
 }
 
 TControllerLink::TRange TVirtualFlowBooster::Next(TRange range, const TPoint&, bool isKept) const {
+  if (FHasYielded) return TRange::Shut;
   // One that others stop again and again would stop them in turn.
   if (range == TRange::Shut && TimesShut() > MostTrials) return range;
   // Where the flow is somebody else's, no pressure of this one's follows from it.
@@ -483,7 +496,8 @@ bool TVirtualAutoBoosterFlow::IsStarved() const {
 
 TControllerLink::TRange TVirtualAutoBoosterFlow::Next(TRange range, const TPoint& point,
                                                       bool isKept) const {
-  return IsStarved() ? TRange::Open : TVirtualFlowBooster::Next(range, point, isKept);
+  return IsStarved() && !HasYielded() ? TRange::Open
+                                      : TVirtualFlowBooster::Next(range, point, isKept);
 }
 
 TControllerLink::TCondition TVirtualAutoBoosterFlow::OpenCondition() const {
@@ -539,18 +553,21 @@ double TVirtualPDPump::SlipCoefficient() const {
 }
 
 TVirtualPDPump::TDelivery TVirtualPDPump::Delivery() const {
-  constexpr double leastShare = 0.1;
   const double displaced = DisplacedFlow();
   const double slip = SlipCoefficient();
   const double flow = displaced + slip * Point().Drop();
-  if (flow < leastShare * displaced) return {.Flow = leastShare * displaced, .IsLeast = true};
+  if (flow < LeastShare * displaced) return {.Flow = LeastShare * displaced, .IsLeast = true};
   // The tangent would lead below that, to a machine that stands still against a shut valve.
-  if (flow < 2 * leastShare * displaced) return {.Flow = flow};
+  if (flow < 2 * LeastShare * displaced) return {.Flow = flow};
   return {.Flow = flow, .Slip = slip};
 }
 
 double TVirtualPDPump::DeliveryMassFlow() const {
   return Inlet().Density * Delivery().Flow;
+}
+
+double TVirtualPDPump::LeastFlow() const {
+  return SlipCoefficient() > 0 ? LeastShare * Inlet().Density * DisplacedFlow() : LargestFlow();
 }
 
 TControllerLink::TCondition TVirtualPDPump::HeldCondition() const {

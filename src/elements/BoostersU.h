@@ -126,8 +126,11 @@ class TVirtualFlowBooster : public TVirtualBooster {
  public:
   using TVirtualBooster::TVirtualBooster;
   void Replace(TBaseNode& node, const TElementRow& element, TSolverNetwork& network) override;
-  TRange FirstRange() const override { return TRange::Holding; }
+  void BeginAnew() override;
   double LargestFlow() const override { return DeliveryMassFlow(); }
+  double LeastFlow() const override { return LargestFlow(); }
+  bool YieldsToUsers() const override { return !FHasYielded && LeastFlow() > 0; }
+  void Yield() override;
   TRange Next(TRange range, const TPoint& point, bool isKept) const override;
   // It passes its flow or nothing, and nobody can tell what pressure stands behind it then.
   bool PassesRest() const override { return false; }
@@ -140,6 +143,10 @@ class TVirtualFlowBooster : public TVirtualBooster {
   // Negative where the network has pressure to spare.
   double PressureRise() const override { return -FPressureLoss; }
   int ShutWarning() const override { return swDesignFlowNotPossible; }
+  bool HasYielded() const { return FHasYielded; }
+
+ private:
+  bool FHasYielded = false;
 };
 
 // To be chosen for a flow. Open, it takes what a gas in its suction pipe can be made to bring.
@@ -169,6 +176,7 @@ class TVirtualAutoBoosterFlow final : public TVirtualFlowBooster {
 class TVirtualPDPump : public TVirtualFlowBooster {
  public:
   using TVirtualFlowBooster::TVirtualFlowBooster;
+  double LeastFlow() const override;
 
  protected:
   void ReadBooster(const TElementRow& element) override;
@@ -194,6 +202,8 @@ class TVirtualPDPump : public TVirtualFlowBooster {
 class TVirtualPDCompressor final : public TVirtualPDPump {
  public:
   using TVirtualPDPump::TVirtualPDPump;
+  // The thinner the gas that it takes in, the less.
+  double LeastFlow() const override { return 0; }
   double GetPressureLoss() override;
   TRange Next(TRange range, const TPoint& point, bool isKept) const override;
   bool HasTurned() const override { return FEvacuatedCount > 0 || TVirtualPDPump::HasTurned(); }

@@ -18,12 +18,14 @@ class TControllerLink : public TResistancePipe {
     Turned    // open, and passed the other way: it is about to be turned round
   };
   TRange Range() const { return FRange; }
-  virtual TRange FirstRange() const { return TRange::Open; }
   void Enter(TRange range, bool isKept = true) {
     if (range == TRange::Shut && FRange != TRange::Shut) ++FTimesShut;
     FRange = range;
     FMisses = isKept ? 0 : FMisses + 1;
   }
+
+  // In the range that it is in before anything is known.
+  virtual void BeginAnew() { Enter(TRange::Open); }
 
   // A flow through the link, kg/s, and the stagnation pressures at its ends, Pa.
   struct TPoint {
@@ -54,7 +56,9 @@ class TControllerLink : public TResistancePipe {
   bool FixesFlow() const;  // whatever the pressures are
   // The most that it lets through, whatever the pressures are, kg/s.
   virtual double LargestFlow() const { return std::numeric_limits<double>::infinity(); }
-  // Whether it would rather pass more than leave users without.
+  // And the least, where it passes anything.
+  virtual double LeastFlow() const { return 0; }
+  // Whether it would rather pass more, or a machine nothing, than leave users without.
   virtual bool YieldsToUsers() const { return false; }
   virtual void Yield() {}
 

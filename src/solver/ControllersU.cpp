@@ -70,7 +70,7 @@ void TControllers::OpenShut(int part) {
   for (TControllerLink* link : FLinks) {
     if (link->FSubnetNumber != part || link->Range() != TRange::Shut || link->IsReliefDevice())
       continue;
-    link->Enter(link->FirstRange());
+    link->BeginAnew();
     link->FPressureLoss = 0;  // what it kept back would drive any flow
   }
 }

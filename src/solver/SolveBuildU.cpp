@@ -58,6 +58,10 @@ void ClearResults(const TElementRow& element) {
   element.SetFloats({fmInternalFlow, fmInFlow, fmOutFlow}, 0);
 }
 
+bool IsMachine(const TControllerLink& link) {
+  return link.OneWay() == TResistancePipe::TOneWay::Booster;
+}
+
 // Of a relief device that has yet to lift.
 bool StaysShut(const TControllerLink& link) {
   return link.IsReliefDevice() && link.Range() == TControllerLink::TRange::Shut &&
@@ -106,6 +110,7 @@ bool TSolveRun::BuildNetwork() {
   for (const bool isFed : {true, false})
     while (CutOffGreediest(isFed)) hasCut = true;
   if (hasCut) Rebuild();
+  StopMachines();
   return FErrors.empty();
 }
 
@@ -610,7 +615,7 @@ bool TSolveRun::YieldToUsers() {
   return hasYielded;
 }
 
-double TSolveRun::MissingShare(TLargestFlow& largest, bool isFed, bool mayGiveWay) const {
+double TSolveRun::MissingShare(TLargestFlow& largest, bool isFed, TMachines machines) const {
   constexpr double anything = std::numeric_limits<double>::infinity();
   const int vessels = FPartCount;
   const int users = vessels + 1;
@@ -633,41 +638,42 @@ double TSolveRun::MissingShare(TLargestFlow& largest, bool isFed, bool mayGiveWa
     const int demand = PlaceOf(*pipe->FDemandNode);
     // Nobody relies on a relief device before it has lifted, or on what the pressures have shut.
     if (!link || supply == demand) continue;
+    const bool mayGiveWay = machines == TMachines::GiveWay;
     if (!mayGiveWay && (StaysShut(*link) || IsShut(*pipe))) continue;
-    const bool isMachine = link->OneWay() == TResistancePipe::TOneWay::Booster;
     double flow = link->LargestFlow();
-    if (isMachine && std::isfinite(flow) && !mayGiveWay) {
-      take(supply, flow);
-      take(demand, -flow);
-      continue;
+    if (IsMachine(*link) && std::isfinite(flow) && !mayGiveWay) {
+      const double set = machines == TMachines::PassLeast ? link->LeastFlow() : flow;
+      take(supply, set);
+      take(demand, -set);
+      if (set == flow) continue;
     }
-    if (isMachine || link->IsReliefDevice()) flow = anything;
-    if (isFed || !link->HasDirection()) largest.Join(supply, demand, flow);
-    if (!isFed || !link->HasDirection()) largest.Join(demand, supply, flow);
+    if (IsMachine(*link) || link->IsReliefDevice()) flow = anything;
+    if (isFed || !link->HasDirection()) largest.Join(demand, supply, flow);
+    if (!isFed || !link->HasDirection()) largest.Join(supply, demand, flow);
   }
   double missing = 0;
   for (int place = 0; place < FPartCount; ++place) {
-    if (given[place] > 0) largest.Join(vessels, place, given[place]);
-    if (taken[place] > 0) largest.Join(place, users, taken[place]);
+    if (given[place] > 0) largest.Join(place, vessels, given[place]);
+    if (taken[place] > 0) largest.Join(users, place, taken[place]);
     missing += taken[place];
   }
-  missing -= largest.Find(vessels, users);
+  missing -= largest.Find(users, vessels);
   double wanted = 0;
   for (int place = 0; place < FPartCount; ++place)
-    if (!largest.IsReached(place)) wanted += taken[place];
+    if (largest.IsReached(place)) wanted += taken[place];
   return wanted > 0 ? missing / wanted : 0;
 }
 
 bool TSolveRun::YieldToUsers(bool isFed) {
   constexpr double tolerance = 1e-6;
   TLargestFlow largest(FPartCount + 2);
-  if (MissingShare(largest, isFed, false) <= tolerance) return false;
+  if (MissingShare(largest, isFed, TMachines::PassAll) <= tolerance) return false;
 
   std::vector<TControllerLink*> tooSmall;
   double most = 0;
   for (TResistancePipe* pipe : FObjects.Pipes) {
     TControllerLink* link = ControllerOf(*pipe);
-    const bool isBottleneck = link && link->YieldsToUsers() &&
+    const bool isBottleneck = link && link->YieldsToUsers() && !IsMachine(*link) &&
                               largest.IsReached(PlaceOf(*pipe->FSupplyNode)) !=
                                   largest.IsReached(PlaceOf(*pipe->FDemandNode));
     if (!isBottleneck) continue;
@@ -679,17 +685,48 @@ bool TSolveRun::YieldToUsers(bool isFed) {
   return !tooSmall.empty();
 }
 
+void TSolveRun::StopMachines() {
+  const auto mayStop = [](const TResistancePipe* pipe) {
+    const TControllerLink* link = ControllerOf(*pipe);
+    return link && IsMachine(*link) && link->YieldsToUsers();
+  };
+  if (std::ranges::none_of(FObjects.Pipes, mayStop)) return;
+  do {
+    FindParts(LimitsFlow);
+  } while (StopMachines(true) || StopMachines(false));
+}
+
+bool TSolveRun::StopMachines(bool isFed) {
+  constexpr double tolerance = 1e-6;
+  TLargestFlow largest(FPartCount + 2);
+  if (MissingShare(largest, isFed, TMachines::PassLeast) <= tolerance) return false;
+  std::vector<TControllerLink*> found;
+  double most = 0;
+  for (TResistancePipe* pipe : FObjects.Pipes) {
+    TControllerLink* link = ControllerOf(*pipe);
+    const bool asksBefore = largest.IsReached(PlaceOf(*pipe->FSupplyNode));
+    if (!link || asksBefore == largest.IsReached(PlaceOf(*pipe->FDemandNode))) continue;
+    // There may be a way once a relief device has lifted.
+    if (StaysShut(*link)) return false;
+    if (!IsMachine(*link) || !link->YieldsToUsers() || asksBefore != isFed) continue;
+    found.push_back(link);
+    most = std::max(most, link->LeastFlow());
+  }
+  for (TControllerLink* link : found)
+    if (link->LeastFlow() >= (1 - tolerance) * most) link->Yield();
+  return !found.empty();
+}
+
 bool TSolveRun::CutOffGreediest(bool isFed) {
   constexpr double tolerance = 0.05;  // a volume may weigh a little more or less in the end
   const auto isNarrow = [](const TResistancePipe* pipe) {
     const TControllerLink* link = ControllerOf(*pipe);
-    return link && link->OneWay() != TResistancePipe::TOneWay::Booster &&
-           std::isfinite(link->LargestFlow());
+    return link && !IsMachine(*link) && std::isfinite(link->LargestFlow());
   };
   if (std::ranges::none_of(FObjects.Pipes, isNarrow)) return false;
   FindParts(LimitsFlow);
   TLargestFlow largest(FPartCount + 2);
-  if (MissingShare(largest, isFed, true) <= tolerance) return false;
+  if (MissingShare(largest, isFed, TMachines::GiveWay) <= tolerance) return false;
 
   TBaseNode* greediest = nullptr;
   const auto wanted = [isFed](const TBaseNode& user) {
@@ -697,15 +734,15 @@ bool TSolveRun::CutOffGreediest(bool isFed) {
   };
   for (TBaseNode* node : FObjects.Nodes) {
     const bool isUser = node->FKind == ekKnownFlow && !node->FVirtual && wanted(*node) > 0;
-    if (!isUser || largest.IsReached(PlaceOf(*node))) continue;
+    if (!isUser || !largest.IsReached(PlaceOf(*node))) continue;
     if (!greediest || wanted(*node) > wanted(*greediest)) greediest = node;
   }
   if (!greediest) return false;
   std::vector<TResistancePipe*> tooSmall;
   std::ranges::copy_if(FObjects.Pipes, std::back_inserter(tooSmall), isNarrow);
   std::erase_if(tooSmall, [&](const TResistancePipe* pipe) {
-    return largest.IsReached(PlaceOf(*pipe->FSupplyNode)) != isFed ||
-           largest.IsReached(PlaceOf(*pipe->FDemandNode)) == isFed;
+    return largest.IsReached(PlaceOf(*pipe->FSupplyNode)) == isFed ||
+           largest.IsReached(PlaceOf(*pipe->FDemandNode)) != isFed;
   });
   for (TResistancePipe* pipe : greediest->FAttachedPipes) pipe->FStatus = esClosed;
   RemoveClosedPipes();

@@ -237,6 +237,7 @@ bool TSolveRun::UpdateReliefDevices() {
   // Nothing but rounding may have shut what stood idle behind it.
   FControllers.OpenShut(lifted->FSubnetNumber);
   YieldToUsers();  // those behind it have waited so far
+  StopMachines();
   if (FIsHeated) SetTemperatureLevels();
   FNoConvergeCount = 2;
   return true;

@@ -91,9 +91,15 @@ class TSolveRun {
   // Closes the user who takes most of what cannot be had, however high the pressures are, since the
   // others may have enough then. Whether there was one.
   bool CutOffGreediest(bool isFed);
+  // Lets machines stand still whose set flow comes from nowhere or finds no way on, the largest
+  // first.
+  void StopMachines();
+  bool StopMachines(bool isFed);  // whether there was one
   // Of what users take (isFed) or send beyond all that limits a flow, the share that finds no way.
-  // Machines and relief devices may give way, or pass exactly what they do.
-  double MissingShare(TLargestFlow& largest, bool isFed, bool mayGiveWay) const;
+  // Then tells who still looks for one. Machines pass the flow that they are made for or the least
+  // that they can, or give way as relief devices do.
+  enum class TMachines { PassAll, PassLeast, GiveWay };
+  double MissingShare(TLargestFlow& largest, bool isFed, TMachines machines) const;
   int PlaceOf(const TBaseNode& node) const { return FPartOf[node.FInternalNumber]; }
   // Of all nodes, whether they are reached from where it starts.
   std::vector<char> SpreadFrom(

@@ -517,6 +517,40 @@ TEST(AutoBoosters, AddTheirPressureOrPassTheirFlow) {
   EXPECT_NE(net.TrySolve().Error, ceNone);
 }
 
+TEST(AutoBoosters, StandStillWhereTheirFlowComesFromNowhereOrFindsNoWayOn) {
+  const auto pump = [](TBoosterFixture& net, const char* name, double flow) {
+    net.Node(name, 501, SizedFor(0, flow, 501));
+  };
+  TAddInfoCheckValve check;
+  check.DefinedBy = 1;
+  check.KOrKfValue = 2;
+  // One fills what the other would draw more from: the user there is served all the same.
+  for (const double drawn : {1.5, 5.0}) {
+    TBoosterFixture net;
+    pump(net, "in", 3);
+    pump(net, "out", drawn);
+    net.Pressure("s", 5).Pressure("high", 3).Pressure("low", 1).Flow("u", 1);
+    net.Line("s", "in", 20, 100).Line("in", "u", 20, 100);
+    net.Line("u", "out", 20, 100).Line("out", "high", 20, 100);
+    net.Equipment("check", 801, check).Line("u", "check", 20, 100).Line("check", "low", 20, 100);
+    EXPECT_EQ(net.TrySolve().Error, ceNone) << drawn;
+    const double passed = drawn < 2 ? drawn : 0;
+    EXPECT_NEAR(net.FlowOf("out-high"), passed, 1e-4);
+    EXPECT_NEAR(net.FlowOf("check-low"), 2 - passed, 1e-4);
+    EXPECT_EQ(net.Warnings("out") == "103", passed == 0) << drawn;
+  }
+  // A user who takes less than one sends has a valve beside it.
+  for (const double sent : {1.5, 2.6}) {
+    TBoosterFixture net;
+    pump(net, "p", sent);
+    net.Node("v", 707, SizedFor(0, 3, 501));
+    net.Pressure("s", 5).Flow("u", 2);
+    for (const char* name : {"p", "v"}) net.Line("s", name, 20, 100).Line(name, "u", 20, 100);
+    EXPECT_EQ(net.TrySolve().Error, ceNone) << sent;
+    EXPECT_NEAR(net.FlowOf("p-u"), sent < 2 ? sent : 0, 1e-4);
+  }
+}
+
 // Without losses, from compression at constant entropy: 65 °C behind a compressor of carbon
 // dioxide, where 87 °C would follow from the ratio of its heat capacities. Pumped as a dense liquid
 // it warms, too.

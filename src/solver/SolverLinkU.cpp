@@ -374,7 +374,9 @@ void TResistancePipe::DoFixedHeatTransfer() {
     // once would freeze or boil away what there is, so it may change the temperature by 10 K, and
     // ten times as much in each iteration after that.
     const int steps = Context().IterationCount - Context().HeatTransferStartIteration();
-    const double largest = std::pow(10, steps + 1) * std::abs(FMassFlow) * Inlet().SpecificHeat;
+    constexpr int mostSteps = 4;  // whatever is left of a flow gets no hotter than that
+    const double largest =
+        std::pow(10, std::min(steps, mostSteps) + 1) * std::abs(FMassFlow) * Inlet().SpecificHeat;
     heat = std::clamp(heat, -largest, largest);
   }
   ApplyHeat(HeatedFlow(), heat);

@@ -183,6 +183,8 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   drawAgain("steam", 68274);
   // One such user behind a relief valve, which has to lift all the same.
   drawAgain("air", 81501);
+  // A tee that drove a ring of pipes, since next to nothing flows in one of its legs.
+  drawAgain("air", 71078);
 
   const auto [first, end] = Seeds();
   for (const char* medium : {"water", "cold and warm water", "air", "natural gas", "steam"})

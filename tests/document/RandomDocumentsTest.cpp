@@ -1,5 +1,6 @@
 // Networks of many kinds of elements and fluids, each drawn twice. In another order, and with its
-// pipes the other way round, it is the same network and has the same results.
+// pipes the other way round, it is the same network and has the same results, which keep the laws
+// of NetworkLaws.h.
 //
 // RIVULET_SEEDS=1000-9000 walks further than the tests do every day. With RIVULET_SHRINK=1, too,
 // each network that fails is printed as small as it still does.
@@ -7,6 +8,7 @@
 
 #include <cstdio>
 
+#include "document/NetworkLaws.h"
 #include "document/RandomNetworks.h"
 #include "document/SmallestNetwork.h"
 
@@ -22,6 +24,9 @@ class TRandomDocuments : public ::testing::Test, protected TDocumentFixture {
     EXPECT_NE(one.Result(), ceNotConverged);
     if (one.Result() != other.Result() || one.Result() == ceNotConverged) return false;
     if (one.Result() != crSolved) return true;
+    const std::optional<std::string> broken = TNetworkLaws(draft, one).Broken();
+    EXPECT_FALSE(broken) << *broken;
+    if (broken) return false;
     const double difference = LargestDifference(one.Flows(), other.Flows());
     const bool areAlike = difference < 1e-3 || one.IsBlocked() || other.IsBlocked();
     EXPECT_TRUE(areAlike) << difference;

@@ -4,10 +4,11 @@
 #include <array>
 #include <cstdio>
 
+#include "document/NetworkLaws.h"
 #include "document/RandomNetworks.h"
 #include "foundation/ElementKindsU.h"
 
-enum class TFailure { None, NotConverged, OtherResult, OtherFlows };
+enum class TFailure { None, NotConverged, OtherResult, OtherFlows, BrokenLaw };
 
 // What a network does in one of several drawings, and in which.
 struct TFailedDrawings {
@@ -20,6 +21,8 @@ inline TFailedDrawings FindFailure(const TDraft& draft, unsigned firstOrder) {
   const unsigned drawings = qEnvironmentVariableIsSet("RIVULET_SHAKE") ? 12 : 2;
   TFailedDrawings found;
   TDrawn first(draft, firstOrder);
+  if (first.Result() == crSolved && TNetworkLaws(draft, first).Broken())
+    return {TFailure::BrokenLaw, {firstOrder, firstOrder}};
   const std::vector<double> flows = first.Flows();
   unsigned converged = firstOrder;
   for (unsigned order = firstOrder; order < firstOrder + drawings; ++order) {

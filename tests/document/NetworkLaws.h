@@ -1,0 +1,84 @@
+// What holds in every solved network, whatever it consists of, as its results tell it.
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "document/RandomNetworks.h"
+#include "foundation/ElementKindIdsU.h"
+
+// The pipes that end at a node, with what they bring there.
+struct TPipeEnd {
+  int Pipe = 0;
+  double Flow = 0;      // into the node
+  double Pressure = 0;  // stagnation, Pa
+};
+
+class TNetworkLaws {
+ public:
+  TNetworkLaws(const TDraft& draft, TDrawn& drawn) : FDraft(draft), FDrawn(drawn) {
+    FEnds.resize(draft.Nodes.size());
+    for (size_t i = 0; i < draft.Pipes.size(); ++i) {
+      const TElementRow pipe = drawn.Pipe(i);
+      if (pipe.Integer(fmStatus) == 0) continue;
+      const auto& [from, to] = std::pair(draft.Pipes[i].From, draft.Pipes[i].To);
+      const bool isForwards = pipe.Integer(fmCalculatedExitNodeNumber) == drawn.Node(to).Id();
+      const double flow = pipe.Float(fmInternalFlow);
+      FLargest = std::max(FLargest, flow);
+      FEnds[isForwards ? from : to].push_back({int(i), -flow, pipe.Float(fmStagnationPressure)});
+      FEnds[isForwards ? to : from].push_back({int(i), flow, pipe.Float(fmOutStagnationPressure)});
+    }
+  }
+
+  // The first one that is broken, and where.
+  std::optional<std::string> Broken() const {
+    for (size_t i = 0; i < FEnds.size(); ++i)
+      if (const char* law = BrokenAt(i))
+        return law + std::string(" at node ") + std::to_string(i) + " of kind " +
+               std::to_string(FDrawn.Node(i).Kind());
+    return {};
+  }
+
+ private:
+  static constexpr double Rounding = 2e-3;  // of the largest flow
+  static constexpr double LeastGain = 300;  // Pa
+
+  const char* BrokenAt(size_t number) const {
+    const std::vector<TPipeEnd>& ends = FEnds[number];
+    const TElementRow node = FDrawn.Node(number);
+    const int kind = node.Kind();
+    if (node.Integer(fmStatus) == 0 || ends.empty()) return nullptr;
+    double sum = 0;
+    for (const TPipeEnd& end : ends) sum += end.Flow;
+    if (kind / 100 == egBoundaries) return BrokenAtBoundary(node, sum);
+    if (std::abs(sum) > Rounding * FLargest) return "Mass is lost or gained";
+    if (ends.size() != 2 || kind / 100 == egBoosters) return nullptr;
+    const bool isTurned = ends[0].Flow < 0;
+    const TPipeEnd &in = ends[isTurned], &out = ends[!isTurned];
+    if (in.Flow < Rounding * FLargest) return nullptr;
+    if (out.Pressure > in.Pressure + LeastGain) return "Pressure is gained";
+    if (kind / 100 == egCheckValves && out.Pipe != FDraft.Nodes[number].ExitPipe)
+      return "A check valve lets something back";
+    return nullptr;
+  }
+
+  // Unless a warning says so.
+  const char* BrokenAtBoundary(const TElementRow& node, double flow) const {
+    if (!node.Text(fmComponentWarnings).isEmpty()) return nullptr;
+    if (node.Kind() == ekKnownPressure) {
+      const double pressure = node.Float(fmStagnationPressure);
+      const double missing = node.Float(fmBoundaryPressure) * 1e5 - pressure;
+      if (std::abs(missing) > 0.01 * pressure) return "A pressure is not kept";
+    }
+    if (node.Kind() == ekKnownFlow) {
+      const double missing = node.Float(fmBoundaryFlow) - std::abs(flow);
+      if (std::abs(missing) > Rounding * FLargest) return "A flow is not kept";
+    }
+    return nullptr;
+  }
+
+  const TDraft& FDraft;
+  TDrawn& FDrawn;
+  std::vector<std::vector<TPipeEnd>> FEnds;  // by node
+  double FLargest = 1e-3;                    // kg/s
+};

@@ -99,6 +99,8 @@ TEST_F(TRandomDocuments, AreTheSameInWhateverOrderTheyAreDrawn) {
   for (const unsigned seed : {4107, 8030}) drawAgain("cold and warm water", true, seed);
   // Users whom nobody feeds once the valve before them lets too little through.
   drawAgain("air", true, 60806);
+  // A user who choked while his pipe was all but empty, and then took a hundred times his flow.
+  drawAgain("wet steam", true, 155);
   // Two ways for a slurry, of which only one keeps moving.
   for (const unsigned seed : {2609, 9828}) drawAgain("slurry", false, seed);
   drawAgain("slurry", true, 1712);

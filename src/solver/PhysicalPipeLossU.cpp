@@ -307,7 +307,8 @@ bool TPhysicalPipe::UpdateChokedExit(const TGasPipeResult& choked) {
   // On its way in, the gas that joins a liquid may be alone here for an iteration or two. A flow
   // that chokes only then would release its boundary and choke again without end.
   if (isKnownFlow && isChoked && !boundary.FIsSonic && !Context().CanConverge()) return false;
-  if (isChoked != boundary.FIsSonic && !isShared) FBoundaryHasChanged = isKnownFlow;
+  // One who choked before another pipe reached him gets his flow back, too.
+  if (isChoked != boundary.FIsSonic && !(isChoked && isShared)) FBoundaryHasChanged = isKnownFlow;
   if (!isChoked) {
     if (boundary.FIsSonic) boundary.ReleaseChoked();
     FSonicState = TSonicState::ssBelowSonic;

@@ -70,10 +70,9 @@ class TNetworkLaws {
       const double missing = node.Float(fmBoundaryPressure) * 1e5 - pressure;
       if (std::abs(missing) > 0.01 * pressure) return "A pressure is not kept";
     }
-    if (node.Kind() == ekKnownFlow) {
-      const double missing = node.Float(fmBoundaryFlow) - std::abs(flow);
-      if (std::abs(missing) > Rounding * FLargest) return "A flow is not kept";
-    }
+    // Where a user gets less, what keeps it back has the warning.
+    const double excess = std::abs(flow) - node.Float(fmBoundaryFlow);
+    if (node.Kind() == ekKnownFlow && excess > 0.01 * FLargest) return "A user gets too much";
     return nullptr;
   }
 

@@ -6,6 +6,8 @@
 #include <QPainter>
 #include <QPushButton>
 #include <algorithm>
+#include <functional>
+#include <vector>
 
 #include "app/controls/DialogU.h"
 #include "app/controls/LookU.h"
@@ -148,9 +150,11 @@ class TDefinePipeConnectionsForm : public TDialog {
     Content().addLayout(both);
     AddAtLeft(Text("_FlowReset", "&Reset to Defaults"), [this] { Reset(); });
 
+    std::vector<int> numbers;
     for (const TAccumulatorAttachedPipe& pipe : FPipes)
-      if (pipe.PipeNumber < 0) FPipe->addItem(QString::number(pipe.PipeNumber), pipe.PipeNumber);
-    FPipe->model()->sort(0);
+      if (pipe.PipeNumber < 0) numbers.push_back(pipe.PipeNumber);
+    std::ranges::sort(numbers, std::greater());
+    for (const int number : numbers) FPipe->addItem(QString::number(number), number);
     FPipe->setCurrentIndex(0);
     AddRows();
     connect(FPipe, &QComboBox::currentIndexChanged, this, [this] { ShowPipe(); });

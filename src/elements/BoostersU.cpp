@@ -555,11 +555,13 @@ double TVirtualPDPump::SlipCoefficient() const {
 TVirtualPDPump::TDelivery TVirtualPDPump::Delivery() const {
   const double displaced = DisplacedFlow();
   const double slip = SlipCoefficient();
+  const double least = LeastShare * displaced;
   const double flow = displaced + slip * Point().Drop();
-  if (flow < LeastShare * displaced) return {.Flow = LeastShare * displaced, .IsLeast = true};
-  // The tangent would lead below that, to a machine that stands still against a shut valve.
-  if (flow < 2 * LeastShare * displaced) return {.Flow = flow};
-  return {.Flow = flow, .Slip = slip};
+  if (flow < least) return {.Flow = least, .IsLeast = true};
+  // Near it the whole tangent would lead below, to a machine that stands still. With none at all
+  // two of them in a line would drive each other's pressure up and down.
+  constexpr double leastTangent = 0.3;
+  return {.Flow = flow, .Slip = std::clamp((flow - least) / least, leastTangent, 1.0) * slip};
 }
 
 double TVirtualPDPump::DeliveryMassFlow() const {

@@ -193,6 +193,17 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   // A tee that drove a ring of pipes, since next to nothing flows in one of its legs.
   drawAgain("air", 71078);
 
+  // A lifted relief valve that gained pressure from water which passed it the wrong way.
+  drawAgain("cold and warm water", 65757);
+  // Lines to shut relief valves that had not come to rest when one of them lifted.
+  drawAgain("cold and warm water", 71199);
+  drawAgain("water", 62598);
+  // Displacement pumps that suck at a shut relief valve, or send too little against one to lift it.
+  drawAgain("cold and warm water", 64749);
+  drawAgain("cold and warm water", 34128);
+  // A tee that gave up its losses before a way to it opened again.
+  drawAgain("cold and warm water", 71065);
+
   const auto [first, end] = Seeds();
   for (const char* medium : {"water", "cold and warm water", "air", "natural gas", "steam"})
     DrawTwice(Medium(medium), TElements::Further, first, end);

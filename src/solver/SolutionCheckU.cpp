@@ -18,10 +18,9 @@ class TSolutionCheck {
   TSolutionCheck(const TSolverNetwork& network, std::span<TResistancePipe* const> idleLinks,
                  const TSolveContext& context)
       : FNetwork(network), FIdleLinks(idleLinks), FContext(context) {
-    double largest = 0;
     for (const TResistancePipe* link : network.Pipes)
-      largest = std::max(largest, std::abs(link->FMassFlow));
-    FNegligibleFlow = NegligibleShare * largest + context.Options.AssumedZeroFlow;
+      FLargestFlow = std::max(FLargestFlow, std::abs(link->FMassFlow));
+    FNegligibleFlow = NegligibleShare * FLargestFlow + context.Options.AssumedZeroFlow;
     FTrickle = FNegligibleFlow + TControllers::LargestTrickle(network, context.Options);
   }
 
@@ -176,6 +175,11 @@ class TSolutionCheck {
     if (std::abs(point.Flow) <= FTrickle) point.Flow = 0;
     const auto next = controller->Next(controller->Range(), point, true);
     Expect("a controller stays as it is", next == controller->Range() ? 0 : 2, link);
+    // Light gas near the pressure outside trickles through anything.
+    constexpr double leastShare = 0.01;
+    if (controller->Range() == TControllerLink::TRange::Shut && !controller->OpensEitherWay())
+      Expect("nothing passes what is shut",
+             std::abs(point.Flow) / (leastShare * FLargestFlow + FTrickle), link);
     OpeningsPassWhatTheyCan(*controller);
   }
 
@@ -251,6 +255,7 @@ class TSolutionCheck {
   const TSolverNetwork& FNetwork;
   const std::span<TResistancePipe* const> FIdleLinks;
   const TSolveContext& FContext;
+  double FLargestFlow = 0;
   double FNegligibleFlow = 0;
   double FTrickle = 0;  // up to which controllers take a flow for none
   std::vector<TSolver::TFlaw> FFlaws;

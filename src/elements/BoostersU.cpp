@@ -560,7 +560,7 @@ TVirtualPDPump::TDelivery TVirtualPDPump::Delivery() const {
   if (flow < least) return {.Flow = least, .IsLeast = true};
   // Near it the whole tangent would lead below, to a machine that stands still. With none at all
   // two of them in a line would drive each other's pressure up and down.
-  constexpr double leastTangent = 0.3;
+  constexpr double leastTangent = 0.6;
   return {.Flow = flow, .Slip = std::clamp((flow - least) / least, leastTangent, 1.0) * slip};
 }
 

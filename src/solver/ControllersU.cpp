@@ -44,21 +44,31 @@ void TControllers::FindPushed() {
   };
   FIsPushed.assign(FNetwork.Nodes.size(), false);
   std::vector<const TBaseNode*> reached;
-  const auto reach = [&](const TBaseNode* node) {
-    if (FIsPushed[node->FInternalNumber]) return;
-    FIsPushed[node->FInternalNumber] = true;
+  const auto mark = [&](const TBaseNode* node, bool isPushed) {
+    if (bool(FIsPushed[node->FInternalNumber]) == isPushed) return;
+    FIsPushed[node->FInternalNumber] = isPushed;
     reached.push_back(node);
   };
+  const auto spread = [&](bool isPushed) {
+    for (size_t i = 0; i < reached.size(); ++i)
+      for (const TResistancePipe* pipe : reached[i]->FAttachedPipes) {
+        const bool isFrom = pipe->FSupplyNode == reached[i];
+        const TControllerLink* link = ControllerOf(*pipe);
+        const bool leadsAway = isFrom && link && link->HasDirection();
+        if (pipe->IsReliefDevice() || isMachine(pipe) || (leadsAway && !isPushed)) continue;
+        mark(isFrom ? pipe->FDemandNode : pipe->FSupplyNode, isPushed);
+      }
+    reached.clear();
+  };
   for (const TControllerLink* link : FLinks)
-    if (isMachine(link)) reach(link->FDemandNode);
+    if (isMachine(link)) mark(link->FDemandNode, true);
   for (const TBaseNode* node : FNetwork.Nodes)
-    if (node->FKind == ekKnownFlow && node->FMassFlow < 0) reach(node);
-  for (size_t i = 0; i < reached.size(); ++i)
-    for (const TResistancePipe* pipe : reached[i]->FAttachedPipes) {
-      if (pipe->IsReliefDevice() || isMachine(pipe)) continue;
-      reach(pipe->FSupplyNode);
-      reach(pipe->FDemandNode);
-    }
+    if (node->FKind == ekKnownFlow && node->FMassFlow < 0) mark(node, true);
+  spread(true);
+  // Where a vessel takes what is sent, no pressure rises for it.
+  for (const TBaseNode* node : FNetwork.Nodes)
+    if (node->FKind == ekKnownPressure) mark(node, false);
+  spread(false);
 }
 
 bool TControllers::IsSuckedThrough(const TControllerLink& link, double flow) const {

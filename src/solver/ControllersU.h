@@ -87,7 +87,7 @@ class TControllers {
   TNodalEquations& FEquations;
   int FUnknownCount = 0;
   std::vector<TControllerLink*> FLinks;
-  std::vector<char> FIsPushed;  // of nodes, whether machines or boundaries send a set flow there
+  std::vector<char> FIsPushed;  // of nodes, whether a set flow raises the pressure there
   std::vector<std::pair<TControllerLink*, const TBaseNode*>> FWaysIn;  // with the inlets they need
 
   // Of the present step.

@@ -203,6 +203,9 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   drawAgain("cold and warm water", 34128);
   // A tee that gave up its losses before a way to it opened again.
   drawAgain("cold and warm water", 71065);
+  // Pumps in a ring with a shut relief device, beside a vessel that takes what they send.
+  drawAgain("water", 80647);
+  drawAgain("air", 81226);
 
   const auto [first, end] = Seeds();
   for (const char* medium : {"water", "cold and warm water", "air", "natural gas", "steam"})

@@ -151,9 +151,14 @@ class TSolutionCheck {
     const double loss = link.FMassFlow == 0 ? 0 : link.FPressureLoss;
     const double arriving =
         link.Inlet().StagnationPressure + link.ElevationPressureDifference() - loss;
-    Expect("the ends of a link differ by its loss",
-           std::abs(arriving - link.FDemandNode->FState.StagnationPressure) / AllowedPressure(link),
-           link);
+    const double end = link.FDemandNode->FState.StagnationPressure;
+    const double missing = end - arriving;
+    double allowed = AllowedPressure(link);
+    // A gas that chokes may leave with any pressure above that of the node, but with none below.
+    constexpr double most = 0.05;  // of the pressure
+    if (missing > 0)
+      allowed = std::min(allowed, most * std::max(link.Inlet().StagnationPressure, end));
+    Expect("the ends of a link differ by its loss", std::abs(missing) / allowed, link);
   }
 
   void OpenWaysCarryFlow(const TResistancePipe& link) {

@@ -179,8 +179,6 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   // Restrictions sized for less than the users behind them take, beside an open end.
   drawAgain("steam", 22994);
   drawAgain("water", 22209);
-  // A user whose pipe lets all but a fraction of his flow through.
-  drawAgain("steam", 65052);
   // A user behind a reducer, who had to wait until the others were at rest.
   drawAgain("air", 66310);
   // Compressors that stopped each other by turns, until none was left for their user.

@@ -39,9 +39,6 @@ void TControllers::Restart(int unknownCount) {
 void TControllers::FindPushed() {
   FIsPushed.clear();
   if (std::ranges::none_of(FLinks, &TControllerLink::IsReliefDevice)) return;
-  const auto isMachine = [](const TResistancePipe* pipe) {
-    return pipe->OneWay() == TResistancePipe::TOneWay::Booster;
-  };
   FIsPushed.assign(FNetwork.Nodes.size(), false);
   std::vector<const TBaseNode*> reached;
   const auto mark = [&](const TBaseNode* node, bool isPushed) {
@@ -55,13 +52,13 @@ void TControllers::FindPushed() {
         const bool isFrom = pipe->FSupplyNode == reached[i];
         const TControllerLink* link = ControllerOf(*pipe);
         const bool leadsAway = isFrom && link && link->HasDirection();
-        if (pipe->IsReliefDevice() || isMachine(pipe) || (leadsAway && !isPushed)) continue;
+        if (pipe->IsReliefDevice() || pipe->IsBooster() || (leadsAway && !isPushed)) continue;
         mark(isFrom ? pipe->FDemandNode : pipe->FSupplyNode, isPushed);
       }
     reached.clear();
   };
   for (const TControllerLink* link : FLinks)
-    if (isMachine(link)) mark(link->FDemandNode, true);
+    if (link->IsBooster()) mark(link->FDemandNode, true);
   for (const TBaseNode* node : FNetwork.Nodes)
     if (node->FKind == ekKnownFlow && node->FMassFlow < 0) mark(node, true);
   spread(true);
@@ -214,8 +211,7 @@ void TControllers::FillRow(size_t number) {
   TControllerLink::TCondition condition = link.ConditionIn(row.Range);
   row.FixesFlow = condition.OfSupply == 0 && condition.OfDemand == 0;
   // That of a displacement machine hardly changes with the pressures.
-  if (row.Range == TRange::Holding && condition.OfFlow > 0 &&
-      link.OneWay() == TResistancePipe::TOneWay::Booster)
+  if (row.Range == TRange::Holding && condition.OfFlow > 0 && link.IsBooster())
     FIsDriven = row.FixesFlow = true;
   if (row.IsGas) {
     // Half the squares change by the pressure times its change. Where the condition is that of one
@@ -373,7 +369,7 @@ bool TControllers::ChangeRanges(bool areKept, bool isFree) {
     } else {
       // A machine that had to stop would only stop the others in turn if it began again at once.
       if (row.IsKept && row.Misses > 0 && row.Range == TRange::Shut && next == TRange::Holding &&
-          row.Link->OneWay() == TResistancePipe::TOneWay::Booster)
+          row.Link->IsBooster())
         continue;
       if (!row.IsKept && ++row.Misses > MostMisses) {
         if (row.Range == TRange::Shut || !row.Link->CanShut()) continue;

@@ -38,9 +38,8 @@ double TPhysicalPipe::TakePipeLoss(const TPipeLossResult& result) {
 double TPhysicalPipe::GetPressureLoss() {
   if (FStatus == esIgnoreLosses) return GetZeroPressureLoss();
   // A pipe that turned and turned back no longer knows that its user choked.
-  const bool hasChokedUser =
-      FDemandNode->FKind == ekKnownPressure && FDemandNode->FOriginalKind == ekKnownFlow;
-  if (hasChokedUser || FSonicState == TSonicState::ssPipeForceDuxbury) ReleaseChokedExit();
+  if (FDemandNode->IsChokedUser() || FSonicState == TSonicState::ssPipeForceDuxbury)
+    ReleaseChokedExit();
   FSonicFlow = FLimitedFlow = 0;
   FEndInfluence = 1;
   FEndShares = {};

@@ -209,8 +209,7 @@ class TSolutionCheck {
 
   void OnlyBoostersAddEnergy(const TResistancePipe& link) {
     // A leg of a junction may gain what another one loses, and a script does as it likes.
-    const bool mayGain = link.OneWay() == TResistancePipe::TOneWay::Booster ||
-                         link.FOnGetPressureLoss || link.TellsOfGain() ||
+    const bool mayGain = link.IsBooster() || link.FOnGetPressureLoss || link.TellsOfGain() ||
                          link.FDecomposedKind == TDecomposedKind::dkTeeResistancePipe;
     // What is shut keeps back any pressure behind it.
     const TControllerLink* controller = ControllerOf(link);

@@ -58,10 +58,6 @@ void ClearResults(const TElementRow& element) {
   element.SetFloats({fmInternalFlow, fmInFlow, fmOutFlow}, 0);
 }
 
-bool IsMachine(const TControllerLink& link) {
-  return link.OneWay() == TResistancePipe::TOneWay::Booster;
-}
-
 // Of a relief device that has yet to lift.
 bool StaysShut(const TControllerLink& link) {
   return link.IsReliefDevice() && link.Range() == TControllerLink::TRange::Shut &&
@@ -73,6 +69,18 @@ bool LimitsFlow(const TResistancePipe& pipe) {
   const TControllerLink* link = ControllerOf(pipe);
   return link && (link->IsReliefDevice() || link->HasDirection() || IsShut(pipe) ||
                   std::isfinite(link->LargestFlow()));
+}
+
+constexpr double FlowRounding = 1e-6;  // of a set flow
+
+// Of these the ones with most of such a flow. Whether there were any.
+bool YieldLargest(const std::vector<TControllerLink*>& links,
+                  double (TControllerLink::*flow)() const) {
+  double most = 0;
+  for (const TControllerLink* link : links) most = std::max(most, (link->*flow)());
+  for (TControllerLink* link : links)
+    if ((link->*flow)() >= (1 - FlowRounding) * most) link->Yield();
+  return !links.empty();
 }
 
 }  // namespace
@@ -322,8 +330,7 @@ bool TSolveRun::RemoveClosedPipes() {
       // Whoever closed the way by hand knows of it; a check valve that shuts may come as a
       // surprise.
       const bool isSolving = !FParts.empty();
-      if (isSolving && last.OneWay() == TResistancePipe::TOneWay::Booster)
-        last.AddWarning(swDutyFlowBelowMinimum);
+      if (isSolving && last.IsBooster()) last.AddWarning(swDutyFlowBelowMinimum);
       closed.push_back(&last);
     }
     if (i + 1 == closed.size()) CloseCutPairs(closed);
@@ -641,13 +648,13 @@ double TSolveRun::MissingShare(TLargestFlow& largest, bool isFed, TMachines mach
     const bool mayGiveWay = machines == TMachines::GiveWay;
     if (!mayGiveWay && (StaysShut(*link) || IsShut(*pipe))) continue;
     double flow = link->LargestFlow();
-    if (IsMachine(*link) && std::isfinite(flow) && !mayGiveWay) {
+    if (link->IsBooster() && std::isfinite(flow) && !mayGiveWay) {
       const double set = machines == TMachines::PassLeast ? link->LeastFlow() : flow;
       take(supply, set);
       take(demand, -set);
       if (set == flow) continue;
     }
-    if (IsMachine(*link) || link->IsReliefDevice()) flow = anything;
+    if (link->IsBooster() || link->IsReliefDevice()) flow = anything;
     if (isFed || !link->HasDirection()) largest.Join(demand, supply, flow);
     if (!isFed || !link->HasDirection()) largest.Join(supply, demand, flow);
   }
@@ -665,30 +672,23 @@ double TSolveRun::MissingShare(TLargestFlow& largest, bool isFed, TMachines mach
 }
 
 bool TSolveRun::YieldToUsers(bool isFed) {
-  constexpr double tolerance = 1e-6;
   TLargestFlow largest(FPartCount + 2);
-  if (MissingShare(largest, isFed, TMachines::PassAll) <= tolerance) return false;
-
+  if (MissingShare(largest, isFed, TMachines::PassAll) <= FlowRounding) return false;
   std::vector<TControllerLink*> tooSmall;
-  double most = 0;
   for (TResistancePipe* pipe : FObjects.Pipes) {
     TControllerLink* link = ControllerOf(*pipe);
-    const bool isBottleneck = link && link->YieldsToUsers() && !IsMachine(*link) &&
+    const bool isBottleneck = link && link->YieldsToUsers() && !link->IsBooster() &&
                               largest.IsReached(PlaceOf(*pipe->FSupplyNode)) !=
                                   largest.IsReached(PlaceOf(*pipe->FDemandNode));
-    if (!isBottleneck) continue;
-    tooSmall.push_back(link);
-    most = std::max(most, link->LargestFlow());
+    if (isBottleneck) tooSmall.push_back(link);
   }
-  for (TControllerLink* link : tooSmall)
-    if (link->LargestFlow() >= (1 - tolerance) * most) link->Yield();
-  return !tooSmall.empty();
+  return YieldLargest(tooSmall, &TControllerLink::LargestFlow);
 }
 
 void TSolveRun::StopMachines() {
   const auto mayStop = [](const TResistancePipe* pipe) {
     const TControllerLink* link = ControllerOf(*pipe);
-    return link && IsMachine(*link) && link->YieldsToUsers();
+    return link && link->IsBooster() && link->YieldsToUsers();
   };
   if (std::ranges::none_of(FObjects.Pipes, mayStop)) return;
   do {
@@ -697,31 +697,25 @@ void TSolveRun::StopMachines() {
 }
 
 bool TSolveRun::StopMachines(bool isFed) {
-  constexpr double tolerance = 1e-6;
   TLargestFlow largest(FPartCount + 2);
-  if (MissingShare(largest, isFed, TMachines::PassLeast) <= tolerance) return false;
+  if (MissingShare(largest, isFed, TMachines::PassLeast) <= FlowRounding) return false;
   std::vector<TControllerLink*> found;
-  double most = 0;
   for (TResistancePipe* pipe : FObjects.Pipes) {
     TControllerLink* link = ControllerOf(*pipe);
     const bool asksBefore = largest.IsReached(PlaceOf(*pipe->FSupplyNode));
     if (!link || asksBefore == largest.IsReached(PlaceOf(*pipe->FDemandNode))) continue;
     // There may be a way once a relief device has lifted.
     if (StaysShut(*link)) return false;
-    if (!IsMachine(*link) || !link->YieldsToUsers() || asksBefore != isFed) continue;
-    found.push_back(link);
-    most = std::max(most, link->LeastFlow());
+    if (link->IsBooster() && link->YieldsToUsers() && asksBefore == isFed) found.push_back(link);
   }
-  for (TControllerLink* link : found)
-    if (link->LeastFlow() >= (1 - tolerance) * most) link->Yield();
-  return !found.empty();
+  return YieldLargest(found, &TControllerLink::LeastFlow);
 }
 
 bool TSolveRun::CutOffGreediest(bool isFed) {
   constexpr double tolerance = 0.05;  // a volume may weigh a little more or less in the end
   const auto isNarrow = [](const TResistancePipe* pipe) {
     const TControllerLink* link = ControllerOf(*pipe);
-    return link && !IsMachine(*link) && std::isfinite(link->LargestFlow());
+    return link && !link->IsBooster() && std::isfinite(link->LargestFlow());
   };
   if (std::ranges::none_of(FObjects.Pipes, isNarrow)) return false;
   FindParts(LimitsFlow);

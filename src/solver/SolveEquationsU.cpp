@@ -369,7 +369,7 @@ void TSolveRun::CloseIdlePipes() {
       }
   // Warm and cold fluid that only drive each other come to rest.
   const auto isDriven = [](const TResistancePipe* pipe) {
-    return pipe->OneWay() == TResistancePipe::TOneWay::Booster || pipe->FHeatLossModel != hlNone ||
+    return pipe->IsBooster() || pipe->FHeatLossModel != hlNone ||
            pipe->FSupplyNode->FKind == ekKnownFlow || pipe->FDemandNode->FKind == ekKnownFlow;
   };
   std::vector<char> needsIdle(FParts.size(), false);

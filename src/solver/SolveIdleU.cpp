@@ -18,12 +18,8 @@
 
 namespace {
 
-// Has a pressure that stands for a flow which could not be had.
-bool IsChokedUser(const TBaseNode& node) {
-  return node.FKind == ekKnownPressure && node.FOriginalKind == ekKnownFlow;
-}
 bool IsKnownPressure(const TBaseNode& node) {
-  return node.FKind == ekKnownPressure && !IsChokedUser(node);
+  return node.FKind == ekKnownPressure && !node.IsChokedUser();
 }
 bool GivesPressure(const TBaseNode& node) {
   return IsKnownPressure(node) && node.FStatus != esClosed;
@@ -154,7 +150,7 @@ void TSolveRun::SettleIdleParts() {
 }
 
 TResistancePipe* TSolveRun::FindWayToChokedUser(const TBoundaryNode& user) const {
-  if (!IsChokedUser(user) || !user.FAttachedPipes.empty()) return nullptr;
+  if (!user.IsChokedUser() || !user.FAttachedPipes.empty()) return nullptr;
   const std::span closed = std::span(FIdleLinks).subspan(FIdleWhenBuilt);
   const auto opensFrom = [](const TBaseNode& from, TControllerLink& link) {
     if (!from.HasPressure()) return false;
@@ -172,7 +168,7 @@ TResistancePipe* TSolveRun::FindWayToChokedUser(const TBoundaryNode& user) const
         continue;
       }
       // Another one who chokes takes all that there is.
-      if (other->HasPressure() && !IsChokedUser(*other)) return link;
+      if (other->HasPressure() && !other->IsChokedUser()) return link;
       if (std::ranges::find(reached, other) == reached.end()) reached.push_back(other);
     }
   return nullptr;
@@ -207,8 +203,7 @@ void TSolveRun::Reopen(std::vector<TResistancePipe*> opened) {
       nodes.push_back(end);
       for (TResistancePipe* link : around->second) {
         // A booster that could not do its task would only shut the others again.
-        const bool hasGivenUp =
-            link->OneWay() == TResistancePipe::TOneWay::Booster && link->HasTurned();
+        const bool hasGivenUp = link->IsBooster() && link->HasTurned();
         if (!hasGivenUp && isOpened.insert(link).second) opened.push_back(link);
       }
       ways.erase(around);

@@ -172,6 +172,7 @@ class TResistancePipe : public TSolverAbstractBase {
     Held               // keeps its direction and stays open
   };
   virtual TOneWay OneWay() const { return TOneWay::No; }
+  bool IsBooster() const { return OneWay() == TOneWay::Booster; }
   // Whether the iteration turns it round where its flow becomes negative.
   virtual bool TurnsWithFlow() const { return OneWay() != TOneWay::Held; }
   virtual bool HasTurned() const { return FHasReversed; }

@@ -99,6 +99,10 @@ void TBaseNode::InitVirtual(const TBaseNode& source, int newNumber) {
   FConnected = source.FConnected;
 }
 
+bool TBaseNode::IsChokedUser() const {
+  return FKind == ekKnownPressure && FOriginalKind == ekKnownFlow;
+}
+
 double TBaseNode::ElevationPressure() const {
   return FElevation * FState.Density * Context().Options.Gravity;
 }

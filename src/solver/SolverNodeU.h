@@ -54,6 +54,8 @@ class TBaseNode : public TSolverAbstractBase {
   // In the end: the node whose pressure tells its own, itself where something flows.
   const TBaseNode* FRestsOn = nullptr;
   bool HasPressure() const { return FRestsOn != nullptr; }
+  // Whether it has a pressure that stands for a flow which could not be had.
+  bool IsChokedUser() const;
 
   const TFluidState& Inlet() const override { return FState; }
   const TFluidState& Outlet() const override { return FState; }

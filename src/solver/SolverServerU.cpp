@@ -51,15 +51,15 @@ const std::vector<TSolver::TFlaw>& TSolver::Flaws() const {
 
 TSolveResult TSolver::Solve(TNetwork& network, std::span<const int> scriptElements) {
   constexpr int largeNetwork = 2000;
-  const bool isLarge = network.GetPipeNumbers().size() >= largeNetwork;
-  if (ThreadCount != 1 && isLarge && !FImpl->Threads)
+  const bool sharesWork = ThreadCount != 1 && network.GetPipeNumbers().size() >= largeNetwork;
+  if (sharesWork && !FImpl->Threads)
     FImpl->Threads = std::make_unique<TThreadPool>(
         ThreadCount > 0 ? ThreadCount : int(std::thread::hardware_concurrency()));
   // Whether a search comes to an end may depend on where it begins.
   constexpr int mostTrials = 3;
   for (int trial = 1;; ++trial) {
     TSolveRun run(*this, network, FImpl->Models, scriptElements, trial);
-    if (ThreadCount != 1 && isLarge) run.Threads = FImpl->Threads.get();
+    if (sharesWork) run.Threads = FImpl->Threads.get();
     const TSolveResult result = run.Run();
     if (run.IsWorthAnotherTrial() && trial < mostTrials) {
       network.ClearWarnings();

@@ -403,14 +403,15 @@ bool TKnockOutPot::HasWayOn(const TOutlet& outlet, const std::vector<char>& hasP
   return node.FMassFlow == 0 || (!node.FAttachedPipes.empty() && hasPressure[node.FInternalNumber]);
 }
 
-bool TKnockOutPot::CanDeliver(const std::vector<char>& hasPressure) const {
-  return !FFeedPipe || (HasWayOn(FVapor, hasPressure) && HasWayOn(FLiquid, hasPressure));
+bool TKnockOutPot::IsInVain(bool isFed, const std::vector<char>& hasPressure) const {
+  return FFeedPipe && (!isFed || RunsOutByItsFeed() || !HasWayOn(FVapor, hasPressure) ||
+                       !HasWayOn(FLiquid, hasPressure));
 }
 
 void TKnockOutPot::StandAside(TSolverNetwork& network, const std::vector<char>& hasPressure) {
-  AddWarning(RunsOutByItsFeed()               ? swPotFeedPathIncorrect
-             : HasWayOn(FLiquid, hasPressure) ? swPotVaporPathIncorrect
-                                              : swPotLiquidPathIncorrect);
+  AddWarning(!HasWayOn(FLiquid, hasPressure)  ? swPotLiquidPathIncorrect
+             : !HasWayOn(FVapor, hasPressure) ? swPotVaporPathIncorrect
+                                              : swPotFeedPathIncorrect);
   for (const TOutlet* outlet : {&FVapor, &FLiquid}) {
     TBoundaryNode& node = *outlet->Node;
     FAttachedPipes.insert(FAttachedPipes.end(), node.FAttachedPipes.begin(),

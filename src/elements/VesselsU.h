@@ -79,7 +79,7 @@ class TKnockOutPot final : public TBoundaryNode {
   void TakeFeedPressure(double pressure) override;
   bool FindsPressure(const TSurroundings& around) override;
   bool RunsOutByItsFeed() const override;
-  bool CanDeliver(const std::vector<char>& hasPressure) const override;
+  bool IsInVain(bool isFed, const std::vector<char>& hasPressure) const override;
   void StandAside(TSolverNetwork& network, const std::vector<char>& hasPressure) override;
   bool PassesOnItsFeed(double tolerance) const override;
   void AssignResults(const TElementRow& element) override;

@@ -112,6 +112,8 @@ bool TSolveRun::BuildNetwork() {
   }
   YieldToUsers();
   Rebuild();
+  while (LetSeparatorsStandAside()) {
+  }
   // What closes from now on may open again.
   FIdleWhenBuilt = FIdleLinks.size();
   bool hasCut = false;

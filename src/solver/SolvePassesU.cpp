@@ -125,9 +125,18 @@ bool TSolveRun::LetSeparatorsStandAside() {
   if (FObjects.Separators.empty()) return false;
   const std::vector<char> hasPressure = SpreadFrom(
       [](const TBaseNode& node) { return node.FKind == ekKnownPressure; }, FollowsPressures);
+  const auto mayFeed = [](const TBaseNode& node) {
+    const bool sends = node.FKind == ekKnownFlow && (node.FMassFlow < 0 || node.FVirtual);
+    return sends || (node.FKind == ekKnownPressure && !node.IsSeparator());
+  };
+  const std::vector<char> isFed =
+      SpreadFrom(mayFeed, [](const TResistancePipe& pipe, const TBaseNode& from) {
+        const TControllerLink* link = ControllerOf(pipe);
+        return !link || !link->HasDirection() || link->FSupplyNode == &from;
+      });
   const auto found = std::ranges::find_if(FObjects.Separators, [&](const TBaseNode* separator) {
     return !separator->FAttachedPipes.empty() &&
-           (separator->RunsOutByItsFeed() || !separator->CanDeliver(hasPressure));
+           separator->IsInVain(isFed[separator->FInternalNumber], hasPressure);
   });
   if (found == FObjects.Separators.end()) return false;
   // One at a time, since the others depend on it.

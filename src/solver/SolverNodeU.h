@@ -119,8 +119,11 @@ class TBaseNode : public TSolverAbstractBase {
   virtual bool FindsPressure(const TSurroundings& /*around*/) { return true; }
   // The pressure is too high for what feeds it; such flows need not settle.
   virtual bool RunsOutByItsFeed() const { return false; }
-  // Whether what it parts has ways on to a pressure; hasPressure is by internal number.
-  virtual bool CanDeliver(const std::vector<char>& /*hasPressure*/) const { return true; }
+  // Whether nothing can reach it by its feed, or what it parts has no way on to a pressure;
+  // hasPressure is by internal number.
+  virtual bool IsInVain(bool /*isFed*/, const std::vector<char>& /*hasPressure*/) const {
+    return false;
+  }
   // From now on it is a joint of its pipes like any other.
   virtual void StandAside(TSolverNetwork& /*network*/, const std::vector<char>& /*hasPressure*/) {}
   // Whether it delivers what it gets, up to this share.

@@ -214,6 +214,8 @@ TEST_F(TRandomDocuments, FindTheSameWithAnyElement) {
   // Warm water whose flows were set back, and with them the pressure that a pot had found since.
   for (const unsigned seed : {53, 69})
     DrawTwice(Medium("cold and warm water"), TElements::Any, seed, seed + 1);
+  // A pot from which a user draws by its feed.
+  DrawTwice(Medium("air"), TElements::Any, 35, 36);
   // Pipes that opened again once a pot had stood aside, and went on in a part that was no more.
   DrawTwice(Medium("slurry"), TElements::Any, 166, 167);
 

@@ -283,6 +283,10 @@ class TRandomDraft : public TDraft {
                          TPropertyValues{{fmStatus, Chance(0.9) ? 1 : 2 * Below(2)},
                                          {fmManualValveOpening, Between(10, 100)}} +
                          Nodes[node].Values;
+    // It shares its column with other things of other elements.
+    if (ElementGroup(kind) != egValves)
+      Nodes[node].Values.removeIf(
+          [](const auto& value) { return value.first == fmManualValveOpening; });
     return node;
   }
   TPropertyValues Heat() {

@@ -487,7 +487,7 @@ void TKnockOutPot::UpdateOutlets() {
   if (Context().IterationCount == 1) {
     BeginSearch();
     if (!FFixedPressure) SetPressure(FirstPressure());
-  } else if (!FFixedPressure && Arriving() < 0 &&
+  } else if (!FFixedPressure && Arriving() < 0 && FTooLow.Pressure == 0 &&
              FOriginal.Pressure > std::max(OutletPressure(), FFeedPressure)) {
     // Nothing comes to a pot that stands above its feed, and no search can begin there.
     SetPressure((OutletPressure() + FOriginal.Pressure) / 2);

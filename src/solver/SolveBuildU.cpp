@@ -430,8 +430,11 @@ void TSolveRun::TellFeedPressures() {
         [](const TResistancePipe& pipe, const TBaseNode&) { return !ControllerOf(pipe); });
     double highest = 0;
     for (const TBaseNode* node : FObjects.Nodes)
-      if (isJoined[node->FInternalNumber] && node != separator && node->FKind == ekKnownPressure)
-        highest = std::max(highest, node->FState.StagnationPressure);
+      if (isJoined[node->FInternalNumber] && node != separator && node->FKind == ekKnownPressure) {
+        const double weight = node->FState.Density * FContext.Options.Gravity;  // of a metre
+        highest = std::max(highest, node->FState.StagnationPressure +
+                                        weight * (node->FElevation - separator->FElevation));
+      }
     separator->TakeFeedPressure(highest);
   }
 }

@@ -48,7 +48,7 @@ TControllerLink::TRange TVirtualSonicSizeChange::Next(TRange range, const TPoint
                                                       bool isKept) const {
   // Where others decide the flow, it has to try again until they give way.
   if (range == TRange::Holding) return isKept && StaysChoked(point) ? range : TRange::Open;
-  if (HasGivenFlow() || (!isKept && PassesLess(point)) || ChokesNoMore(point)) return TRange::Open;
+  if (IsFlowGiven() || (!isKept && PassesLess(point)) || ChokesNoMore(point)) return TRange::Open;
   return ChokesAt(point) ? TRange::Holding : TRange::Open;
 }
 
@@ -81,10 +81,6 @@ double TVirtualSonicSizeChange::FlowAt(double drop) const {
   return flow;
 }
 
-bool TVirtualSonicSizeChange::HasGivenFlow() const {
-  return IsFlowGiven() && FMassFlow < ChokedFlow();
-}
-
 bool TVirtualSonicSizeChange::IsRuledWhenOpen() const {
   // Far from choking, the loss of a gas tells its flow.
   constexpr double nearChoking = 0.1;
@@ -100,8 +96,9 @@ TControllerLink::TCondition TVirtualSonicSizeChange::OpenCondition() const {
   const TPoint point = Point();
   const double drop = point.Drop();
   if (ChokesAt(point)) {
-    // A flow that others decide tells the pressure behind it, as one that chokes does not.
-    if (!HasGivenFlow()) return HeldCondition();
+    // A flow that others decide tells the pressure behind it, as one that chokes does not. Where
+    // that comes out below a vacuum, they have to give way.
+    if (!IsFlowGiven()) return HeldCondition();
     return {.OfDemand = 1, .Missing = drop - OpenLoss(FMassFlow)};
   }
   const double flow = FlowAt(drop);

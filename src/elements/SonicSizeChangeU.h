@@ -50,5 +50,4 @@ class TVirtualSonicSizeChange : public TControllerLink {
   double ChokedFlow() const;  // kg/s at the present state before it
   double ChokedLoss() const;  // Pa, 0 where it cannot choke
   double FlowAt(double drop) const;
-  bool HasGivenFlow() const;  // by others, and less than chokes
 };

@@ -1,5 +1,6 @@
 #include "elements/SonicSizeChangeU.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "elements/ResistanceInputU.h"
@@ -96,10 +97,11 @@ TControllerLink::TCondition TVirtualSonicSizeChange::OpenCondition() const {
   const TPoint point = Point();
   const double drop = point.Drop();
   if (ChokesAt(point)) {
-    // A flow that others decide tells the pressure behind it, as one that chokes does not. Where
-    // that comes out below a vacuum, they have to give way.
+    // A flow that others decide tells the pressure behind it, as one that chokes does not. More
+    // than that finds no pressure at all, so that they have to give way.
     if (!IsFlowGiven()) return HeldCondition();
-    return {.OfDemand = 1, .Missing = drop - OpenLoss(FMassFlow)};
+    const double least = FMassFlow > ChokedFlow() ? point.Supply : 0;
+    return {.OfDemand = 1, .Missing = drop - std::max(OpenLoss(FMassFlow), least)};
   }
   const double flow = FlowAt(drop);
   const double slope = step * flow / (OpenLoss(SecondFlowRatio * flow) - drop);

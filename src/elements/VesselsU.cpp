@@ -307,7 +307,7 @@ double TKnockOutPot::OutletPressure() const {
 // pot's. The higher it is the less comes, so that it lies between one that was too low and one that
 // was too high.
 bool TKnockOutPot::FindsPressure(const TSurroundings& around) {
-  if (!FFeedPipe || FFixedPressure) return true;
+  if (!FFeedPipe || FFixedPressure || FPassing) return true;
   const double pressure = FOriginal.Pressure;
   const double feed = std::max(Arriving(), 0.0);
   const double feedSlope = FIsSonic || feed == 0 ? 0 : around.ResponseAt(*this);
@@ -398,9 +398,10 @@ bool TKnockOutPot::RunsOutByItsFeed() const {
   return FFeedPipe && Arriving() < -Context().Options.AssumedZeroFlow;
 }
 
-bool TKnockOutPot::HasWayOn(const TOutlet& outlet, const std::vector<char>& hasPressure) {
+bool TKnockOutPot::HasWayOn(const TOutlet& outlet, const std::vector<char>& hasPressure) const {
   const TBoundaryNode& node = *outlet.Node;
-  return node.FMassFlow == 0 || (!node.FAttachedPipes.empty() && hasPressure[node.FInternalNumber]);
+  return &outlet == FPassing || node.FMassFlow == 0 ||
+         (!node.FAttachedPipes.empty() && hasPressure[node.FInternalNumber]);
 }
 
 bool TKnockOutPot::IsInVain(bool isFed, const std::vector<char>& hasPressure) const {
@@ -413,6 +414,7 @@ void TKnockOutPot::StandAside(TSolverNetwork& network, const std::vector<char>& 
              : !HasWayOn(FVapor, hasPressure) ? swPotVaporPathIncorrect
                                               : swPotFeedPathIncorrect);
   for (const TOutlet* outlet : {&FVapor, &FLiquid}) {
+    if (outlet == FPassing) continue;
     TBoundaryNode& node = *outlet->Node;
     FAttachedPipes.insert(FAttachedPipes.end(), node.FAttachedPipes.begin(),
                           node.FAttachedPipes.end());
@@ -423,6 +425,39 @@ void TKnockOutPot::StandAside(TSolverNetwork& network, const std::vector<char>& 
   FFeedPipe = nullptr;
   FCalculatedQuality = 0;
   FKind = FOriginalKind;
+}
+
+const TKnockOutPot::TOutlet& TKnockOutPot::OutletFor(int phase) const {
+  return IsGasPhase(phase) ? FVapor : FLiquid;
+}
+
+bool TKnockOutPot::JoinsOrParts(TSolverNetwork& network, bool isSettled) {
+  if (!FFeedPipe || FFixedPressure) return false;
+  const int phase = FState.PhaseState;
+  const bool hasOnePhase = !IsTwoPhase(phase);
+  if (FPassing) {
+    if (!isSettled || (hasOnePhase && FPassing == &OutletFor(phase))) return false;
+    // It has something to part after all.
+    TBaseNode& node = *FPassing->Node;
+    FPassing->Pipe->MoveEnd(*this, node);
+    node.FAttachedPipes = {FPassing->Pipe};
+    std::erase(FAttachedPipes, FPassing->Pipe);
+    network.Nodes.push_back(&node);
+    FKind = ekKnownPressure;
+    SetPressure(FState.StagnationPressure);
+    FPassing = nullptr;
+    return true;
+  }
+  const TOutlet& outlet = OutletFor(phase);
+  if (isSettled || !hasOnePhase || FHasPassed || outlet.Node->FAttachedPipes.empty()) return false;
+  FHasPassed = true;
+  FPassing = &outlet;
+  outlet.Pipe->MoveEnd(*outlet.Node, *this);
+  FAttachedPipes.push_back(outlet.Pipe);
+  outlet.Node->FAttachedPipes.clear();
+  network.Remove(*outlet.Node);
+  FKind = FOriginalKind;
+  return true;
 }
 
 void TKnockOutPot::BeginSearch() {
@@ -483,7 +518,7 @@ void TKnockOutPot::DeliverBoilingLiquid(double massFlow) {
 }
 
 void TKnockOutPot::UpdateOutlets() {
-  if (!FFeedPipe || !FFluid) return;
+  if (!FFeedPipe || !FFluid || FPassing) return;
   if (Context().IterationCount == 1) {
     BeginSearch();
     if (!FFixedPressure) SetPressure(FirstPressure());
@@ -536,7 +571,8 @@ void TKnockOutPot::UpdateOutlets() {
 
 bool TKnockOutPot::PassesOnItsFeed(double tolerance) const {
   // Where an outlet has been shut, it never will.
-  if (!FFeedPipe || FVapor.Node->FAttachedPipes.empty() || FLiquid.Node->FAttachedPipes.empty())
+  if (!FFeedPipe || FPassing || FVapor.Node->FAttachedPipes.empty() ||
+      FLiquid.Node->FAttachedPipes.empty())
     return true;
   const double feed = std::max(Arriving(), 0.0);
   const double leaving = FVapor.Pipe->FMassFlow + FLiquid.Pipe->FMassFlow;
@@ -549,6 +585,7 @@ bool TKnockOutPot::PassesOnItsFeed(double tolerance) const {
 bool TKnockOutPot::RunsBack(const TOutlet& outlet) const {
   // What the pot parts is delivered whatever stands behind it, but no fluid would go there.
   constexpr double tolerance = 1e-3;
+  if (&outlet == FPassing) return outlet.Pipe->FDemandNode == this;
   return outlet.Pipe->FDemandNode == outlet.Node ||
          outlet.Node->FState.StagnationPressure > (1 + tolerance) * FState.StagnationPressure;
 }

@@ -81,6 +81,7 @@ class TKnockOutPot final : public TBoundaryNode {
   bool RunsOutByItsFeed() const override;
   bool IsInVain(bool isFed, const std::vector<char>& hasPressure) const override;
   void StandAside(TSolverNetwork& network, const std::vector<char>& hasPressure) override;
+  bool JoinsOrParts(TSolverNetwork& network, bool isSettled) override;
   bool PassesOnItsFeed(double tolerance) const override;
   void AssignResults(const TElementRow& element) override;
 
@@ -99,11 +100,14 @@ class TKnockOutPot final : public TBoundaryNode {
   void SetPressure(double pressure);
   double Arriving() const;  // by the feed
   bool RunsBack(const TOutlet& outlet) const;
-  static bool HasWayOn(const TOutlet& outlet, const std::vector<char>& hasPressure);
+  bool HasWayOn(const TOutlet& outlet, const std::vector<char>& hasPressure) const;
+  const TOutlet& OutletFor(int phase) const;
 
   TOutlet FVapor;
   TOutlet FLiquid;
   TResistancePipe* FFeedPipe = nullptr;
+  const TOutlet* FPassing = nullptr;  // joined to the feed, since all of it leaves there
+  bool FHasPassed = false;
   std::optional<double> FFixedPressure;  // none: it takes that of its outlets
   double FFeedPressure = 0;              // 0 where nobody can tell
   double FCalculatedQuality = 0;

@@ -141,9 +141,24 @@ bool TSolveRun::LetSeparatorsStandAside() {
   if (found == FObjects.Separators.end()) return false;
   // One at a time, since the others depend on it.
   (*found)->StandAside(FObjects, hasPressure);
+  SeparatorsHaveChanged();
+  return true;
+}
+
+void TSolveRun::SeparatorsHaveChanged() {
   FindParts();
   NumberSubNetworks();
   ChangeDone();
+}
+
+bool TSolveRun::JoinSeparators(bool isDone) {
+  constexpr int manyIterations = 30;
+  if (!isDone && FContext.IterationCount - FLastMove < manyIterations) return false;
+  const auto found = std::ranges::find_if(FObjects.Separators, [&](TBaseNode* separator) {
+    return !separator->FAttachedPipes.empty() && separator->JoinsOrParts(FObjects, isDone);
+  });
+  if (found == FObjects.Separators.end()) return false;
+  SeparatorsHaveChanged();
   return true;
 }
 

@@ -239,6 +239,9 @@ class TSolveRun {
   // What is fed from behind, or has no way on for what it parts, is full: one phase leaves with the
   // other.
   bool LetSeparatorsStandAside();
+  // What gets only gas or only liquid has nothing to part.
+  bool JoinSeparators(bool isDone);
+  void SeparatorsHaveChanged();
   // Whether a known pressure tells that of a node, by internal number.
   std::vector<char> FindFedNodes();
   TResistancePipe* FindDeviceToLift();  // the one with most pressure for it, or null

@@ -119,6 +119,10 @@ class TBaseNode : public TSolverAbstractBase {
   virtual bool FindsPressure(const TSurroundings& /*around*/) { return true; }
   // The pressure is too high for what feeds it; such flows need not settle.
   virtual bool RunsOutByItsFeed() const { return false; }
+  // Where its pressure is hard to find and only gas or only liquid arrives, it becomes a joint of
+  // its feed and the outlet for that, and then finds its pressure with the others. Once these have
+  // settled, it begins again to part what needs it. Whether it changed its pipes.
+  virtual bool JoinsOrParts(TSolverNetwork& /*network*/, bool /*isSettled*/) { return false; }
   // Whether nothing can reach it by its feed, or what it parts has no way on to a pressure;
   // hasPressure is by internal number.
   virtual bool IsInVain(bool /*isFed*/, const std::vector<char>& /*hasPressure*/) const {

@@ -216,6 +216,8 @@ TEST_F(TRandomDocuments, FindTheSameWithAnyElement) {
     DrawTwice(Medium("cold and warm water"), TElements::Any, seed, seed + 1);
   // A pot from which a user draws by its feed.
   DrawTwice(Medium("air"), TElements::Any, 35, 36);
+  // One behind which all of the steam has to pass an orifice.
+  DrawTwice(Medium("steam"), TElements::Any, 235, 236);
   // A user who asks for twice as much gas as an orifice passes.
   DrawTwice(Medium("air"), TElements::Any, 94, 95);
   // Pipes that opened again once a pot had stood aside, and went on in a part that was no more.

@@ -10,6 +10,7 @@
 #include <QFileInfo>
 #include <QPaintDevice>
 #include <QRegularExpression>
+#include <algorithm>
 #include <utility>
 
 #include "foundation/FileUtilsU.h"
@@ -20,9 +21,6 @@
 
 namespace {
 
-// Versions with a preferences folder of their own, the newest first.
-constexpr int EarlierVersions[] = {3530, 3520, 3510, 3500, 3470, 3460, 3450, 3440, 3430, 3420,
-                                   3410, 3400, 3390, 3380, 3370, 3360, 3350, 3340, 3330, 3320};
 const QString ProgramName = "Rivulet3";
 const QString MakerFolder = "/Tarnwick/" + ProgramName;
 const QString BackupDateFormat = "dd/MM/yyyy";
@@ -377,11 +375,13 @@ TExtIniFile& TRVSettings::GetIniFile() const {
 }
 
 QString TRVSettings::FindPreviousPreferencesFolder() const {
-  for (const int version : EarlierVersions) {
-    const QString folder = GetPreferencesPath() + u'/' + QString::number(version);
-    if (FolderExists(folder)) return folder;
-  }
-  return GetPreferencesPath();
+  constexpr int firstWithFolder = 3320;
+  const QDir preferences(FindPath(GetPreferencesPath()));
+  int newest = 0;
+  for (const QString& name : preferences.entryList(QDir::Dirs | QDir::NoDotAndDotDot))
+    if (const int version = name.toInt(); version >= firstWithFolder && version < CurrentVersion)
+      newest = std::max(newest, version);
+  return newest > 0 ? GetPreferencesPath() + u'/' + QString::number(newest) : GetPreferencesPath();
 }
 
 std::vector<TError> TRVSettings::CreatePreferences() {

@@ -91,9 +91,11 @@ TEST_F(SettingsFolders, ANewVersionTakesOverTheNewestEarlierPreferences) {
   ShipBasics();
   TRVSettings settings(Program(), {});
   const QString user = settings.GetPreferencesPath();
+  const QString previous = user + '/' + QString::number(CurrentVersion - 1);
   ReplaceFile(user + "/3450/UNITS.INI", "old");
-  ReplaceFile(user + "/3520/units.ini", "newest");
-  ReplaceFile(user + "/3520/Mine.rvs", "set");
+  ReplaceFile(previous + "/units.ini", "newest");
+  ReplaceFile(previous + "/Mine.rvs", "set");
+  ReplaceFile(user + "/9999/UNITS.INI", "of a later version");
   settings.CreatePreferences();
   const QString present = user + '/' + QString::number(CurrentVersion);
   EXPECT_EQ(ReadWholeFile(present + "/UNITS.INI"), "newest");

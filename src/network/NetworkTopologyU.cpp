@@ -11,6 +11,25 @@
 #include "network/PipeGeometryU.h"
 #include "network/PipeRoutinesU.h"
 
+namespace {
+
+// Heat that was entered for two pipes as a whole is taken up or given off by the one in their
+// place. Where only one of them has it, nobody can tell what the other one did.
+void AddEnteredHeat(const TElementRow& pipe, const TElementRow& other) {
+  if (pipe.Integer(fmHeatLossModel) != other.Integer(fmHeatLossModel)) return;
+  const int sign = pipe.Integer(fmHeatDirection) == other.Integer(fmHeatDirection) ? 1 : -1;
+  const double heat =
+      AppUnitServer().Convert(other.Integer(fmHeatTransferredUnit),
+                              pipe.Integer(fmHeatTransferredUnit), other.Float(fmHeatTransferred));
+  const double change = TUnitServer::ConvertTemperatureChange(
+      other.Integer(fmTemperatureChangeUnit), pipe.Integer(fmTemperatureChangeUnit),
+      other.Float(fmTemperatureChange));
+  pipe.SetFloat(fmHeatTransferred, pipe.Float(fmHeatTransferred) + sign * heat);
+  pipe.SetFloat(fmTemperatureChange, pipe.Float(fmTemperatureChange) + sign * change);
+}
+
+}  // namespace
+
 QVector<int> TNetwork::TakeIds(TElementClass elementClass, int count) {
   struct TRange {
     int& Last;  // given out
@@ -280,8 +299,9 @@ bool TNetwork::JoinPipesOverNode(int node, const TMarkedPipe& a, const TMarkedPi
   const int removed = keepA ? b.pipeNo : a.pipeNo;
   const double sum = length(a.pipeNo) + length(b.pipeNo);
 
-  DeleteRow(removed);
   const TElementRow pipe = EditRow(kept);
+  AddEnteredHeat(pipe, Row(removed));
+  DeleteRow(removed);
   pipe.SetInteger(fmPipeNode1, farA);
   pipe.SetInteger(fmPipeNode2, farB);
   pipe.SetFloat(fmPipeLength,
@@ -375,7 +395,9 @@ TInsertedNode TNetwork::InsertNodeInPipeById(int pipeNo, bool splitPipe, int x, 
   inserted.SetInteger(fmCalculatedTType, 0);
   inserted.SetValue(fmCanChange, true);
 
-  if (splitPipe) pipe.SetFloat(fmPipeLength, pipe.Float(fmPipeLength) / 2);
+  if (splitPipe)
+    for (const int ofWhole : {fmPipeLength, fmHeatTransferred, fmTemperatureChange})
+      pipe.SetFloat(ofWhole, pipe.Float(ofWhole) / 2);
   // Both go on in the direction of the one.
   const bool isBackwards = pipe.Integer(fmCalculatedExitNodeNumber) == node1;
   pipe.SetInteger(fmPipeNode2, node);

@@ -114,6 +114,31 @@ TEST(Topology, InsertingANodeSplitsThePipe) {
   }
 }
 
+TEST(Topology, HeatOfAWholePipeIsSharedOutAndJoinedAgain) {
+  struct TCase {
+    int Model, Property, UnitProperty, OtherUnit;
+    double InOtherUnit;
+  };
+  for (const auto& [model, property, unitProperty, otherUnit, inOtherUnit] :
+       {TCase{1, fmTemperatureChange, fmTemperatureChangeUnit, 653, 1.8},   // F
+        TCase{2, fmHeatTransferred, fmHeatTransferredUnit, 557, 0.001}}) {  // kW
+    TNetworkBuilder net;
+    net.Node("a", 301).At(456, 114).Node("b", 301);
+    net.Pipe("a", "b", {{fmHeatLossModel, model}, {property, 9.0}});
+    const int pipe = net.Id("a-b");
+    const TInsertedNode inserted = net.Network.InsertNodeInPipeById(pipe, true, 228, 114, 401);
+    for (const int half : {pipe, inserted.PipeNo})
+      EXPECT_DOUBLE_EQ(net.Network.Row(half).Float(property), 4.5);
+
+    net.Network.Row(pipe).SetProperties({{unitProperty, otherUnit}, {property, 4.5 * inOtherUnit}});
+    net.Network.DeleteElement(inserted.Id);
+    ASSERT_EQ(net.Network.PipeCount(), 1);
+    const TElementRow joined = net.Network.Row(net.Network.GetPipeNumbers()[0]);
+    EXPECT_DOUBLE_EQ(joined.Float(property),
+                     joined.Integer(unitProperty) == otherUnit ? 9 * inOtherUnit : 9);
+  }
+}
+
 TEST(Topology, ChangingTheKindKeepsCentreAndData) {
   TNetworkBuilder net;
   net.Node("a", 301).Node("x", 601).Node("b", 301).Pipe("a", "x").Pipe("x", "b");

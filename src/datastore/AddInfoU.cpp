@@ -226,7 +226,7 @@ const TPackedRecordType& TAddInfoGasRegulator::Type() {
                                       RV_FIELD(SizeUnit),
                                       RV_FIELD(OperatingPressureUnit),
                                       RV_FIELD(DifferentialPressureUnit),
-                                      RV_FIELD(VelocityUnit).Missing(901),
+                                      RV_FIELD(VelocityUnit).Missing(utMetrePerSecond),
                                       RV_FIELD(ReservedI2).Hidden()};
   return type;
 }

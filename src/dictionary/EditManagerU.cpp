@@ -75,25 +75,24 @@ struct TUSUnit {
   int Metric;
   int US;
 };
-constexpr int CubicFootPerMinute = 862;
-constexpr TUSUnit USUnits[] = {{utMetre, 405},
+constexpr TUSUnit USUnits[] = {{utMetre, utFoot},
                                {utMillimetre, utInch},
                                {utCelsius, utFahrenheit},
-                               {utMetrePerSecond, 906},
+                               {utMetrePerSecond, utFootPerSecond},
                                {utCubicMetrePerHour, utUSGallonPerMinute},
-                               {utKilogramPerCubicMetre, 952},
-                               {251, 255},                    // J/kg C, Btu/lb F
-                               {utWattPerMetreCelsius, 705},  // Btu/ft h F
+                               {utKilogramPerCubicMetre, utPoundPerCubicFoot},
+                               {utJoulePerKilogramCelsius, utBtuPerPoundFahrenheit},
+                               {utWattPerMetreCelsius, utBtuPerFootHourFahrenheit},
                                {utPascal, utPsi},
                                {utKilopascal, utPsi},
                                {utBar, utPsi},
-                               {utPascalAbsolute, 1158},
-                               {utKilopascalAbsolute, 1158},
-                               {utBarAbsolute, 1158},
+                               {utPascalAbsolute, utPsiAbsolute},
+                               {utKilopascalAbsolute, utPsiAbsolute},
+                               {utBarAbsolute, utPsiAbsolute},
                                {utBarGauge, utPsiGauge},
-                               {utMetreFluid, 1355},
-                               {utSlipLitre, 1502},
-                               {utLitrePerMinutePerBar, 1552}};
+                               {utMetreFluid, utFootFluid},
+                               {utSlipLitre, utSlipUSGallon},
+                               {utLitrePerMinutePerBar, utSlipUSGallonPerMinutePerPsi}};
 
 }  // namespace
 
@@ -107,9 +106,9 @@ QString GetDefaultElementText(const TRVEnvironmentDataSet& set, int kind, int pr
 }
 
 int GetUnitToStartWith(const TRVEnvironmentDataSet& set, int metricUnit, bool isOfGas) {
-  constexpr int foot = 405;
-  if (GetDefaultElementText(set, ekSteelPipe, fmPipeLengthUnit).toInt() != foot) return metricUnit;
-  if (isOfGas && metricUnit == utCubicMetrePerHour) return CubicFootPerMinute;
+  if (GetDefaultElementText(set, ekSteelPipe, fmPipeLengthUnit).toInt() != utFoot)
+    return metricUnit;
+  if (isOfGas && metricUnit == utCubicMetrePerHour) return utCubicFootPerMinute;
   const auto unit = std::ranges::find(USUnits, metricUnit, &TUSUnit::Metric);
   return unit == std::end(USUnits) ? metricUnit : unit->US;
 }

@@ -10,9 +10,6 @@
 
 namespace {
 
-constexpr int UsGallonPerMinute = 859;
-constexpr int FootWater = 613;
-
 bool IsWithin(double value, double low, double high) {
   return value >= low && value <= high;
 }
@@ -61,11 +58,10 @@ void Refit(TCurveFitRecord& curve, TPtsArray points) {
 }  // namespace
 
 void ReadAsHeadOfFluid(TAddInfoPump& pump) {
-  enum { KiloPascal = 606, FootWater = 613, MetreWater = 614, FootFluid = 1355 };
   const int unit = pump.cCurveFit.YUnit;
-  if (unit == KiloPascal || unit == MetreWater)
+  if (unit == utKilopascal || unit == utMetreWater)
     pump.cCurveFit.YUnit = pump.nCurveFit.YUnit = utMetreFluid;
-  if (unit == FootWater) pump.cCurveFit.YUnit = pump.nCurveFit.YUnit = FootFluid;
+  if (unit == utFootWater) pump.cCurveFit.YUnit = pump.nCurveFit.YUnit = utFootFluid;
 }
 
 TBoosterAffinityCorrection::TBoosterAffinityCorrection(const TUnitServer& units,
@@ -138,8 +134,8 @@ double TBoosterAffinityCorrection::HeadAt(double flow) const {
 TBoosterAffinityCorrection::TChartPoint TBoosterAffinityCorrection::BestPoint(
     const TUnitServer& units, double density) const {
   const TCurveFitRecord& curve = FClean.cCurveFit;
-  return {units.Convert(curve.XUnit, UsGallonPerMinute, FBestEfficiencyFlow),
-          units.CrossConvert(ugPressureHeadDrop, curve.YUnit, FootWater,
+  return {units.Convert(curve.XUnit, utUSGallonPerMinute, FBestEfficiencyFlow),
+          units.CrossConvert(ugPressureHeadDrop, curve.YUnit, utFootWater,
                              CurveFitRecordValueAt(curve, FBestEfficiencyFlow), density, 0)};
 }
 

@@ -532,24 +532,20 @@ void TVirtualPDPump::ReadBooster(const TElementRow& element) {
 }
 
 double TVirtualPDPump::DisplacedFlow() const {
-  enum { Litres = 1501, UsGallons, UkGallons };
-  enum { LitrePerMinute = 858, UsGallonPerMinute, UkGallonPerMinute };
-  const int unit = FPDRec.VolumeUnit == UsGallons   ? UsGallonPerMinute
-                   : FPDRec.VolumeUnit == UkGallons ? UkGallonPerMinute
-                                                    : LitrePerMinute;
+  const int unit = FPDRec.VolumeUnit == utSlipUSGallon   ? utUSGallonPerMinute
+                   : FPDRec.VolumeUnit == utSlipUKGallon ? utUKGallonPerMinute
+                                                         : utLitrePerMinute;
   return Context().Units.Convert(unit, utCubicMetrePerSecond,
                                  FOperatingSpeed * FPDRec.CylinderVolume);
 }
 
 double TVirtualPDPump::SlipCoefficient() const {
-  constexpr int squareMetrePerSecond = 351;
-  constexpr int litrePerMinuteBar = 1551;
   constexpr double toSi = 1e-3 / 60 / 1e5;
   const TCurveFitRecord& curve = FPDRec.SlipData;
-  const double viscosity = Context().Units.Convert(squareMetrePerSecond, curve.XUnit,
+  const double viscosity = Context().Units.Convert(utSquareMetrePerSecond, curve.XUnit,
                                                    Inlet().Viscosity / Inlet().Density);
   const double slip = CurveFitRecordValueAt(curve, viscosity);
-  return toSi * std::max(Context().Units.Convert(curve.YUnit, litrePerMinuteBar, slip), 0.0);
+  return toSi * std::max(Context().Units.Convert(curve.YUnit, utLitrePerMinutePerBar, slip), 0.0);
 }
 
 TVirtualPDPump::TDelivery TVirtualPDPump::Delivery() const {
@@ -588,15 +584,14 @@ void TVirtualPDPump::AssignDuty(const TElementRow& element) {
 }
 
 double TVirtualPDCompressor::DisplacedFlow() const {
-  constexpr int cubicMetre = 801;
   constexpr double secondsPerMinute = 60;
   const TUnitServer& units = Context().Units;
   const double factor = FPDRec.UsePerformanceCorrection >= 1
                             ? CurveFitRecordValueAt(FPDRec.SlipData, FOperatingSpeed)
                             : 1;
   const double volume = FOperatingSpeed * FPDRec.CylinderVolume * factor;
-  if (units.GetUnitGroup(FPDRec.VolumeUnit) != units.GetUnitGroup(cubicMetre)) return volume;
-  return units.Convert(FPDRec.VolumeUnit, cubicMetre, volume) / secondsPerMinute;
+  if (units.GetUnitGroup(FPDRec.VolumeUnit) != units.GetUnitGroup(utCubicMetre)) return volume;
+  return units.Convert(FPDRec.VolumeUnit, utCubicMetre, volume) / secondsPerMinute;
 }
 
 double TVirtualPDCompressor::GetPressureLoss() {

@@ -196,14 +196,13 @@ void TVirtualAroundTubeBundle::AddWarnings() {
 // --- Exchangers
 
 void TVirtualHeatExchanger::ReadEquipment(const TElementRow& element) {
-  constexpr int kilogramPerCubicMetre = 951;
   const TUnitServer& units = Context().Units;
   const double atmosphere = FSupplyNode->AtmosphericPressure();
   FDecomposedKind = TDecomposedKind::dkHeatExchanger;
   FModel.PressureLossModel = element.Integer(fmHeatExchangerPressureLossModel);
   TKvReference& reference = FModel.Reference;
   reference.Density =
-      Context().Read(element, fmKvRefDensity, fmKvRefDensityUnit, kilogramPerCubicMetre);
+      Context().Read(element, fmKvRefDensity, fmKvRefDensityUnit, utKilogramPerCubicMetre);
   reference.Exponent = element.Float(fmKvExponent, reference.Exponent);
   reference.Flow = units.CrossConvert(ugFlow, element.Integer(fmKvFlowUnit, utKilogramPerSecond),
                                       utKilogramPerSecond, element.Float(fmKvFlow),

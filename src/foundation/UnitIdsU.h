@@ -4,8 +4,11 @@
 
 enum TUnitId : int {
   utSquareMetre = 1,
+  utSquareMillimetre = 2,
   utPascalSecond = 101,
   utCentipoise = 104,
+  utJoulePerKilogramCelsius = 251,
+  utBtuPerPoundFahrenheit = 255,
   utWattPerSquareMetreCelsius = 301,
   utSquareMetrePerSecond = 351,
   utCentistoke = 353,
@@ -22,21 +25,31 @@ enum TUnitId : int {
   utKilopascal = 606,
   utPsi = 608,
   utBar = 610,
+  utFootWater = 613,
+  utMetreWater = 614,
   utKelvin = 651,
   utCelsius = 652,
   utFahrenheit = 653,
   utRankine = 654,
   utWattPerMetreCelsius = 701,
   utBtuInchPerSquareFootHourFahrenheit = 702,
+  utBtuPerFootHourFahrenheit = 705,
+  utCubicMetre = 801,
   utLitre = 806,
   utCubicMetrePerSecond = 851,
+  utLitrePerMinute = 858,
   utUSGallonPerMinute = 859,
+  utUKGallonPerMinute = 860,
   utCubicMetrePerHour = 861,
+  utCubicFootPerMinute = 862,
   utMetrePerSecond = 901,
+  utFootPerSecond = 906,
   utKilogramPerCubicMetre = 951,
+  utPoundPerCubicFoot = 952,
   utMetrePerSecondSquared = 1101,
   utPascalAbsolute = 1151,
   utKilopascalAbsolute = 1156,
+  utPsiAbsolute = 1158,
   utBarAbsolute = 1160,
   utPsiGauge = 1208,
   utBarGauge = 1210,
@@ -50,7 +63,11 @@ enum TUnitId : int {
   utUSGallonPerMinutePerPsi = 1451,  // Cv, the first of the flow coefficients
   utCubicMetrePerHourPerBar = 1454,  // Kv, the last of them
   utSlipLitre = 1501,
-  utLitrePerMinutePerBar = 1551
+  utSlipUSGallon = 1502,
+  utSlipUKGallon = 1503,
+  utLitrePerMinutePerBar = 1551,  // of a slip, and so is the next one
+  utSlipUSGallonPerMinutePerPsi = 1552,
+  utPercent = 1792
 };
 
 enum TUnitGroupId : int {

@@ -4,10 +4,9 @@
 #include <cmath>
 
 #include "foundation/CurveFitsU.h"
+#include "foundation/ElementKindIdsU.h"
 
 namespace {
-
-constexpr int PvcPipe = 208;
 
 // With the constant first.
 template <int N>
@@ -77,7 +76,7 @@ TPipeLossResult CalculateTappiPressureLoss(const TPulpInput& pipe, const TPulpCo
   const double likeWater = std::max(plateau, 1.22 * SafePower(consistency, 1.4));
   if (std::abs(pipe.Velocity) <= likeWater) result.CorrelationName = "TAPPI(TIS) 408-4";
   const double pipeFactor =
-      (1.35 - 0.01 * pipe.Temperature) * (pipe.PipeKind == PvcPipe ? 1 : 1.25);
+      (1.35 - 0.01 * pipe.Temperature) * (pipe.PipeKind == ekPVCPipe ? 1 : 1.25);
   const auto lossAt = [&](double speed) {
     const double metresWater = pipe.Pipe.Length / 100 * pulp.K * pipeFactor *
                                SafePower(std::min(speed, plateau), pulp.Alpha) *

@@ -41,10 +41,12 @@ struct TSiValue {
 };
 
 constexpr TSiValue SiValues[] = {
-    {fmComponentDesignPressure, fmComponentDesignPressureUnit, fmComponentSiDesignPressure, 33,
-     1151},
-    {fmConstantHeadLoss, fmConstantHeadLossUnit, fmConstantSiHeadLoss, 34, 601},
-    {fmSelectionDesignFlow, fmSelectionDesignFlowUnit, fmSelectionSiDesignFlow, 29, 501},
+    {fmComponentDesignPressure, fmComponentDesignPressureUnit, fmComponentSiDesignPressure,
+     ugPressureHead, utPascalAbsolute},
+    {fmConstantHeadLoss, fmConstantHeadLossUnit, fmConstantSiHeadLoss, ugPressureHeadDrop,
+     utPascal},
+    {fmSelectionDesignFlow, fmSelectionDesignFlowUnit, fmSelectionSiDesignFlow, ugFlow,
+     utKilogramPerSecond},
 };
 
 void UpdateDerivedValues(const TElementRow& element, int propertyId) {

@@ -78,7 +78,7 @@ void UpgradeReliefDevice(const TElementRow& node) {
                     CurrentAtmosphere().At(elevation)));
   Write(node, {{fmReliefDeviceMAWP, 1},
                {fmSelectionDesignFlow, 200.0},
-               {fmSelectionDesignFlowUnit, 502},
+               {fmSelectionDesignFlowUnit, utPoundPerHour},
                {fmReliefValveKd, 0.92},
                {fmReliefDeviceKb, 1.0}});
   if (node.Kind() != ekBurstingDisk) return;
@@ -86,7 +86,8 @@ void UpgradeReliefDevice(const TElementRow& node) {
   const double size = node.Float(fmOrificeSize);
   node.SetFloat(fmOrificeSize, std::numbers::pi / 4 * size * size);
   const int unit = node.Integer(fmOrificeSizeUnit);
-  if (unit >= 401 && unit <= 408) node.SetInteger(fmOrificeSizeUnit, unit - 400);
+  if (AppUnitServer().GetUnitGroup(unit) == ugLength)
+    node.SetInteger(fmOrificeSizeUnit, unit - utMetre + utSquareMetre);
 }
 
 void UpgradeAutoSizing(const TElementRow& node) {
@@ -119,7 +120,7 @@ void UpgradeAutoSizing(const TElementRow& node) {
     Write(node, {{fmSelectionDesignPressureLoss, 15000.0},
                  {fmSelectionDesignPressureLossUnit, utPascal}});
   if (node.IsNull(fmSelectionDesignFlow) && node.IsNull(fmSelectionDesignFlowUnit))
-    Write(node, {{fmSelectionDesignFlow, 50.0}, {fmSelectionDesignFlowUnit, 861}});
+    Write(node, {{fmSelectionDesignFlow, 50.0}, {fmSelectionDesignFlowUnit, utCubicMetrePerHour}});
 }
 
 // A bursting disk became a role of the relief valve.
@@ -141,9 +142,9 @@ void UpgradeReliefRole(const TElementRow& node) {
 
 const TPropertyValues PipeSizing = {{fmAutoSize, 0},
                                     {fmPipeDesignVelocity, 1.15},
-                                    {fmPipeDesignVelocityUnit, 901},
+                                    {fmPipeDesignVelocityUnit, utMetrePerSecond},
                                     {fmPipeDesignPressureGradient, 360.0},
-                                    {fmPipeDesignPressureGradientUnit, 1401}};
+                                    {fmPipeDesignPressureGradientUnit, utPascalPerMetre}};
 
 const TPropertyValues PipeLayers = {{fmUsePipeCoating, 0},
                                     {fmUsePipeInsulation, 0},
@@ -151,13 +152,13 @@ const TPropertyValues PipeLayers = {{fmUsePipeCoating, 0},
                                     {fmPipeCoatingType, "Pipe Coating PVC"},
                                     {fmPipeInsulationType, "polyurethane"},
                                     {fmPipeBackfillType, "polystyrene"},
-                                    {fmPipeThicknessUnit, 402},
+                                    {fmPipeThicknessUnit, utMillimetre},
                                     {fmPipeBuriedDepth, 1000.0},
                                     {fmPipeCoatingThickness, 6.0},
                                     {fmPipeInsulationThickness1, 65.0},
                                     {fmPipeBackfillThickness, 200.0},
                                     {fmPipeSoilType, "Soil-Clay"},
-                                    {fmPipeSoilTemperatureUnit, 652},
+                                    {fmPipeSoilTemperatureUnit, utCelsius},
                                     {fmPipeSoilTemperature, 15.0},
                                     {fmVaporToLiquidMass, 0.0}};
 

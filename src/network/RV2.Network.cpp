@@ -134,6 +134,9 @@ class TImport {
   void Skip(int bytes) { FStream.ReadBytes(bytes); }
   void SkipDoubles(int count) { Skip(8 * count); }
   int Length(const QString& unit) const { return FLog.Number("LengthUnit", unit, utMetre); }
+  int FlowUnit(const QString& unit) const {
+    return FLog.Number("FlowUnit", unit, utKilogramPerSecond);
+  }
   int Pressure(const QString& unit) const {
     return FLog.Number("PressureUnit", unit, utPascalAbsolute);
   }
@@ -280,7 +283,7 @@ int TImport::ReadKind(int type, const TCommon& common, const TLocation& location
     setTemperature();
     set(fmBoundaryFlowDirection, FStream.ReadByte() == 1 ? 1 : -1);
     set(fmBoundaryFlow, std::abs(FIsGas ? location.MassFlow : location.LiquidFlow));
-    set(fmBoundaryFlowUnit, FIsGas ? 501 : FLog.Number("FlowUnit", location.LiquidFlowUnit, 501));
+    set(fmBoundaryFlowUnit, FIsGas ? int(utKilogramPerSecond) : FlowUnit(location.LiquidFlowUnit));
     return ekKnownFlow;
   }
   if (type == ntConnector) return ekConnector;
@@ -374,15 +377,15 @@ int TImport::ReadKind(int type, const TCommon& common, const TLocation& location
       for (int density :
            {fmUserDefinedKDensityUnit, fmUserDefinedADensityUnit, fmUserDefinedBDensityUnit,
             fmUserDefinedCDensityUnit, fmUserDefinedDDensityUnit})
-        set(density, 951);
+        set(density, utKilogramPerCubicMetre);
       for (int viscosity :
            {fmUserDefinedKViscosityUnit, fmUserDefinedAViscosityUnit, fmUserDefinedBViscosityUnit,
             fmUserDefinedCViscosityUnit, fmUserDefinedDViscosityUnit})
-        set(viscosity, 104);
+        set(viscosity, utCentipoise);
       for (int pressure :
            {fmUserDefinedKPressureUnit, fmUserDefinedAPressureUnit, fmUserDefinedBPressureUnit,
             fmUserDefinedCPressureUnit, fmUserDefinedDPressureUnit})
-        set(pressure, 1160);
+        set(pressure, utBarAbsolute);
       return ekUserDefined;
     }
     case ntSprinkler: {
@@ -402,7 +405,7 @@ int TImport::ReadKind(int type, const TCommon& common, const TLocation& location
     }
     case ntFlowController: {
       set(fmSelectionDesignFlow, FStream.ReadDouble());
-      set(fmSelectionDesignFlowUnit, FLog.Number("FlowUnit", ReadText(10), 501));
+      set(fmSelectionDesignFlowUnit, FlowUnit(ReadText(10)));
       set(fmSelectionSiDesignFlow, FStream.ReadDouble() * (FIsGas ? 1 : common.Density));
       SkipDoubles(1);
       setName(ReadText(30));
@@ -458,7 +461,7 @@ int TImport::ReadKind(int type, const TCommon& common, const TLocation& location
       ReadText(10);
       SkipDoubles(1);
       set(fmOrificeSize, FStream.ReadDouble());
-      set(fmOrificeSizeUnit, FLog.Number("AreaUnit", ReadText(10), 2));
+      set(fmOrificeSizeUnit, FLog.Number("AreaUnit", ReadText(10), utSquareMillimetre));
       set(fmReliefValveOrificeLetter, OrificeIndex(ReadText(40)));
       set(fmUseComponentDatabase, 0);
       return ekReliefValve;
@@ -546,7 +549,7 @@ void TImport::ReadPipe() {
       {fmPipeLocalAmbientTemperatureUnit, utCelsius},
       {fmPipeSurfaceEmissivity, 0.8},
       {fmPipeWindSpeed, 1.5},
-      {fmPipeWindSpeedUnit, 901},
+      {fmPipeWindSpeedUnit, utMetrePerSecond},
       {fmPipeMaxOpPressure, 0.0},
       {fmPipeMaxOpPressureUnit, utPascalAbsolute},
       {fmUniqueName, common.Name},

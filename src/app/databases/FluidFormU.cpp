@@ -38,9 +38,6 @@ enum TFluidProperty : int {
   fpDistillation = 6
 };
 
-constexpr int JoulePerKilogramCelsius = 251;
-constexpr int Percent = 1792;
-
 // Of the values with which a fluid of each kind begins.
 int MetricUnitOf(int property) {
   switch (property) {
@@ -49,7 +46,7 @@ int MetricUnitOf(int property) {
     case fpViscosity:
       return utCentipoise;
     case fpSpecificHeat:
-      return JoulePerKilogramCelsius;
+      return utJoulePerKilogramCelsius;
     case fpConductivity:
       return utWattPerMetreCelsius;
     case fpVaporPressure:
@@ -170,8 +167,8 @@ TCurveFitRecord MakeFit(int kind, int order, int property, int siUnit) {
 
 TCurveFitRecord MakeDistillationFit() {
   TCurveFitRecord fit = MakeFit(fkPolynomial, 3, fpDistillation, utCelsius);
-  fit.XUnit = fit.XSiUnit = Percent;
-  fit.XGroup = AppUnitServer().GetUnitGroup(Percent);
+  fit.XUnit = fit.XSiUnit = utPercent;
+  fit.XGroup = AppUnitServer().GetUnitGroup(utPercent);
   return fit;
 }
 
@@ -669,7 +666,7 @@ TTableForm FluidTableForm() {
   form.Details = {
       {fpDensity, MakeFit(fkPolynomial, 2, fpDensity, utKilogramPerCubicMetre)},
       {fpViscosity, MakeFit(fkViscosity, 3, fpViscosity, utPascalSecond)},
-      {fpSpecificHeat, MakeFit(fkPolynomial, 2, fpSpecificHeat, JoulePerKilogramCelsius)},
+      {fpSpecificHeat, MakeFit(fkPolynomial, 2, fpSpecificHeat, utJoulePerKilogramCelsius)},
       {fpConductivity, MakeFit(fkPolynomial, 2, fpConductivity, utWattPerMetreCelsius)},
       {fpVaporPressure, MakeFit(fkVaporPressure, 0, fpVaporPressure, utPascalAbsolute)},
       {fpDistillation, MakeDistillationFit()}};

@@ -113,9 +113,8 @@ TTableForm SizeChangeTableForm() {
   };
   TTableForm form = MakeForm(fkSizeChangeRDB, Text("_DBSizeChange", "Size Change"), row);
   form.Initialise = [](TJson& item) {
-    constexpr int barGauge = 1210;
     SetValueAt(item, "/dimensionUnit", int(utMillimetre));
-    SetValueAt(item, "/opPressureUnit", barGauge);
+    SetValueAt(item, "/opPressureUnit", int(utBarGauge));
   };
   return form;
 }

@@ -177,9 +177,8 @@ TSlurryLossResult VerticalLoss(const TModel& model) {
   return result;
 }
 
-TSlurryLossResult SteepPipeLoss(const TModel& model, const char* name) {
+TSlurryLossResult SteepPipeLoss(const TModel& model) {
   TSlurryLossResult result = VerticalLoss(model);
-  result.CorrelationName = name;
   if (model.Settings.VerticalPipeCorrelation == 1 && model.Settings.Correlation != 5) {
     // Nothing slides along the wall. The sizes are split anew should the pipe be laid flat.
     TSizeFractions& parts = model.Solid.Components.Fractions;
@@ -206,12 +205,6 @@ void AddExcess(TSlurryLossResult& result, const TModel& model, double excess) {
 double StratificationExponent(double v50, double v85) {
   const double spread = std::log10(v85 / v50);
   return 1 / std::sqrt(0.25 + 13 * spread * spread);
-}
-
-double MinimumLossVelocity(const TModel& model, double v50, double exponent, double friction) {
-  const double k = model.Solid.Cv * model.Solid.SlidingCoefficient * model.G * model.D *
-                   (model.Ss - model.Sl) * exponent * SafePower(v50, exponent);
-  return SafePower(std::cos(model.Theta) * k / (2 * model.Sl * friction), 1 / (exponent + 2));
 }
 
 // --- 4CM ---
@@ -399,18 +392,14 @@ double LiuCriticalVelocity(const TModel& model, const TSizeCurve& curve, const T
 
 TSlurryLossResult CalculateV50PressureLoss(const TSlurryInput& pipe, TSlurrySolid& solid,
                                            const TSlurrySettings& settings) {
-  constexpr const char* name = "V50";
-  TSlurryLossResult result;
-  result.CorrelationName = name;
-  if (!(std::abs(pipe.MassFlow) > 0 && solid.D50 > 0)) return result;
+  if (!(std::abs(pipe.MassFlow) > 0 && solid.D50 > 0)) return {};
   const TModel model{pipe, solid, settings};
   StoreD015(solid, pipe.Diameter);
   solid.Components =
       SplitRosinRammlerFourComponents(1000 * solid.D50, 1000 * solid.D85, solid.D015, model.Ss);
-  if (IsSteepSlurryPipe(pipe.Theta)) return SteepPipeLoss(model, name);
+  if (IsSteepSlurryPipe(pipe.Theta)) return SteepPipeLoss(model);
 
-  result = CalculateCarrierLiquidPressureLoss(pipe);
-  result.CorrelationName = name;
+  TSlurryLossResult result = CalculateCarrierLiquidPressureLoss(pipe);
   const double f = result.FrictionFactor;
   double v50 =
       settings.V50.value_or(44.1 * std::pow(solid.D50, 0.35) * (model.Ss - model.Sl) / 1.65 /
@@ -431,23 +420,18 @@ TSlurryLossResult CalculateV50PressureLoss(const TSlurryInput& pipe, TSlurrySoli
   AddExcess(result, model,
             solid.SlidingCoefficient * solid.Cv * (model.Ss - model.Sl) * model.G * model.D /
                 (model.V * model.V * f) * std::pow(v50 / model.V, exponent));
-  result.Vmin = MinimumLossVelocity(model, v50, exponent, f);
   result.V50 = v50;
   return result;
 }
 
 TSlurryLossResult CalculateVsmPressureLoss(const TSlurryInput& pipe, TSlurrySolid& solid,
                                            const TSlurrySettings& settings) {
-  constexpr const char* name = "Vsm";
   constexpr double exponent = 0.25;
-  TSlurryLossResult result;
-  result.CorrelationName = name;
-  if (!(std::abs(pipe.MassFlow) > 0 && solid.D50 > 0)) return result;
+  if (!(std::abs(pipe.MassFlow) > 0 && solid.D50 > 0)) return {};
   const TModel model{pipe, solid, settings};
-  if (IsSteepSlurryPipe(pipe.Theta)) return SteepPipeLoss(model, name);
+  if (IsSteepSlurryPipe(pipe.Theta)) return SteepPipeLoss(model);
 
-  result = CalculateCarrierLiquidPressureLoss(pipe);
-  result.CorrelationName = name;
+  TSlurryLossResult result = CalculateCarrierLiquidPressureLoss(pipe);
   const double f = result.FrictionFactor;
   const double deposit = GetDepositionVelocity(pipe, solid, f, settings).MaxVsMax;
   AddExcess(result, model,
@@ -458,7 +442,6 @@ TSlurryLossResult CalculateVsmPressureLoss(const TSlurryInput& pipe, TSlurrySoli
   const double v50 = std::sqrt(8 / f) *
                      CalculateParticleSettlingVelocity(median, settings).HinderedVelocity *
                      std::cosh(60 * solid.D50 / pipe.Diameter);
-  result.Vmin = MinimumLossVelocity(model, v50, exponent, f);
   result.V50 = v50;
   result.MRatio = exponent;
   return result;
@@ -467,18 +450,14 @@ TSlurryLossResult CalculateVsmPressureLoss(const TSlurryInput& pipe, TSlurrySoli
 TSlurryLossResult CalculateFourComponentModelPressureLoss(const TSlurryInput& pipe,
                                                           TSlurrySolid& solid,
                                                           const TSlurrySettings& settings) {
-  constexpr const char* name = "4CM";
-  TSlurryLossResult result;
-  result.CorrelationName = name;
-  if (!(std::abs(pipe.MassFlow) > 0 && solid.D50 > 0)) return result;
+  if (!(std::abs(pipe.MassFlow) > 0 && solid.D50 > 0)) return {};
   const TModel model{pipe, solid, settings};
   if (!HasSizesFor(solid, pipe.Diameter)) {
     DeriveFourComponentSizeData(solid, pipe.Diameter, model.Ss);
   }
-  if (IsSteepSlurryPipe(pipe.Theta)) return SteepPipeLoss(model, name);
+  if (IsSteepSlurryPipe(pipe.Theta)) return SteepPipeLoss(model);
 
-  result = CalculateCarrierLiquidPressureLoss(pipe);
-  result.CorrelationName = name;
+  TSlurryLossResult result = CalculateCarrierLiquidPressureLoss(pipe);
   const double carrierLoss = result.PressureLoss;
   const TFourComponents& c = solid.Components;
   const double xf = c.Fractions.CarrierFluid;
@@ -536,22 +515,16 @@ TSlurryLossResult CalculateFourComponentModelPressureLoss(const TSlurryInput& pi
   };
   const double v50 = turnover(solid.D50);
   result.MRatio = std::min(StratificationExponent(v50, turnover(solid.D85)), 1.0);
-  result.Vmin = MinimumLossVelocity(model, v50, result.MRatio, f);
   return result;
 }
 
 TSlurryLossResult CalculateSellgrenFourComponentPressureLoss(const TSlurryInput& pipe,
                                                              TSlurrySolid& solid,
                                                              const TSlurrySettings& settings) {
-  constexpr const char* name = "Sellgren 4-Component Model";
+  if (!(std::abs(pipe.MassFlow) > 0 && solid.D50 > 0 && pipe.Diameter > 0)) return {};
+  if (IsSteepSlurryPipe(pipe.Theta))
+    return CalculateVerticalSlurryPressureLoss(pipe, solid, settings);
   TSlurryLossResult result;
-  result.CorrelationName = name;
-  if (!(std::abs(pipe.MassFlow) > 0 && solid.D50 > 0 && pipe.Diameter > 0)) return result;
-  if (IsSteepSlurryPipe(pipe.Theta)) {
-    result = CalculateVerticalSlurryPressureLoss(pipe, solid, settings);
-    result.CorrelationName = name;
-    return result;
-  }
   const TModel model{pipe, solid, settings};
   if (!HasSizesFor(solid, pipe.Diameter)) {
     StoreD015(solid, pipe.Diameter);
@@ -592,7 +565,6 @@ TSlurryLossResult CalculateSellgrenFourComponentPressureLoss(const TSlurryInput&
   result.Iih = heterogeneous;
   result.Iis = stratified;
   result.PressureLoss = FiniteOr(model.Loss(carrier + heterogeneous + stratified), 0);
-  result.Vmin = GetSchillerHerbichVmin(pipe, solid, settings);
   result.Derivative = TLossDerivative::Quadratic;
   result.UpdateOutlet = true;
   return result;
@@ -600,15 +572,10 @@ TSlurryLossResult CalculateSellgrenFourComponentPressureLoss(const TSlurryInput&
 
 TSlurryLossResult CalculateLiuDezhongPressureLoss(const TSlurryInput& pipe, TSlurrySolid& solid,
                                                   const TSlurrySettings& settings) {
-  constexpr const char* name = "Liu Dezhong";
+  if (!(std::abs(pipe.MassFlow) > 0 && solid.D50 > 0 && pipe.Diameter > 0)) return {};
+  if (IsSteepSlurryPipe(pipe.Theta))
+    return CalculateVerticalSlurryPressureLoss(pipe, solid, settings);
   TSlurryLossResult result;
-  result.CorrelationName = name;
-  if (!(std::abs(pipe.MassFlow) > 0 && solid.D50 > 0 && pipe.Diameter > 0)) return result;
-  if (IsSteepSlurryPipe(pipe.Theta)) {
-    result = CalculateVerticalSlurryPressureLoss(pipe, solid, settings);
-    result.CorrelationName = name;
-    return result;
-  }
   if (!solid.UseSizeDistribution && !solid.SizeDistributionDataInitialised) {
     const TSieveCurve sieves = BuildRosinRammlerSieveCurve(1000 * solid.D50, 1000 * solid.D85);
     if (sieves.Success) {
@@ -653,15 +620,12 @@ TSlurryLossResult CalculateLiuDezhongPressureLoss(const TSlurryInput& pipe, TSlu
     const TDarcyFriction friction = CalculateBinghamFrictionFactor(flow, plastic);
     factor = friction.FrictionFactor / 4;
     result.ReynoldsNo = friction.ReynoldsNo;
-    result.ViscosityCoefficient = plastic.ViscosityCoefficient;
     result.SettlingSlurryAsNonSettling = true;
   } else {
     carriedViscosity = pipe.CarrierViscosity * SafePower(1 - cp / densest, -2);
     result.ReynoldsNo = model.V * model.D * suspension.Density / carriedViscosity;
     factor = LiuFrictionFactor(model, result.ReynoldsNo);
   }
-  result.MixtureDensity = mixture.Density;
-  result.MixtureViscosity = carriedViscosity;
   result.V50 =
       FiniteOr(LiuCriticalVelocity(model, curve, spread, {suspension.Density, carriedViscosity},
                                    mixture.Density),
@@ -693,7 +657,6 @@ TSlurryLossResult CalculateLiuDezhongPressureLoss(const TSlurryInput& pipe, TSlu
   result.Iih = heterogeneous;
   result.PressureLoss = FiniteOr(model.Loss(homogeneous + heterogeneous), 0);
   result.FrictionFactor = 4 * factor;
-  result.Vmin = GetSchillerHerbichVmin(pipe, solid, settings);
   result.Derivative = TLossDerivative::Quadratic;
   result.UpdateOutlet = true;
   return result;

@@ -172,39 +172,40 @@ void CalculateWaspFractionsLoss(TSlurryLossResult& result, const TSlurryInput& p
   result.PressureLoss = FiniteOr(head * pipe.Density * g, result.PressureLoss);
 }
 
+struct TCorrelation {
+  const char* Name;
+  TSlurryLossResult (*Calculate)(const TSlurryInput&, TSlurrySolid&, const TSlurrySettings&);
+};
+// In the order of TSlurrySettings::Correlation.
+constexpr TCorrelation Correlations[] = {
+    {"Durand", CalculateDurandPressureLoss},
+    {"Wasp", CalculateWaspPressureLoss},
+    {"Wilson, Addie, Clift", CalculateWilsonAddieCliftPressureLoss},
+    {"Sellgren 4-Component Model", CalculateSellgrenFourComponentPressureLoss},
+    {"Liu Dezhong", CalculateLiuDezhongPressureLoss},
+    {"Vsm", CalculateVsmPressureLoss},
+    {"V50", CalculateV50PressureLoss},
+    {"4CM", CalculateFourComponentModelPressureLoss}};
+
 TSlurryLossResult RunCorrelation(const TSlurryInput& pipe, TSlurrySolid& solid,
                                  const TSlurrySettings& settings) {
-  switch (settings.Correlation) {
-    case 0:
-      return CalculateDurandPressureLoss(pipe, solid, settings);
-    case 1:
-      return CalculateWaspPressureLoss(pipe, solid, settings);
-    case 2:
-      return CalculateWilsonAddieCliftPressureLoss(pipe, solid, settings);
-    case 3:
-      return CalculateSellgrenFourComponentPressureLoss(pipe, solid, settings);
-    case 4:
-      return CalculateLiuDezhongPressureLoss(pipe, solid, settings);
-    case 5:
-      return CalculateVsmPressureLoss(pipe, solid, settings);
-    case 6:
-      return CalculateV50PressureLoss(pipe, solid, settings);
-    case 7:
-      return CalculateFourComponentModelPressureLoss(pipe, solid, settings);
-    default: {
-      TPipeLossInput darcy;
-      darcy.MassFlow = pipe.MassFlow;
-      darcy.Density = pipe.Density;
-      darcy.Viscosity = pipe.Viscosity;
-      darcy.Diameter = pipe.Diameter;
-      darcy.Area = pipe.Area;
-      darcy.Length = pipe.Length;
-      darcy.Friction = pipe.Friction;
-      TSlurryLossResult result;
-      static_cast<TPipeLossResult&>(result) = CalculateDarcyPressureLoss(darcy);
-      return result;
-    }
+  TSlurryLossResult result;
+  if (settings.Correlation >= 0 && settings.Correlation < int(std::size(Correlations))) {
+    const auto& [name, calculate] = Correlations[settings.Correlation];
+    result = calculate(pipe, solid, settings);
+    if (!result.CorrelationName) result.CorrelationName = name;
+    return result;
   }
+  TPipeLossInput darcy;
+  darcy.MassFlow = pipe.MassFlow;
+  darcy.Density = pipe.Density;
+  darcy.Viscosity = pipe.Viscosity;
+  darcy.Diameter = pipe.Diameter;
+  darcy.Area = pipe.Area;
+  darcy.Length = pipe.Length;
+  darcy.Friction = pipe.Friction;
+  static_cast<TPipeLossResult&>(result) = CalculateDarcyPressureLoss(darcy);
+  return result;
 }
 
 }  // namespace
@@ -311,7 +312,6 @@ TParticleSettling CalculateParticleSettlingVelocity(const TParticleInput& partic
   const double velocity = std::pow(10, logVelocity) * scale;
   const double drag = 4.0 / 3 * weight * particle.Size / (density * velocity * velocity);
   if (!AllFinite(velocity, drag)) return result;
-  result.DimensionlessSize = size;
   result.TerminalVelocity = velocity;
   result.DragCoefficient = drag;
   result.HinderedVelocity = 0.9 * velocity + 2.7 * scale;
@@ -464,17 +464,10 @@ TSlurryLossResult CalculateVerticalSlurryPressureLoss(const TSlurryInput& pipe, 
 // Durand and Condolios, 1952.
 TSlurryLossResult CalculateDurandPressureLoss(const TSlurryInput& pipe, TSlurrySolid& solid,
                                               const TSlurrySettings& settings) {
-  TSlurryLossResult result;
-  result.CorrelationName = "Durand";
-  if (!(pipe.Diameter > 0 && solid.D50 > 0)) return result;
-  if (IsSteepSlurryPipe(pipe.Theta)) {
-    result = CalculateVerticalSlurryPressureLoss(pipe, solid, settings);
-    result.CorrelationName = "Durand";
-    return result;
-  }
-  result = CalculateCarrierLiquidPressureLoss(pipe);
-  result.CorrelationName = "Durand";
-  result.Vmin = GetSchillerHerbichVmin(pipe, solid, settings);
+  if (!(pipe.Diameter > 0 && solid.D50 > 0)) return {};
+  if (IsSteepSlurryPipe(pipe.Theta))
+    return CalculateVerticalSlurryPressureLoss(pipe, solid, settings);
+  TSlurryLossResult result = CalculateCarrierLiquidPressureLoss(pipe);
   const double drag =
       CalculateParticleSettlingVelocity(Particle(pipe, solid, solid.D50), settings).DragCoefficient;
   if (!(pipe.CarrierDensity < solid.Density && drag > 0)) return result;
@@ -490,18 +483,10 @@ TSlurryLossResult CalculateDurandPressureLoss(const TSlurryInput& pipe, TSlurryS
 TSlurryLossResult CalculateWilsonAddieCliftPressureLoss(const TSlurryInput& pipe,
                                                         TSlurrySolid& solid,
                                                         const TSlurrySettings& settings) {
-  constexpr const char* name = "Wilson, Addie, Clift";
-  TSlurryLossResult result;
-  result.CorrelationName = name;
-  if (!(std::abs(pipe.MassFlow) > 0 && solid.D50 > 0)) return result;
-  if (IsSteepSlurryPipe(pipe.Theta)) {
-    result = CalculateVerticalSlurryPressureLoss(pipe, solid, settings);
-    result.CorrelationName = name;
-    result.Vmin = GetSchillerHerbichVmin(pipe, solid, settings);
-    return result;
-  }
-  result = CalculateCarrierLiquidPressureLoss(pipe);
-  result.CorrelationName = name;
+  if (!(std::abs(pipe.MassFlow) > 0 && solid.D50 > 0)) return {};
+  if (IsSteepSlurryPipe(pipe.Theta))
+    return CalculateVerticalSlurryPressureLoss(pipe, solid, settings);
+  TSlurryLossResult result = CalculateCarrierLiquidPressureLoss(pipe);
   const double carrierLoss = result.PressureLoss;
   const double f = result.FrictionFactor;
   const double v = std::abs(pipe.Velocity);
@@ -529,7 +514,6 @@ TSlurryLossResult CalculateWilsonAddieCliftPressureLoss(const TSlurryInput& pipe
   result.PressureLoss = loss;
   result.MRatio = exponent;
   result.V50 = v50;
-  result.Vmin = GetSchillerHerbichVmin(pipe, solid, settings);
   return result;
 }
 
@@ -547,16 +531,14 @@ TSlurryLossResult CalculateWaspPressureLoss(const TSlurryInput& pipe, TSlurrySol
   }
 
   TSlurryLossResult result = CalculateCarrierLiquidPressureLoss(pipe);
-  result.CorrelationName = "Wasp";
   if (!(pipe.MassFlow > 0 && pipe.Diameter > 0 && solid.D50 > 0)) return result;
-  if (IsSteepSlurryPipe(pipe.Theta)) {
-    result = CalculateVerticalSlurryPressureLoss(pipe, solid, settings);
-    result.CorrelationName = "Wasp";
-  } else if (!solid.SizeDistributionDataInitialised) {
-    result = CalculateDurandPressureLoss(pipe, solid, settings);
-  } else {
+  if (IsSteepSlurryPipe(pipe.Theta))
+    return CalculateVerticalSlurryPressureLoss(pipe, solid, settings);
+  if (solid.SizeDistributionDataInitialised) {
     CalculateWaspFractionsLoss(result, pipe, solid, settings);
+  } else {
+    result = CalculateDurandPressureLoss(pipe, solid, settings);
+    result.CorrelationName = Correlations[0].Name;
   }
-  result.Vmin = GetSchillerHerbichVmin(pipe, solid, settings);
   return result;
 }

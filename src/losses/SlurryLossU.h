@@ -65,7 +65,6 @@ struct TSlurryInput {
 };
 
 struct TSlurryLossResult : TPipeLossResult {
-  double Vmin = 0;    // velocity of the least loss
   double MRatio = 0;  // exponent M
   double V50 = 0;     // the critical velocity of Liu Dezhong
   // Concentrations and heads of the components: fines, pseudo-homogeneous, heterogeneous,
@@ -79,11 +78,8 @@ struct TSlurryLossResult : TPipeLossResult {
   double HomogeneousComponentAA = 0;
   double StratifiedComponentBB = 0;
   double HeterogeneousComponentCC = 0;
-  // Where a model replaced the mixture's properties
-  std::optional<double> MixtureDensity;
-  std::optional<double> MixtureViscosity;
+  // Where a model takes the mixture for a plastic
   std::optional<double> YieldStress;
-  std::optional<double> ViscosityCoefficient;
   bool SettlingSlurryAsNonSettling = false;
 };
 
@@ -102,7 +98,6 @@ struct TParticleSettling {
   double TerminalVelocity = 0;
   double HinderedVelocity = 0;
   double DragCoefficient = 0;
-  double DimensionlessSize = 0;
 };
 TParticleSettling CalculateParticleSettlingVelocity(const TParticleInput& particle,
                                                     const TSlurrySettings& settings);

@@ -82,9 +82,6 @@ class TPackedField {
   // --- What an editor asks
   const char* Name() const { return FName; }
   TPackedKind Kind() const { return FKind; }
-  const TPackedRecordType& RecordType() const { return FType(); }  // of a Record
-  // Kept for later use, or another name of the field before it: nothing to edit.
-  bool IsSpare() const { return !FInJson || FOldSwitch; }
 
  private:
   friend class TPackedRecordType;

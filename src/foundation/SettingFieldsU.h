@@ -41,12 +41,6 @@ class TSettingField {
   }
   // Only to be read and written by name: a second name of a field, for example.
   constexpr TSettingField ByNameOnly() const { return Key(""); }
-  // Only in files.
-  constexpr TSettingField NoName() const {
-    TSettingField field = *this;
-    field.FName = "";
-    return field;
-  }
   // The place within the stored bytes. Texts there take 256 bytes, a length and 255 characters.
   constexpr TSettingField At(int offset) const {
     TSettingField field = *this;

@@ -49,8 +49,6 @@ struct TKvReference {
   double Density = 0;
   double Exponent = 2;
 };
-// The flow derivative of a link whose reference point gives no loss, kg/s per Pa.
-inline constexpr double LosslessKvDerivative = 0.05;
 TResistanceResult DoKvLoss(const TResistanceInput& link, const TKvReference& reference);
 
 enum class TFlowCoefficient {

@@ -266,7 +266,6 @@ TFourComponents SplitRosinRammlerFourComponents(double d50, double d85, double d
   parts.Stratified = 1 - fines - parts.Heterogeneous;
   result.FinerThan75Microns = finer(0.075);
   result.FinerThan500Microns = finer(0.5);
-  result.CoarserThan44Microns = 1 - finer(0.044);
   result.Dp = sizeAt(parts.CarrierFluid + parts.PseudoHomogeneous / 2);
   result.Dh = sizeAt(fines + parts.Heterogeneous / 2);
   result.Ds = sizeAt(fines + parts.Heterogeneous + parts.Stratified / 2);
@@ -274,7 +273,6 @@ TFourComponents SplitRosinRammlerFourComponents(double d50, double d85, double d
   result.D80 = sizeAt(0.8);
   result.D85 = d85;
   result.D100 = sizeAt(0.9999);
-  result.MedianOfCoarse = sizeAt(1 - result.CoarserThan44Microns / 2);
   if (curve) {
     FillFractions(*curve);
     std::transform(curve->Fraction.begin(), curve->Fraction.end(), curve->Size.begin(), sizeAt);
@@ -316,11 +314,9 @@ TFourComponents FitSieveFourComponents(const TSieveAnalysis& sieves, double d015
   parts = Split(curve, fit.D99, d015, 0.106 / solidSpecificGravity, 0.11395 / solidSpecificGravity);
   const double fines = parts.CarrierFluid + parts.PseudoHomogeneous;
   result.FinerThan75Microns = FractionPast(curve, 0.075);
-  result.CoarserThan44Microns = 1 - FractionPast(curve, 0.044);
   result.D80 = curve.Size[FirstPointAtFraction(curve, 0.8)];
   result.Dp = FindCurveSize(curve, parts.CarrierFluid + parts.PseudoHomogeneous / 2);
   result.Dh = FindHeterogeneousMedianSize(curve, parts);
   result.Ds = FindCurveSize(curve, fines + parts.Heterogeneous + parts.Stratified / 2);
-  result.MedianOfCoarse = FindCurveSize(curve, 1 - result.CoarserThan44Microns / 2);
   return result;
 }

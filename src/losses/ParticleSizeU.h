@@ -46,8 +46,6 @@ struct TFourComponents {
   TSizeFractions Fractions;
   double FinerThan75Microns = 0;
   double FinerThan500Microns = 0;
-  double CoarserThan44Microns = 0;
-  double MedianOfCoarse = 0;  // of what is coarser than 0.044 mm
   double D50 = 0;
   double D80 = 0;
   double D85 = 0;

@@ -119,7 +119,6 @@ bool IsStratifiedFlow(const TFlow& flow, TFlowPatternResult& result) {
   result.ActualGasVelocity = flow.GasVelocity * l.GasVelocity;
   result.LiquidPerimeter = d * l.LiquidPerimeter;
   result.InterfacePerimeter = d * l.Interface;
-  result.LiquidHeight = d * height;
   result.LiquidArea = d * d * l.LiquidArea;
   return true;
 }
@@ -131,39 +130,39 @@ struct TAnnulus {
     const double t = std::max(filmThickness, 1e-8);
     const double open = 1 - 2 * t;
     const double pipeArea = CircleArea(flow.Diameter);
-    CoreArea = open * open * pipeArea;
-    FilmArea = flow.Area - CoreArea;
-    if (FilmArea < 0) FilmArea = flow.Area;
-    FilmPerimeter = std::numbers::pi * flow.Diameter;
-    InterfacePerimeter = open * FilmPerimeter;
+    const double coreArea = open * open * pipeArea;
+    double filmArea = flow.Area - coreArea;
+    if (filmArea < 0) filmArea = flow.Area;
+    const double filmPerimeter = std::numbers::pi * flow.Diameter;
+    const double interfacePerimeter = open * filmPerimeter;
     const double coreDiameter = open * flow.Diameter;
-    const double filmDiameter = 4 * FilmArea / FilmPerimeter;
+    const double filmDiameter = 4 * filmArea / filmPerimeter;
     FilmVelocity = (1 - entrainment) * flow.LiquidVelocity / (4 * t * (1 - t));
-    CoreVelocity = (entrainment * flow.LiquidVelocity + flow.GasVelocity) / (open * open);
+    const double coreVelocity =
+        (entrainment * flow.LiquidVelocity + flow.GasVelocity) / (open * open);
     const TGasLiquid& f = flow.Fluid;
     const double filmRe = f.LiquidDensity * FilmVelocity * filmDiameter / f.LiquidViscosity;
-    const double coreRe = coreDensity * CoreVelocity * coreDiameter / coreViscosity;
+    const double coreRe = coreDensity * coreVelocity * coreDiameter / coreViscosity;
     if (!(filmRe > 0 && coreRe > 0)) {
       Residual = t;
       return;
     }
     FilmFriction = flow.Fanning(filmRe);
-    InterfaceFriction =
+    const double interfaceFriction =
         0.24 * flow.Fanning(coreRe) *
-        std::pow(f.SurfaceTension / (CoreVelocity * CoreVelocity * coreDensity * coreDiameter),
+        std::pow(f.SurfaceTension / (coreVelocity * coreVelocity * coreDensity * coreDiameter),
                  0.085) *
         std::pow(filmRe, 0.305);
-    const double slip = CoreVelocity - FilmVelocity;
+    const double slip = coreVelocity - FilmVelocity;
     const double wallShear = FilmFriction * f.LiquidDensity * FilmVelocity * FilmVelocity / 2;
-    const double interfaceShear = InterfaceFriction * coreDensity * slip * std::abs(slip) / 2;
-    Residual = interfaceShear * InterfacePerimeter * (1 / FilmArea + 1 / CoreArea) -
-               wallShear * FilmPerimeter / FilmArea -
+    const double interfaceShear = interfaceFriction * coreDensity * slip * std::abs(slip) / 2;
+    Residual = interfaceShear * interfacePerimeter * (1 / filmArea + 1 / coreArea) -
+               wallShear * filmPerimeter / filmArea -
                flow.Sine * (f.LiquidDensity - coreDensity) * flow.Gravity;
   }
-  double CoreArea, FilmArea, FilmPerimeter, InterfacePerimeter, FilmVelocity, CoreVelocity;
+  double FilmVelocity;
   double FilmFriction = 0;
-  double InterfaceFriction = 0;
-  double Residual;
+  double Residual;  // of the balance of forces
 };
 
 // The film of an upward pipe must not fall back.
@@ -259,15 +258,8 @@ bool IsAnnularMistFlow(const TFlow& flow, TFlowPatternResult& result) {
     }
   }
   result.FilmVelocity = film.FilmVelocity;
-  result.CoreVelocity = film.CoreVelocity;
-  result.FilmPerimeter = film.FilmPerimeter;
-  result.InterfacePerimeter = film.InterfacePerimeter;
-  result.FilmThickness = thickness;
-  result.Entrainment = entrainment;
   result.LiquidHoldup = holdup(thickness);
-  result.CoreArea = film.CoreArea;
   result.FilmFrictionFactor = film.FilmFriction;
-  result.InterfaceFrictionFactor = film.InterfaceFriction;
   return true;
 }
 

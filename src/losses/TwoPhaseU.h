@@ -59,19 +59,12 @@ struct TFlowPatternResult {
   double ActualLiquidVelocity = 0;
   double ActualGasVelocity = 0;
   double LiquidPerimeter = 0;
-  double InterfacePerimeter = 0;  // also annular
-  double LiquidHeight = 0;
+  double InterfacePerimeter = 0;
   double LiquidArea = 0;
   // Annular
   double FilmVelocity = 0;
-  double CoreVelocity = 0;
-  double FilmPerimeter = 0;
-  double FilmThickness = 0;  // over the diameter
-  double Entrainment = 0;
   double LiquidHoldup = 0;
-  double CoreArea = 0;
   double FilmFrictionFactor = 0;
-  double InterfaceFrictionFactor = 0;
   // Slug, elongated bubble and bubble
   double SlugHoldup = 0;
   double TaylorBubbleVelocity = 0;

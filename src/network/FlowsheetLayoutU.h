@@ -55,8 +55,6 @@ class TFlowsheetLayout {
   TFlowsheetExtents GetFlowsheetExtents() const;
   TElementRect FlowsheetBounds;  // stands for the extents of an empty flowsheet
   TSnapMode FSnap = TSnapMode::Grid;
-  int FMinScale = 10;  // what the views offer
-  int FMaxScale = 400;
   bool FScalePipeEnds = true;
 
   // --- Places

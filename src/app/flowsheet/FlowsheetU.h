@@ -116,7 +116,6 @@ class TFlowsheet : public QAbstractScrollArea, public TDocumentListener {
   TFlowsheetPainter FPainter;
   std::unique_ptr<TFlowsheetTool> FTool;
   TRVFlyBy* FFlyBy = nullptr;
-  int FFlyByElement = 0;
 
   QPixmap FSheet;  // the visible area without what the tool draws over it
   bool FSheetIsValid = false;

@@ -19,6 +19,12 @@ double SurfaceTension(const TTwoPhaseInput& pipe) {
   return pipe.Fluid.SurfaceTension > 0 ? pipe.Fluid.SurfaceTension : WaterSurfaceTension;
 }
 
+TGasLiquid FluidWithTension(const TTwoPhaseInput& pipe) {
+  TGasLiquid fluid = pipe.Fluid;
+  fluid.SurfaceTension = SurfaceTension(pipe);
+  return fluid;
+}
+
 // The magnitudes that most methods start from.
 struct TVelocities {
   explicit TVelocities(const TTwoPhaseInput& pipe)
@@ -220,6 +226,113 @@ void SetHagedornBrownLoss(TTwoPhaseLossResult& result, const TTwoPhaseInput& pip
   result.PressureLoss = VelocityLoss(pipe, result.FrictionFactor, mixed, flux / mixed);
 }
 
+// --- The patterns of Petalas and Aziz
+
+double Mixed(double holdup, double liquid, double gas) {
+  return holdup * liquid + (1 - holdup) * gas;
+}
+
+// Bubbles that would outrun the gas, or a holdup above the whole pipe, mean no slip.
+double HoldupOrNoSlip(double holdup, const TVelocities& v) {
+  return holdup < 1 && holdup > 0 ? holdup : v.LiquidFraction;
+}
+
+// As if liquid alone filled the pipe.
+double LiquidReynoldsNo(const TTwoPhaseInput& pipe, double velocity) {
+  return pipe.Fluid.LiquidDensity * velocity * pipe.Diameter / pipe.Fluid.LiquidViscosity;
+}
+
+// (g·σ·Δρ/ρL²)^¼, to which the rise of bubbles is proportional.
+double BubbleScale(const TTwoPhaseInput& pipe) {
+  const TGasLiquid& f = pipe.Fluid;
+  return SafePower((f.LiquidDensity - f.GasDensity) * pipe.Gravity * SurfaceTension(pipe) /
+                       (f.LiquidDensity * f.LiquidDensity),
+                   0.25);
+}
+
+void SetDispersedBubbleLoss(TTwoPhaseLossResult& result, const TTwoPhaseInput& pipe,
+                            const TVelocities& v) {
+  const TGasLiquid& f = pipe.Fluid;
+  const double sine = std::sin(pipe.Theta * DegreesToRadians);
+  const double distribution =
+      (1.64 + 0.12 * sine) * std::pow(LiquidReynoldsNo(pipe, v.Mixture), -0.031);
+  double bubbles = distribution * v.Mixture + 1.53 * BubbleScale(pipe) * sine;
+  if (!(bubbles > 0)) bubbles = distribution * v.Mixture;
+  const double holdup = HoldupOrNoSlip(1 - v.Gas / bubbles, v);
+  const double density = Mixed(holdup, f.LiquidDensity, f.GasDensity);
+  result.LiquidHoldup = holdup;
+  result.ReynoldsNo =
+      v.Mixture * pipe.Diameter * density / Mixed(holdup, f.LiquidViscosity, f.GasViscosity);
+  result.FrictionFactor = pipe.Friction(result.ReynoldsNo);
+  result.PressureLoss = VelocityLoss(pipe, result.FrictionFactor, density, v.Mixture);
+}
+
+void SetStratifiedLoss(TTwoPhaseLossResult& result, const TTwoPhaseInput& pipe,
+                       const TVelocities& v, const TFlowPatternResult& layers) {
+  const TGasLiquid& f = pipe.Fluid;
+  const double superficialRe = LiquidReynoldsNo(pipe, v.Liquid);
+  const double liquidFriction = 0.452 * std::pow(pipe.Friction(superficialRe) / 4, 0.731);
+  const double gasPerimeter = std::numbers::pi * pipe.Diameter - layers.LiquidPerimeter;
+  const double gasRe = f.GasDensity * layers.ActualGasVelocity * 4 *
+                       (pipe.Area - layers.LiquidArea) /
+                       ((gasPerimeter + layers.InterfacePerimeter) * f.GasViscosity);
+  const auto shear = [](double fanning, double density, double velocity) {
+    return fanning * density * velocity * velocity / 2;
+  };
+  const double wallForce =
+      shear(liquidFriction, f.LiquidDensity, layers.ActualLiquidVelocity) * layers.LiquidPerimeter +
+      shear(pipe.Friction(gasRe) / 4, f.GasDensity, layers.ActualGasVelocity) * gasPerimeter;
+  result.LiquidHoldup = layers.LiquidArea / pipe.Area;
+  result.ReynoldsNo = superficialRe;
+  result.FrictionFactor = 4 * liquidFriction;
+  result.PressureLoss =
+      std::copysign(FiniteOr(wallForce * pipe.Length / pipe.Area, 0), pipe.MassFlow);
+}
+
+// Slugs, and the film below the long bubbles between them.
+void SetSlugLoss(TTwoPhaseLossResult& result, const TTwoPhaseInput& pipe, const TVelocities& v,
+                 const TFlowPatternResult& pattern) {
+  const TGasLiquid& f = pipe.Fluid;
+  const double holdup = HoldupOrNoSlip(
+      pattern.SlugHoldup + (pattern.SmallBubbleVelocity * (1 - pattern.SlugHoldup) - v.Gas) /
+                               pattern.TaylorBubbleVelocity,
+      v);
+  const double density = Mixed(holdup, f.LiquidDensity, f.GasDensity);
+  result.LiquidHoldup = holdup;
+  result.ReynoldsNo = LiquidReynoldsNo(pipe, v.Mixture);
+  result.FrictionFactor = pipe.Friction(result.ReynoldsNo);
+  const double slug = VelocityLoss(pipe, result.FrictionFactor, density, v.Mixture);
+
+  const double entrainment = CalculateLiquidEntrainment(FluidWithTension(pipe), v.Gas, v.Liquid);
+  const double film =
+      (1 - SafePower((1 - holdup) * (entrainment * v.Liquid + v.Gas) / v.Gas, 0.5)) / 2;
+  const double filmFlow = (1 - entrainment) * v.Liquid;
+  double below;
+  if (film > 0.0001) {
+    below = VelocityLoss(pipe, pipe.Friction(LiquidReynoldsNo(pipe, filmFlow)), f.LiquidDensity,
+                         filmFlow / (4 * film * (1 - film)));
+  } else {
+    const double mixtureRe =
+        density * v.Mixture * pipe.Diameter / Mixed(holdup, f.LiquidViscosity, f.GasViscosity);
+    below = VelocityLoss(pipe, pipe.Friction(mixtureRe), density, v.Mixture);
+  }
+  const double slugShare = std::clamp(SafePower(v.LiquidFraction, 0.75 - holdup), 0.0, 1.0);
+  result.PressureLoss = slugShare * slug + (1 - slugShare) * below;
+}
+
+void SetMechanisticBubbleLoss(TTwoPhaseLossResult& result, const TTwoPhaseInput& pipe,
+                              const TVelocities& v) {
+  const TGasLiquid& f = pipe.Fluid;
+  const double sine = std::sin(pipe.Theta * DegreesToRadians);
+  const double holdup =
+      HoldupOrNoSlip(1 - v.Gas / (1.2 * v.Mixture + 1.41 * BubbleScale(pipe) * sine), v);
+  result.LiquidHoldup = holdup;
+  result.ReynoldsNo = LiquidReynoldsNo(pipe, v.Mixture);
+  result.FrictionFactor = pipe.Friction(result.ReynoldsNo);
+  result.PressureLoss = VelocityLoss(pipe, result.FrictionFactor,
+                                     Mixed(holdup, f.LiquidDensity, f.GasDensity), v.Mixture);
+}
+
 }  // namespace
 
 // Rouhani and Axelsson, 1970.
@@ -251,8 +364,7 @@ TBeggsBrillPattern ClassifyBeggsBrillPattern(double liquidFraction, double froud
 TFlowPatternResult DetermineLinkFlowPattern(const TTwoPhaseInput& pipe) {
   const TVelocities v(pipe);
   TFlowPatternInput flow;
-  flow.Fluid = pipe.Fluid;
-  flow.Fluid.SurfaceTension = SurfaceTension(pipe);
+  flow.Fluid = FluidWithTension(pipe);
   flow.LiquidVelocity = v.Liquid;
   flow.GasVelocity = v.Gas;
   flow.Diameter = pipe.Diameter;
@@ -271,60 +383,17 @@ TTwoPhaseLossResult CalculateMechanisticPressureLoss(const TTwoPhaseInput& pipe)
 TTwoPhaseLossResult CalculateMechanisticPatternLoss(const TTwoPhaseInput& pipe,
                                                     const TFlowPatternResult& pattern) {
   const TVelocities v(pipe);
-  const TGasLiquid& f = pipe.Fluid;
-  const double sine = std::sin(pipe.Theta * DegreesToRadians);
-  const double liquidRe = f.LiquidDensity * v.Mixture * pipe.Diameter / f.LiquidViscosity;
-  const auto mixed = [](double holdup, double liquid, double gas) {
-    return holdup * liquid + (1 - holdup) * gas;
-  };
-  const double bubbleScale =
-      SafePower((f.LiquidDensity - f.GasDensity) * pipe.Gravity * SurfaceTension(pipe) /
-                    (f.LiquidDensity * f.LiquidDensity),
-                0.25);
-  // Bubbles that would outrun the gas, or a holdup above the whole pipe, mean no slip.
-  const auto withoutSlipAbove1 = [&](double holdup) {
-    return holdup < 1 && holdup > 0 ? holdup : v.LiquidFraction;
-  };
-
   TTwoPhaseLossResult result = Start("Mechanistic", v);
   switch (pattern.Pattern) {
-    case TFlowPattern::DispersedBubble: {
+    case TFlowPattern::DispersedBubble:
       result.CorrelationName = "Mechanistic [Dispersed Bubble]";
-      const double distribution = (1.64 + 0.12 * sine) * std::pow(liquidRe, -0.031);
-      double bubbles = distribution * v.Mixture + 1.53 * bubbleScale * sine;
-      if (!(bubbles > 0)) bubbles = distribution * v.Mixture;
-      const double holdup = withoutSlipAbove1(1 - v.Gas / bubbles);
-      const double density = mixed(holdup, f.LiquidDensity, f.GasDensity);
-      result.LiquidHoldup = holdup;
-      result.ReynoldsNo =
-          v.Mixture * pipe.Diameter * density / mixed(holdup, f.LiquidViscosity, f.GasViscosity);
-      result.FrictionFactor = pipe.Friction(result.ReynoldsNo);
-      result.PressureLoss = VelocityLoss(pipe, result.FrictionFactor, density, v.Mixture);
+      SetDispersedBubbleLoss(result, pipe, v);
       break;
-    }
     case TFlowPattern::StratifiedSmooth:
-    case TFlowPattern::StratifiedWavy: {
+    case TFlowPattern::StratifiedWavy:
       result.CorrelationName = "Mechanistic [Stratified]";
-      const double superficialRe = f.LiquidDensity * v.Liquid * pipe.Diameter / f.LiquidViscosity;
-      const double liquidFriction = 0.452 * std::pow(pipe.Friction(superficialRe) / 4, 0.731);
-      const double gasPerimeter = std::numbers::pi * pipe.Diameter - pattern.LiquidPerimeter;
-      const double gasRe = f.GasDensity * pattern.ActualGasVelocity * 4 *
-                           (pipe.Area - pattern.LiquidArea) /
-                           ((gasPerimeter + pattern.InterfacePerimeter) * f.GasViscosity);
-      const auto shear = [](double fanning, double density, double velocity) {
-        return fanning * density * velocity * velocity / 2;
-      };
-      const double wallForce =
-          shear(liquidFriction, f.LiquidDensity, pattern.ActualLiquidVelocity) *
-              pattern.LiquidPerimeter +
-          shear(pipe.Friction(gasRe) / 4, f.GasDensity, pattern.ActualGasVelocity) * gasPerimeter;
-      result.LiquidHoldup = pattern.LiquidArea / pipe.Area;
-      result.ReynoldsNo = superficialRe;
-      result.FrictionFactor = 4 * liquidFriction;
-      result.PressureLoss =
-          std::copysign(FiniteOr(wallForce * pipe.Length / pipe.Area, 0), pipe.MassFlow);
+      SetStratifiedLoss(result, pipe, v, pattern);
       break;
-    }
     case TFlowPattern::AnnularMist:
       result.CorrelationName = "Mechanistic [Annular Mist]";
       if (!(pattern.FilmVelocity > 0)) {  // so much gas that no film was worked out
@@ -334,58 +403,20 @@ TTwoPhaseLossResult CalculateMechanisticPatternLoss(const TTwoPhaseInput& pipe,
       result.LiquidHoldup = pattern.LiquidHoldup;
       result.FrictionFactor = 4 * pattern.FilmFrictionFactor;
       result.PressureLoss =
-          VelocityLoss(pipe, result.FrictionFactor, f.LiquidDensity, pattern.FilmVelocity);
+          VelocityLoss(pipe, result.FrictionFactor, pipe.Fluid.LiquidDensity, pattern.FilmVelocity);
       break;
     case TFlowPattern::Slug:
-    case TFlowPattern::ElongatedBubble: {
-      result.CorrelationName = pattern.Pattern == TFlowPattern::Slug
-                                   ? "Mechanistic [Slug]"
-                                   : "Mechanistic [Elongated Bubble]";
-      const double holdup = withoutSlipAbove1(
-          pattern.SlugHoldup + (pattern.SmallBubbleVelocity * (1 - pattern.SlugHoldup) - v.Gas) /
-                                   pattern.TaylorBubbleVelocity);
-      const double density = mixed(holdup, f.LiquidDensity, f.GasDensity);
-      // The length splits into slugs and the film below the bubbles between them.
-      const double slugShare = std::clamp(SafePower(v.LiquidFraction, 0.75 - holdup), 0.0, 1.0);
-      const double slug = VelocityLoss(pipe, pipe.Friction(liquidRe), density, v.Mixture);
-
-      const double e =
-          0.735 *
-          SafePower(f.LiquidViscosity * f.LiquidViscosity * v.Gas * v.Gas * f.GasDensity /
-                        (f.LiquidDensity * SurfaceTension(pipe) * SurfaceTension(pipe)),
-                    0.074) *
-          SafePower(v.Gas / v.Liquid, 0.2);
-      const double entrainment = e / (1 + e);
-      const double film =
-          (1 - SafePower((1 - holdup) * (entrainment * v.Liquid + v.Gas) / v.Gas, 0.5)) / 2;
-      const double filmFlow = (1 - entrainment) * v.Liquid;
-      double below;
-      if (film > 0.0001) {
-        const double filmRe = f.LiquidDensity * filmFlow * pipe.Diameter / f.LiquidViscosity;
-        below = VelocityLoss(pipe, pipe.Friction(filmRe), f.LiquidDensity,
-                             filmFlow / (4 * film * (1 - film)));
-      } else {
-        const double mixtureRe =
-            density * v.Mixture * pipe.Diameter / mixed(holdup, f.LiquidViscosity, f.GasViscosity);
-        below = VelocityLoss(pipe, pipe.Friction(mixtureRe), density, v.Mixture);
-      }
-      result.LiquidHoldup = holdup;
-      result.ReynoldsNo = liquidRe;
-      result.FrictionFactor = pipe.Friction(liquidRe);
-      result.PressureLoss = slugShare * slug + (1 - slugShare) * below;
+      result.CorrelationName = "Mechanistic [Slug]";
+      SetSlugLoss(result, pipe, v, pattern);
       break;
-    }
-    case TFlowPattern::Bubble: {
+    case TFlowPattern::ElongatedBubble:
+      result.CorrelationName = "Mechanistic [Elongated Bubble]";
+      SetSlugLoss(result, pipe, v, pattern);
+      break;
+    case TFlowPattern::Bubble:
       result.CorrelationName = "Mechanistic [Bubble]";
-      const double holdup =
-          withoutSlipAbove1(1 - v.Gas / (1.2 * v.Mixture + 1.41 * bubbleScale * sine));
-      result.LiquidHoldup = holdup;
-      result.ReynoldsNo = liquidRe;
-      result.FrictionFactor = pipe.Friction(liquidRe);
-      result.PressureLoss = VelocityLoss(pipe, result.FrictionFactor,
-                                         mixed(holdup, f.LiquidDensity, f.GasDensity), v.Mixture);
+      SetMechanisticBubbleLoss(result, pipe, v);
       break;
-    }
     case TFlowPattern::Froth:
     case TFlowPattern::Homogeneous:
       result = CalculateHomogeneousPressureLoss(pipe);
@@ -400,8 +431,7 @@ TTwoPhaseLossResult CalculateDriftFluxPressureLoss(const TTwoPhaseInput& pipe,
                                                    TFlowPattern pattern) {
   const TVelocities v(pipe);
   TTwoPhaseLossResult result = Start("Drift Flux", v);
-  TGasLiquid fluid = pipe.Fluid;
-  fluid.SurfaceTension = SurfaceTension(pipe);
+  const TGasLiquid fluid = FluidWithTension(pipe);
   const TDriftFlux drift = GetDriftFluxParameters(pattern, pipe.Orientation, fluid, pipe.Gravity);
   const double gasShare = v.Gas / (drift.DistributionParameter * v.Mixture + drift.DriftVelocity);
   result.FlowPattern = pattern;

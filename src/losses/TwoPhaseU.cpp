@@ -200,13 +200,7 @@ bool IsAnnularMistFlow(const TFlow& flow, TFlowPatternResult& result) {
   if (!(flow.GasVelocity > 0 && flow.LiquidVelocity > 0)) return false;
   if (flow.GasVelocity > 1000) return true;
   const TGasLiquid& f = flow.Fluid;
-  const double e =
-      0.735 *
-      SafePower(f.LiquidViscosity * f.LiquidViscosity * flow.GasVelocity * flow.GasVelocity *
-                    f.GasDensity / (f.LiquidDensity * f.SurfaceTension * f.SurfaceTension),
-                0.074) *
-      std::pow(flow.GasVelocity / flow.LiquidVelocity, 0.2);
-  const double entrainment = e / (1 + e);
+  const double entrainment = CalculateLiquidEntrainment(f, flow.GasVelocity, flow.LiquidVelocity);
   const double coreFlow = flow.GasVelocity + entrainment * flow.LiquidVelocity;
   const double gasShare = flow.GasVelocity / coreFlow;
   const double coreDensity = gasShare * f.GasDensity + (1 - gasShare) * f.LiquidDensity;
@@ -302,6 +296,18 @@ TFlowPattern ClassifyIntermittentFlow(const TFlow& flow, TFlowPatternResult& res
 }
 
 }  // namespace
+
+double CalculateLiquidEntrainment(const TGasLiquid& fluid, double gasVelocity,
+                                  double liquidVelocity) {
+  const double ratio =
+      0.735 *
+      SafePower(fluid.LiquidViscosity * fluid.LiquidViscosity * gasVelocity * gasVelocity *
+                    fluid.GasDensity /
+                    (fluid.LiquidDensity * fluid.SurfaceTension * fluid.SurfaceTension),
+                0.074) *
+      SafePower(gasVelocity / liquidVelocity, 0.2);
+  return ratio / (1 + ratio);
+}
 
 double CalculateHomogeneousDensity(const TGasLiquid& fluid, double quality) {
   return HarmonicMean(fluid.GasDensity, fluid.LiquidDensity, quality);

@@ -73,5 +73,8 @@ struct TFlowPatternResult {
 // Petalas and Aziz, 2000.
 TFlowPatternResult DetermineMechanisticFlowPattern(const TFlowPatternInput& flow);
 
+// The share of the liquid that fast gas carries along as droplets; the velocities are superficial.
+double CalculateLiquidEntrainment(const TGasLiquid& fluid, double gasVelocity,
+                                  double liquidVelocity);
 // The distribution of velocity over the pipe that carries bubbles faster than the mixture.
 double CalculateBubbleDistribution(const TFlowPatternInput& flow);

@@ -161,14 +161,15 @@ bool IsPast(double temperature, double ambient, bool isCooling) {
   return isCooling ? temperature <= ambient : temperature >= ambient;
 }
 
-// Divides the pipe into segments over which the fluid changes by some 2 °C. surfaceTolerance is
-// the change at which a segment's surface temperature counts as found.
-template <class TCalculateResistances>
-THeatResult MarchHeatTransfer(const THeatInput& input, const TPipeSurroundings& pipe, bool isBuried,
-                              double tolerance, double surfaceTolerance,
-                              TCalculateResistances calculateResistances) {
+// Divides the pipe into segments over which the fluid changes by some 2 °C.
+THeatResult MarchHeatTransfer(const THeatInput& input, const TPipeSurroundings& pipe,
+                              bool isBuried) {
   constexpr int maxSegments = 50;
   constexpr int maxPasses = 11;
+  const auto calculateResistances =
+      isBuried ? CalculateBuriedResistances : CalculateAboveGroundResistances;
+  const double tolerance = isBuried ? 0.01 : 0.001;
+  const double surfaceTolerance = isBuried ? 0.1 : 0.01;
   THeatResult result;
   result.OutletTemperature = input.InletTemperature;
   const double ambient = pipe.AmbientTemperature;
@@ -196,7 +197,8 @@ THeatResult MarchHeatTransfer(const THeatInput& input, const TPipeSurroundings& 
   // A first estimate tells how finely to divide.
   const double difference = input.InletTemperature - ambient;
   const double estimate =
-      std::min(area / (calculateResistances(segment).Sum() * capacity), 1.0) * std::abs(difference);
+      std::min(area / (calculateResistances(segment, pipe).Sum() * capacity), 1.0) *
+      std::abs(difference);
   const int count =
       int(std::nearbyint(std::clamp(FiniteOr(estimate / 2, 1), 1.0, double(maxSegments))));
   const double segmentArea = area / count;
@@ -206,7 +208,7 @@ THeatResult MarchHeatTransfer(const THeatInput& input, const TPipeSurroundings& 
     TResistances r;
     double outlet = segment.Temperature;
     for (int pass = 0; pass < maxPasses; ++pass) {
-      r = calculateResistances(segment);
+      r = calculateResistances(segment, pipe);
       const double sum = r.Sum();
       outlet =
           ambient + (segment.Temperature - ambient) * std::exp(-segmentArea / (sum * capacity));
@@ -325,16 +327,12 @@ double GetOutsideConvectionCoefficient(const TConvectionInput& input) {
 
 THeatResult CalculateAboveGroundPipeHeatTransfer(const THeatInput& input,
                                                  const TPipeSurroundings& pipe) {
-  return MarchHeatTransfer(input, pipe, false, 0.001, 0.01, [&](const TSegment& segment) {
-    return CalculateAboveGroundResistances(segment, pipe);
-  });
+  return MarchHeatTransfer(input, pipe, false);
 }
 
 THeatResult CalculateBuriedPipeHeatTransfer(const THeatInput& input,
                                             const TPipeSurroundings& pipe) {
-  return MarchHeatTransfer(input, pipe, true, 0.01, 0.1, [&](const TSegment& segment) {
-    return CalculateBuriedResistances(segment, pipe);
-  });
+  return MarchHeatTransfer(input, pipe, true);
 }
 
 THeatResult CalculateFixedUOutletTemperature(const THeatInput& input,

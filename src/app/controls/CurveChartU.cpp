@@ -94,11 +94,28 @@ void TCurveChart::ShowRow(int row, QCPLayoutElement& element, bool isShown) {
 }
 
 void TCurveChart::Show(const TChart& chart, bool hasLegend) {
-  const TChartAxes& axes = chart.Axes;
   FPlot->clearPlottables();
   FPlot->clearItems();
   FRegions.clear();
   const bool isMap = !chart.Map.Regions.empty();
+  SetScale(*FPlot->xAxis, chart.Axes.IsXLogarithmic);
+  SetScale(*FPlot->yAxis, isMap);
+  if (isMap) ShowMap(chart.Map);
+  for (size_t i = 0; i < chart.Curves.size(); ++i)
+    ShowCurve(chart.Curves[i], Look::Curves[i % std::size(Look::Curves)], chart.MarkedX);
+  ShowTexts(chart);
+  const bool hasNames = std::ranges::any_of(
+      chart.Curves, [](const TChartCurve& curve) { return !curve.Name.isEmpty(); });
+  ShowRow(1, *FLegendRow, hasLegend && hasNames);
+  FitTo(size());
+  FPlot->rescaleAxes();
+  if (!isMap) WidenRanges(chart);
+  // Without a size yet it is drawn when it gets one.
+  if (!FPlot->viewport().isEmpty()) FPlot->replot(QCustomPlot::rpQueuedReplot);
+}
+
+void TCurveChart::ShowTexts(const TChart& chart) {
+  const TChartAxes& axes = chart.Axes;
   for (QCPAxis* axis : {FPlot->xAxis, FPlot->yAxis, FPlot->yAxis2}) {
     axis->setLabelFont(font());
     axis->setTickLabelFont(font());
@@ -110,43 +127,6 @@ void TCurveChart::Show(const TChart& chart, bool hasLegend) {
   FNames = {{FPlot->xAxis, axes.X}, {FPlot->yAxis, axes.Left}, {FPlot->yAxis2, axes.Right}};
   for (const auto& [axis, name] : FNames) axis->setLabel(name);
   FPlot->yAxis2->setVisible(!axes.Right.isEmpty());
-  SetScale(*FPlot->xAxis, axes.IsXLogarithmic);
-  SetScale(*FPlot->yAxis, isMap);
-  if (isMap) ShowMap(chart.Map);
-
-  const auto add = [this](const TPtsArray& points, QCPAxis* axis) {
-    QCPGraph* graph = FPlot->addGraph(FPlot->xAxis, axis);
-    QVector<double> x, y;
-    for (const TXYData& point : points) {
-      x += point.X;
-      y += point.Y;
-    }
-    // Sorting them again might swap the ends of a jump.
-    graph->setData(x, y, std::ranges::is_sorted(x));
-    return graph;
-  };
-  for (size_t i = 0; i < chart.Curves.size(); ++i) {
-    const TChartCurve& curve = chart.Curves[i];
-    const QColor color =
-        curve.Color ? ToQColor(*curve.Color) : Look::Curves[i % std::size(Look::Curves)];
-    QCPAxis* axis = curve.AtRight ? FPlot->yAxis2 : FPlot->yAxis;
-    QCPAbstractPlottable* line = curve.IsPath ? AddPath(curve.Line, axis) : add(curve.Line, axis);
-    line->setName(curve.Name);
-    line->setPen(QPen(color, 2));
-    if (curve.Name.isEmpty()) line->removeFromLegend();
-    QCPGraph* points = add(curve.Points, axis);
-    points->setLineStyle(QCPGraph::lsNone);
-    points->setScatterStyle(QCPScatterStyle(QCPScatterStyle::ssCircle, QPen(color), Qt::white, 6));
-    points->removeFromLegend();
-    if (!chart.MarkedX) continue;
-    TPtsArray marked;
-    for (const TXYData& point : curve.Points)
-      if (point.X == *chart.MarkedX) marked.push_back(point);
-    QCPGraph* marks = add(marked, axis);
-    marks->setLineStyle(QCPGraph::lsNone);
-    marks->setScatterStyle(QCPScatterStyle(QCPScatterStyle::ssCircle, QPen(color), color, 9));
-    marks->removeFromLegend();
-  }
   for (const TChartLabel& label : chart.Labels) {
     auto* item = new QCPItemText(FPlot);
     item->setText(label.Text);
@@ -154,27 +134,56 @@ void TCurveChart::Show(const TChart& chart, bool hasLegend) {
     item->setPositionAlignment(Qt::AlignLeft | Qt::AlignTop);
   }
   FLabels = chart.Labels;
-  const bool hasNames = std::ranges::any_of(
-      chart.Curves, [](const TChartCurve& curve) { return !curve.Name.isEmpty(); });
-  ShowRow(1, *FLegendRow, hasLegend && hasNames);
-  FitTo(size());
-  FPlot->rescaleAxes();
-  // Heads and efficiencies are read from 0 up.
+}
+
+void TCurveChart::ShowCurve(const TChartCurve& curve, const QColor& usualColor,
+                            std::optional<double> markedX) {
+  const QColor color = curve.Color ? ToQColor(*curve.Color) : usualColor;
+  QCPAxis* axis = curve.AtRight ? FPlot->yAxis2 : FPlot->yAxis;
+  QCPAbstractPlottable* line =
+      curve.IsPath ? AddPath(curve.Line, axis) : AddGraph(curve.Line, axis);
+  line->setName(curve.Name);
+  line->setPen(QPen(color, 2));
+  if (curve.Name.isEmpty()) line->removeFromLegend();
+  const auto showPoints = [&](const TPtsArray& points, const QColor& fill, double diameter) {
+    QCPGraph* graph = AddGraph(points, axis);
+    graph->setLineStyle(QCPGraph::lsNone);
+    graph->setScatterStyle(QCPScatterStyle(QCPScatterStyle::ssCircle, QPen(color), fill, diameter));
+    graph->removeFromLegend();
+  };
+  showPoints(curve.Points, Qt::white, 6);
+  if (!markedX) return;
+  TPtsArray marked;
+  for (const TXYData& point : curve.Points)
+    if (point.X == *markedX) marked.push_back(point);
+  showPoints(marked, color, 9);
+}
+
+void TCurveChart::WidenRanges(const TChart& chart) {
   for (QCPAxis* axis : {FPlot->yAxis, FPlot->yAxis2}) {
-    if (isMap) break;
     QCPRange range = axis->range();
     if (const auto value = ConstantOf(chart.Curves, axis == FPlot->yAxis2)) {
       const double room = *value != 0 ? 0.1 * std::abs(*value) : 1;
       range = QCPRange(*value - room, *value + room);
     }
-    // A fit may come out a little below.
-    if (axes.IsFromZero && range.lower > -0.02 * range.upper) range.lower = 0;
+    // Heads and efficiencies are read from 0 up. A fit may come out a little below.
+    if (chart.Axes.IsFromZero && range.lower > -0.02 * range.upper) range.lower = 0;
     // Labels stand above the curves.
     const double margin = (chart.Labels.empty() ? 0.05 : 0.15) * range.size();
     axis->setRange(range.lower == 0 ? 0 : range.lower - margin, range.upper + margin);
   }
-  // Without a size yet it is drawn when it gets one.
-  if (!FPlot->viewport().isEmpty()) FPlot->replot(QCustomPlot::rpQueuedReplot);
+}
+
+QCPGraph* TCurveChart::AddGraph(const TPtsArray& points, QCPAxis* axis) {
+  QCPGraph* graph = FPlot->addGraph(FPlot->xAxis, axis);
+  QVector<double> x, y;
+  for (const TXYData& point : points) {
+    x += point.X;
+    y += point.Y;
+  }
+  // Sorting them again might swap the ends of a jump.
+  graph->setData(x, y, std::ranges::is_sorted(x));
+  return graph;
 }
 
 QCPAbstractPlottable* TCurveChart::AddPath(const TPtsArray& points, QCPAxis* axis) {

@@ -38,6 +38,11 @@ class TCurveChart : public QWidget {
   void resizeEvent(QResizeEvent* event) override;
 
  private:
+  void ShowTexts(const TChart& chart);
+  // markedX: where the points of the curve are filled.
+  void ShowCurve(const TChartCurve& curve, const QColor& usualColor, std::optional<double> markedX);
+  void WidenRanges(const TChart& chart);
+  QCPGraph* AddGraph(const TPtsArray& points, QCPAxis* axis);
   QCPAbstractPlottable* AddPath(const TPtsArray& points, QCPAxis* axis);
   void ShowMenu(QPoint onScreen);
   void ShowMap(const TChartMap& map);

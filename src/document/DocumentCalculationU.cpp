@@ -105,6 +105,51 @@ QStringList MissingComponents(const TElementRow& element, TPhysicalPropertiesSer
   return missing;
 }
 
+// What is worth knowing but keeps nothing from being calculated.
+void AddHints(TNetwork& network, const TNetworkPreparation& prepared, TDocumentMessages& messages) {
+  for (const QString& fluid : prepared.ChangedFluids)
+    messages.Add({0, TMessageKind::mkHint,
+                  Text("_FluidChanged",
+                       "\"%1\" has other properties in the database than when this network was "
+                       "saved. It is calculated with those of the database.")
+                      .arg(fluid),
+                  0});
+  for (const int id : network.GetElementNumbers(ekUserDefined)) {
+    constexpr int byScript = 2;
+    const TElementRow element = network.Row(id);
+    if (element.Integer(fmStatus) == esOpen &&
+        element.Integer(fmUserDefinedEquation, byScript) == byScript &&
+        element.Text(fmPressureLossEventScript).isEmpty())
+      messages.Add({0, TMessageKind::mkHint,
+                    Text("_NoLossScript",
+                         "This element has no script for its pressure loss, and loses none."),
+                    id});
+  }
+}
+
+// Returns the first error that spoils the results, or crSolved.
+int AddErrors(TNetwork& network, TPhysicalPropertiesServer& server,
+              std::vector<TObserverLink::TError> errors, TDocumentMessages& messages) {
+  // That it has not converged is news only where nothing says why.
+  const auto saysWhy = [](const auto& error) {
+    return error.Code != ceNotConverged && error.Code != ceTolerancesRelaxed &&
+           error.Code != AtmosphereLimited;
+  };
+  if (std::ranges::any_of(errors, saysWhy))
+    std::erase_if(errors, [](const auto& error) { return error.Code == ceNotConverged; });
+  int worst = crSolved;
+  for (const auto& [code, elementId] : errors) {
+    TMessageItem message = CalculationErrorMessage(code, elementId);
+    if (code == ceNoFluid)
+      if (const QStringList missing = MissingComponents(network.Row(elementId), server);
+          !missing.isEmpty())
+        message.Text += ": " + missing.join(", ");
+    messages.Add(message);
+    if (worst == crSolved && code != ceTolerancesRelaxed) worst = code;
+  }
+  return worst;
+}
+
 }  // namespace
 
 int TDocument::Calculate(TCalculationObserver* observer) {
@@ -162,24 +207,7 @@ int TDocument::Solve(TCalculationObserver* observer, std::exception_ptr& thrown)
 
   const TNetworkPreparation prepared = PrepareNetworkFluids(FNetwork, solver, shared.Database);
   FDataInUse = GetDataInUse(FNetwork);
-  for (const QString& fluid : prepared.ChangedFluids)
-    FMessages.Add({0, TMessageKind::mkHint,
-                   Text("_FluidChanged",
-                        "\"%1\" has other properties in the database than when this network was "
-                        "saved. It is calculated with those of the database.")
-                       .arg(fluid),
-                   0});
-  for (const int id : FNetwork.GetElementNumbers(ekUserDefined)) {
-    constexpr int byScript = 2;
-    const TElementRow element = FNetwork.Row(id);
-    if (element.Integer(fmStatus) == esOpen &&
-        element.Integer(fmUserDefinedEquation, byScript) == byScript &&
-        element.Text(fmPressureLossEventScript).isEmpty())
-      FMessages.Add({0, TMessageKind::mkHint,
-                     Text("_NoLossScript",
-                          "This element has no script for its pressure loss, and loses none."),
-                     id});
-  }
+  AddHints(FNetwork, prepared, FMessages);
   if (prepared.MissingEquipment != 0) {
     FMessages.Add(CalculationErrorMessage(crMissingEquipment, prepared.MissingEquipment));
     return crMissingEquipment;
@@ -217,24 +245,7 @@ int TDocument::Solve(TCalculationObserver* observer, std::exception_ptr& thrown)
   FCalculationSettings.ConvergenceCount = solved.Iterations;
   for (const TSolver::TNonConverged& element : solver.NonConvergedElements())
     FNetwork.FNonConvergedList.Add(element.ElementId);
-  // That it has not converged is news only where nothing says why.
-  const auto saysWhy = [](const auto& error) {
-    return error.Code != ceNotConverged && error.Code != ceTolerancesRelaxed &&
-           error.Code != AtmosphereLimited;
-  };
-  if (std::ranges::any_of(link.Errors, saysWhy))
-    std::erase_if(link.Errors, [](const auto& error) { return error.Code == ceNotConverged; });
-  int worst = crSolved;
-  for (const auto& [code, elementId] : link.Errors) {
-    TMessageItem message = CalculationErrorMessage(code, elementId);
-    if (code == ceNoFluid)
-      if (const QStringList missing =
-              MissingComponents(FNetwork.Row(elementId), solver.Properties());
-          !missing.isEmpty())
-        message.Text += ": " + missing.join(", ");
-    FMessages.Add(message);
-    if (worst == crSolved && code != ceTolerancesRelaxed) worst = code;
-  }
+  const int worst = AddErrors(FNetwork, solver.Properties(), link.Errors, FMessages);
   if (solved.Error == ceNoFluid) return UnknownFluidResult(FNetwork, solver.Properties(), link);
   if (solved.Error != ceNone && solved.Error != ceTolerancesRelaxed) return solved.Error;
   return solved.Converged ? worst : ceNotConverged;

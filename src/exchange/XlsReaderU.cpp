@@ -138,8 +138,8 @@ class TContent {
   QString ReadText(int length) {
     constexpr u8 isWide = 1, hasReadings = 4, hasFonts = 8;
     u8 flags = Read<u8>();
-    const qsizetype behind =
-        (flags & hasFonts ? 4 * Read<u16>() : 0) + qsizetype(flags & hasReadings ? Read<u32>() : 0);
+    const qsizetype fonts = flags & hasFonts ? 4 * Read<u16>() : 0;
+    const qsizetype readings = flags & hasReadings ? Read<u32>() : 0;
     QString text;
     while (text.size() < length && !IsAtEnd()) {
       if (FPlace >= Part().Size()) {
@@ -148,7 +148,7 @@ class TContent {
       }
       text += QChar(flags & isWide ? Read<u16>() : u16(Read<u8>()));
     }
-    Skip(behind);
+    Skip(fonts + readings);
     return text;
   }
 

@@ -389,11 +389,12 @@ TInsertedNode TNetwork::InsertNodeInPipeById(int pipeNo, bool splitPipe, int x, 
   const int node1 = pipe.Integer(fmPipeNode1);
   const int node2 = pipe.Integer(fmPipeNode2);
   const int newPipe = TakeId(TElementClass::Pipe);
-  const int node = newPipe != 0 ? AddNode(x, y, kind, defaultProps) : 0;
+  // The defaults come last: other kinds keep an input, such as the duty of a 3-way valve, in the
+  // same column.
+  const TPropertyValues values = TPropertyValues{{fmCalculatedTType, 0}} + defaultProps;
+  const int node = newPipe != 0 ? AddNode(x, y, kind, values) : 0;
   if (node == 0) return {};
-  const TElementRow inserted = EditRow(node);
-  inserted.SetInteger(fmCalculatedTType, 0);
-  inserted.SetValue(fmCanChange, true);
+  EditRow(node).SetValue(fmCanChange, true);
 
   if (splitPipe)
     for (const int ofWhole : {fmPipeLength, fmHeatTransferred, fmTemperatureChange})

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "dictionary/EditManagerU.h"
 #include "document/ElementEditingU.h"
 #include "document/ElementSettersU.h"
 #include "document/NetworkDataU.h"
@@ -35,6 +36,24 @@ TEST_F(TFlowsheetEdits, APumpBringsTheDataOfItsComponent) {
     EXPECT_FALSE(SetPumpOperatingSpeed(Network, pump, 50000));
     EXPECT_EQ(Network.Row(pump).Float(fmBoosterOperatingSpeed), speed - 200);
   }
+}
+
+// A 3-way valve was shown as mixing and calculated as diverting: its duty had been overwritten.
+TEST_F(TFlowsheetEdits, WhatIsPutIntoAPipeHasTheInputsOfItsKind) {
+  const int pipe = Join(Place(ekOpenPipe, 2, 2), Place(ekOpenPipe, 200, 2));
+  int count = 0;
+  for (const int kind : ElementKinds()) {
+    if (!IsNodeKind(kind) || !CanStandInPipe(kind)) continue;
+    const int placed = Place(kind, 2 + 3 * ++count, 9);
+    const int inPipe = PlaceElementInPipe(Network, pipe, kind, {(2 + 3 * count) * 38, 76}, true);
+    for (const auto& [property, value] : GetDefaultElementValues(AppEnvironmentSet(), kind)) {
+      if (property == fmDirectionalExitPipeNumber || property == fmCrossStraightPipeExitNumber)
+        continue;
+      EXPECT_EQ(Network.Row(inPipe).Text(property), Network.Row(placed).Text(property))
+          << kind << " " << property;
+    }
+  }
+  EXPECT_GT(count, 50);
 }
 
 // A reducer or a tee at the elevation 0 of a new element would have the wrong pressure.

@@ -70,6 +70,8 @@ QVector<int> TNetwork::InternalPasteClipDataEx(TNetworkClipboard& holder, QPoint
     for (TRow row : source.Rows())
       if (const int id = source.RowInteger(row, 0); ClassifyElementId(id) == elementClass)
         ids.append(id);
+    // In their order: pipes count downwards.
+    std::ranges::sort(ids, {}, [](int id) { return std::abs(id); });
     const QVector<int> free = TakeIds(elementClass, int(ids.size()));
     if (free.size() < ids.size())
       throw TError("strNetworkFull",

@@ -34,6 +34,7 @@ TEST(Clipboard, PastesAGroupThatKeepsTogether) {
     for (int id : pasted) {
       if (id < 0 && id != exit) {
         EXPECT_EQ(network.Row(id).Integer(fmCalculatedExitNodeNumber), 0) << "c stayed behind";
+        EXPECT_GT(id, exit) << "in the order in which they were numbered";
       }
     }
   }

@@ -215,16 +215,25 @@ int TTablePages::AddRows(const TReportTable& table, const TPart& part, int first
       added = count;  // a row that takes pages by itself
     }
   }
-  Draw(document, pageCount, bottomOf(added));
+  const qreal bottom = bottomOf(added);
+  Draw(document, pageCount, [&, rows = 0](qreal pageEnd) mutable {
+    if (bottom <= pageEnd) return bottom;
+    // A row that goes on to the next page leaves the one before it as high as this page.
+    while (bottomOf(rows + 1) <= pageEnd) ++rows;
+    const QTextTableCell next = content.cellAt(content.rows() - count + rows, 0);
+    const qreal top = BlockRect(document, next.firstCursorPosition().block()).top() - Padding;
+    return rows == 0 || top < pageEnd ? pageEnd : bottomOf(rows);
+  });
   if (added < count) FUsed = FPageSize.height();
   return added;
 }
 
 // Keeps what was drawn: documents take much more memory.
-void TTablePages::Draw(QTextDocument& document, int pageCount, qreal bottom) {
+void TTablePages::Draw(QTextDocument& document, int pageCount,
+                       const std::function<qreal(qreal)>& endOf) {
   for (int page = 0; page < pageCount; ++page) {
     const qreal top = page * FPageSize.height();
-    FUsed = std::min(FPageSize.height(), bottom - top);
+    FUsed = endOf(top + FPageSize.height()) - top;
     if (FUsed <= 0) break;
     const QSizeF size(FPageSize.width(), FUsed);
     const TPicture picture = TPicture::Record(size, [&](QPainter& painter) {
@@ -251,7 +260,8 @@ void TTablePages::AddTitle(const QString& text) {
   document.setPlainText(text);
   document.setPageSize(FPageSize);
   FPages.emplace_back();
-  Draw(document, document.pageCount(), BlockRect(document, document.lastBlock()).bottom() + Gap);
+  const qreal bottom = BlockRect(document, document.lastBlock()).bottom() + Gap;
+  Draw(document, document.pageCount(), [&](qreal pageEnd) { return std::min(pageEnd, bottom); });
 }
 
 QString TableToHtml(const TReportTable& table, bool hasCaption) {

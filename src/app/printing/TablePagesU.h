@@ -34,7 +34,8 @@ class TTablePages {
 
  private:
   int AddRows(const TReportTable& table, const TPart& part, int firstRow);
-  void Draw(QTextDocument& document, int pageCount, qreal bottom);
+  // `endOf` tells where what lies on a page ends, from the end of the page.
+  void Draw(QTextDocument& document, int pageCount, const std::function<qreal(qreal)>& endOf);
 
   QSizeF FPageSize;
   std::vector<TPageDrawing> FPages;

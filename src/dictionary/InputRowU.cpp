@@ -54,6 +54,8 @@ void TRVInputRow::OfferUnitInUse() {
 }
 
 QString TRVInputRow::ShownText() const {
+  // The pipes of a vessel are kept elsewhere, this is a button.
+  if (PropertyId == fmVesselConnections) return {};
   if (EditorType == etColorDialog) return ColorCaption(VarToIntDef(Value, 0));
   if (EditorType == etFontDialog && !VarToText(Value).isEmpty()) {
     TStoredFont font;

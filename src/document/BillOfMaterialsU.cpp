@@ -6,6 +6,7 @@
 #include "document/DocumentObjectsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/ElementCaptionsU.h"
+#include "network/PipeRoutinesU.h"
 #include "platform/NumberFormatU.h"
 
 namespace {
@@ -15,7 +16,7 @@ template <class TItem>
 TItem& ItemOf(std::vector<TItem>& items, QHash<QString, size_t>& places, const TElementRow& row) {
   QString description = GetElementDescription(row, false);
   // Nobody can order a pipe without its wall.
-  const bool hasClass = row.Id() < 0 && row.Integer(fmUsePipeDatabaseProperties) != 0;
+  const bool hasClass = row.Id() < 0 && HasDatabaseSize(row);
   if (const QString wall = hasClass ? row.Text(fmPipeClass) : QString(); !wall.isEmpty())
     description += ", " + wall;
   const auto place = places.constFind(description);

@@ -4,6 +4,7 @@
 #include "dictionary/InputRowU.h"
 #include "foundation/TextsU.h"
 #include "foundation/UnitServerU.h"
+#include "network/PipeRoutinesU.h"
 #include "platform/NumberFormatU.h"
 #include "program/AppObjectsU.h"
 
@@ -32,9 +33,12 @@ QString ComponentDetail(const TElementRow& element) {
 }
 
 QString PipeDetail(const TElementRow& pipe) {
-  if (pipe.Integer(fmUsePipeDatabaseProperties) != 0) return pipe.Text(fmPipeDescription);
-  return FloatToText(pipe.Float(fmPipeDiameter)) + u' ' +
-         AppUnitServer().GetUnitName(pipe.Integer(fmPipeDiameterUnit));
+  if (HasDatabaseSize(pipe)) return pipe.Text(fmPipeDescription);
+  const TPipeSection* section = PipeSectionOf(pipe.Integer(fmPipeGeometry));
+  if (!section) return {};
+  QString size = FloatToText(pipe.Float(section->Size1));
+  if (section->Size2 != section->Size1) size += " x " + FloatToText(pipe.Float(section->Size2));
+  return size + u' ' + AppUnitServer().GetUnitName(pipe.Integer(section->Unit));
 }
 
 QString Detail(const TElementRow& element, int kind, bool kindOnly) {

@@ -21,6 +21,10 @@ const TPipeSection* PipeSectionOf(int geometry) {
   return geometry >= 0 && geometry < int(std::size(sections)) ? &sections[geometry] : nullptr;
 }
 
+bool HasDatabaseSize(const TElementRow& pipe) {
+  return pipe.Integer(fmPipeGeometry) == 0 && pipe.Integer(fmUsePipeDatabaseProperties) != 0;
+}
+
 double GetPipeHydraulicDiameter(const TElementRow& pipe) {
   const TPipeSection* section = PipeSectionOf(pipe.Integer(fmPipeGeometry));
   if (!section) return 0;

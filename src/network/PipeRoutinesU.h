@@ -15,6 +15,9 @@ struct TPipeSection {
 // By the code of fmPipeGeometry; null for an unknown one.
 const TPipeSection* PipeSectionOf(int geometry);
 
+// Only round pipes come in the sizes of the databases.
+bool HasDatabaseSize(const TElementRow& pipe);
+
 // In m; 0 for an unknown cross-section.
 double GetPipeHydraulicDiameter(const TElementRow& pipe);
 // In Pa, of the material of a pipe kind.

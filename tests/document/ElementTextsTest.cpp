@@ -212,6 +212,17 @@ TEST_F(TTexts, BillCountsWhatIsEqual) {
                                     return pipe.Description.endsWith(" - 2 inch, Schedule 160");
                                   }),
             1);
+
+  // A duct that was a pipe of the database before.
+  network.Row(network.GetPipeNumbers().first())
+      .SetProperties({{fmPipeGeometry, 1},
+                      {fmPipeRectangularWidth, 600.0},
+                      {fmPipeRectangularHeight, 400.0},
+                      {fmPipeRectangularUnit, utMillimetre}});
+  const TRVBillOfMaterials ducts(network);
+  EXPECT_EQ(ducts.Pipes.size(), 3u);
+  EXPECT_TRUE(std::ranges::any_of(
+      ducts.Pipes, [](const auto& pipe) { return pipe.Description.endsWith(" - 600 x 400 mm"); }));
 }
 
 TEST_F(TTexts, FormulasAreNamed) {

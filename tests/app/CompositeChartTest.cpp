@@ -151,6 +151,7 @@ TEST_F(TCompositeChart, CombinesTheTickedBoosters) {
   Main->ActiveDocument()->SelectOnly(Network().GetElementNumbers(ekPump));
   Run("mShowBoosterPlot");
   EXPECT_EQ(Main->ActiveDocument()->CompositeChart().BoosterNodeNumbers.size(), 2);
+  EXPECT_EQ(Main->ActiveDocument()->CompositeChart().BoosterCombineType, bcSeries);
   ASSERT_TRUE(Window());
   Main->ActiveDocument()->SelectOnly({1, 4});
   Run("mShowEGLPlot");

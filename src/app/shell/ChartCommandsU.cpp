@@ -32,12 +32,14 @@ static bool TakeSelection(TNetwork& network, TCompositeChartObject& chart) {
   chosen = network.Selection().GetSelectedElementNumbers();
   chosen.removeIf([&](int id) { return !usable.contains(id); });
   if (chosen.size() < 2 || (!isBoosters && chosen.size() > 2)) return false;
+  // A path follows the flow, in whatever order its ends were selected.
+  const bool isReversed = !network.ChartPath(chosen[0], chosen[1]);
   if (isBoosters) {
+    const bool isSeries = !isReversed || network.ChartPath(chosen[1], chosen[0]);
+    chart.BoosterCombineType = isSeries ? bcSeries : bcParallel;
     chart.BoosterNodeNumbers = chosen;
     return true;
   }
-  // A path follows the flow, in whatever order its ends were selected.
-  const bool isReversed = !network.ChartPath(chosen[0], chosen[1]);
   chart.StartNode = chosen[isReversed ? 1 : 0];
   chart.EndNode = chosen[isReversed ? 0 : 1];
   return true;
@@ -93,5 +95,5 @@ void AddChartCommands(TRVMain& main) {
   };
   addStudy("mToolsMultiCalc", Text("_mToolsMultiCalc", "&Multi-Calc..."), ShowMultiCalcForm);
   addStudy("mToolsBackCalculateInput",
-           Text("_mToolsBackCalculateInput", "&Back-Calculate Input..."), ShowBackCalcInputForm);
+           Text("_mToolsBackCalculateInput", "Bac&k-Calculate Input..."), ShowBackCalcInputForm);
 }

@@ -38,19 +38,22 @@ double ToThreeDigits(double value) {
 }
 
 // With its own speed and impeller, where its efficiency is highest.
-TRating PumpRating() {
+TRating BoosterRating(int kind) {
+  const bool isPump = kind == ekPump;
   const TUnitServer& units = AppUnitServer();
-  const int flowUnit = GetUnitToStartWith(AppEnvironmentSet(), utCubicMetrePerHour);
-  const int headUnit = GetUnitToStartWith(AppEnvironmentSet(), utMetreFluid);
+  const int flowUnit = GetUnitToStartWith(AppEnvironmentSet(), utCubicMetrePerHour, !isPump);
+  const int headUnit = GetUnitToStartWith(AppEnvironmentSet(), isPump ? utMetreFluid : utPascal);
   const auto column = [&](const QString& title, int unit) {
     return TPickerColumn{.Title = title + " (" + units.GetUnitName(unit) + ')', .Filtered = false};
   };
   return {{column(Text("_ColumnBestFlow", "Best Flow"), flowUnit),
-           column(Text("_ColumnBestHead", "Its Head"), headUnit)},
+           column(isPump ? Text("_ColumnBestHead", "Its Head")
+                         : Text("_ColumnBestRise", "Its Pressure Rise"),
+                  headUnit)},
           [=, &units](const TJson& record) -> QVariantList {
-            TAddInfoPump pump;
+            TAddInfoPump pump(kind);
             if (!pump.ReadFromJSON(record)) return {{}, {}};
-            ReadAsHeadOfFluid(pump);
+            if (isPump) ReadAsHeadOfFluid(pump);
             const TBoosterAffinityCorrection curves(units, pump, 0, 0, true);
             const double flow = curves.BestEfficiencyFlow();
             return {
@@ -73,7 +76,7 @@ TRating ControlValveRating() {
 }
 
 TRating RatingOf(int kind) {
-  if (kind == ekPump) return PumpRating();
+  if (kind == ekPump || kind == ekFan) return BoosterRating(kind);
   if (ElementKind(kind).Equipment == TEquipment::ControlValve) return ControlValveRating();
   return {};
 }
@@ -97,7 +100,7 @@ class TSetComponentForm : public TPicker {
     if (const TJson* present = FTable ? FTable->FindComponent(FKind, 0, name) : nullptr)
       FComponent = JsonReadInt(*present, "component");
 
-    if (!FRating.Columns.empty()) resize(640, 480);
+    if (!FRating.Columns.empty()) resize(720, 480);
     const bool isControlValve = ElementGroup(FKind) == egControllers;
     if (!isControlValve) FOrganizeBy->addItem("Component Kind", obKind);
     if (!IsPipeKind(FKind)) {

@@ -379,7 +379,7 @@ TEST_F(DatabaseEditor, GivesEntriesToAnotherFolder) {
   EXPECT_FALSE(form->SelectRow("my oil"));
   FDialogs.Files = {fluids};
   Press(*form, "Import...");
-  ASSERT_TRUE(form->SelectRow("my oil"));
+  ASSERT_EQ(form->CurrentName(), "my oil");  // what came is in hand
   EXPECT_EQ(form->findChild<TPointsGrid*>()->Lines()[0][1], "1000");
 }
 

@@ -194,10 +194,10 @@ void TDatabaseEditorForm::FillList() {
       add(groups.value(table.GroupOf(row), root), table.NameOf(row), table.GroupOf(row), &row);
     if (groups.size() == 1) root->child(0)->setExpanded(true);
   }
-  FilterList();
   QTreeWidgetItem* first = FList->topLevelItem(0);
   while (first && first->childCount() > 0) first = first->child(0);
   FList->setCurrentItem(first);
+  FilterList();  // which takes one that is in sight
   ShowRow();
 }
 
@@ -453,14 +453,17 @@ void TDatabaseEditorForm::Import() {
            "new ones are added."),
       true);
   if (answer == TAnswer::Cancel) return;
+  QString imported;
   try {
     // The rows in hand go.
     FList->setCurrentItem(nullptr);
-    FHasImported |= table->Import(fileName, answer == TAnswer::Yes ? diaOverwrite : diaIgnore) > 0;
+    imported = table->Import(fileName, answer == TAnswer::Yes ? diaOverwrite : diaIgnore);
+    FHasImported |= !imported.isEmpty();
   } catch (const TError& error) {
     LanguageMgr().ErrorMessage(error);
   }
   FillList();
+  if (!imported.isEmpty()) SelectRow(imported);
 }
 
 void TDatabaseEditorForm::Export() {

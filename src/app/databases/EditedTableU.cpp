@@ -283,9 +283,9 @@ void TEditedTable::Save() {
   FIsChanged = false;
 }
 
-int TEditedTable::Import(const QString& fileName, TRDBDuplicateItemAction duplicates) {
+QString TEditedTable::Import(const QString& fileName, TRDBDuplicateItemAction duplicates) {
   const auto file = TRDBFile::Load(fileName, FForm.Kind);
-  if (!file) return 0;
+  if (!file || file->Count() == 0) return {};
   file->Check(fileName);
   TRDBFile merged(FForm.Kind);
   merged.SetItems(AllItems());
@@ -305,7 +305,7 @@ int TEditedTable::Import(const QString& fileName, TRDBDuplicateItemAction duplic
   merged.Append(items, duplicates);
   TakeRows(merged.Items());
   FIsChanged = true;
-  return file->Count();
+  return TextAt(items.front(), "/name");
 }
 
 void TEditedTable::Export(const QList<const TJson*>& rows, const QString& fileName,

@@ -44,9 +44,9 @@ class TEditedTable {
   QString FindDoubt() const;
   void Save();
 
-  // --- Files for exchange with other users. Importing merges by name and returns how many rows
-  // came; it throws for a file of another table.
-  int Import(const QString& fileName, TRDBDuplicateItemAction duplicates);
+  // --- Files for exchange with other users. Importing merges by name and returns the first
+  // name of the file, "" for an empty one; it throws for a file of another table.
+  QString Import(const QString& fileName, TRDBDuplicateItemAction duplicates);
   void Export(const QList<const TJson*>& rows, const QString& fileName, const QString& user) const;
 
  private:

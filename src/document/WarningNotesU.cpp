@@ -82,8 +82,8 @@ constexpr TWarningNote Notes[] = {
      "The size of this component differs by more than 10 % from that of the pipe it is fitted to. "
      "Check that the right size was chosen, or add the reducers that are needed."},
     {swMixChannelIncorrect,
-     "A mixing 3-way valve needs two flows in and one flow out, and this is not what the network "
-     "gives it. Check the orientation of the valve, or use it as a diverting valve."},
+     "A mixing 3-way valve needs two flows in and one flow out. Set its Branch Pipe in the Input "
+     "Editor to the pipe through which both leave, or use it as a diverting valve."},
     {swJunctionUndefined,
      "The junction has no flow in one of its pipes or no direction, so that its losses cannot be "
      "determined. Set its orientation in the Input Editor, or ignore this warning if a pipe is "

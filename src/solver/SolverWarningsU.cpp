@@ -30,7 +30,7 @@ constexpr TSolverWarning Warnings[] = {
     {swJunctionUndefined, "Junction Undefined"},
     {swInsufficientNPSH, "Insufficient NPSH Available"},
     {swDutyFlowAboveMaximum, "Duty flow is > Maximum recommended flow"},
-    {swDutyFlowBelowMinimum, "Duty flow is < Minimum recommended flow "},
+    {swDutyFlowBelowMinimum, "Duty flow is < Minimum recommended flow"},
     {swAffinityLawCorrected, "Booster is Affinity Law corrected"},
     {swViscosityLawCorrected, "Pump is Viscosity Law corrected"},
     {swBoosterReversed, "Booster is operating in REVERSE flow direction"},

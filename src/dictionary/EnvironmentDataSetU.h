@@ -74,6 +74,8 @@ class TRVEnvironmentDataSet : public TRVClientDataSet {
   // The names of a kind's properties, each with the property id; with ids only those.
   TStringIntList GetPropertyNames(int componentId) const;
   TStringIntList GetMatchingPropertyNames(int componentId, const QVector<int>& propertyIds) const;
+  // What an element shows beside itself, from the ids that it holds, as a text for the user.
+  QString GetNamesOfIds(int componentId, const QString& ids) const;
   // The number that the user knows by this name, in any case, as an input of the kind or else as a
   // result; -1 when there is none.
   int FindPropertyByName(int componentId, const QString& name) const;

@@ -117,6 +117,8 @@ QString GetInputUnit(const TElementRow& element, const TRVInputRow& row) {
 TValueText GetInputValueText(const TElementRow& element, const TRVInputRow& row, TTextForm form) {
   if (IsMissing(element, row)) return NotAvailable();
   if (row.PropertyId == fmUserDefinedFields) return {UserDefinedFields(element), {}};
+  if (row.PropertyId == fmElementTextProperties && form == TTextForm::Shown)
+    return {AppEnvironmentSet().GetNamesOfIds(element.Kind(), VarToText(row.Value)), {}};
   TValueText text;
   text.Value =
       form == TTextForm::Export && row.EditorType == etFloat

@@ -4,7 +4,6 @@
 #include <QFontDialog>
 #include <algorithm>
 
-#include "foundation/FlyByOptionsU.h"
 #include "foundation/PropertyIdsU.h"
 #include "platform/ColorsU.h"
 #include "platform/NumberFormatU.h"
@@ -21,18 +20,7 @@ class TRVInputEditor::TLine : public TGridRow {
   }
   QString Text() const override {
     if (Row.PropertyId != fmElementTextProperties || !FEditor.FDefinitions) return Row.ShownText();
-    TElementPropertyIds ids;
-    ids.LoadFromString(VarToText(Row.Value));
-    const TRVEnvironmentDataSet& set = FEditor.FDefinitions->Dataset();
-    QStringList names;
-    for (const auto row : set.RowsOfKind(Row.ComponentId)) {
-      const auto& chosen =
-          set.RowBoolean(row, dcIsInput) ? ids.InputProperties : ids.ResultProperties;
-      if (chosen.ValueExists(set.RowInteger(row, dcPropertyId)))
-        names += set.GetPropertyName(set.RowInteger(row, dcPropertyNameId));
-    }
-    names.removeDuplicates();
-    return names.join(", ");
+    return FEditor.FDefinitions->Dataset().GetNamesOfIds(Row.ComponentId, VarToText(Row.Value));
   }
   bool SetText(const QString& text) override {
     // It counts although the row has it already: other selected elements may not.

@@ -167,6 +167,8 @@ class TReportDelegate : public QStyledItemDelegate {
  protected:
   void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override {
     QStyledItemDelegate::initStyleOption(option, index);
+    // The number behind a long name tells it from others.
+    if (index.column() == 0) option->textElideMode = Qt::ElideMiddle;
     const TReportModel::TLine line = FModel.KindOf(index.row());
     if (line == TReportModel::TLine::Element) return;
     const bool isHeading = line == TReportModel::TLine::Heading;

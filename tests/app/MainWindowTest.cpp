@@ -236,8 +236,9 @@ TEST_F(MainWindowTest, ClickSelectsOneOfSeveralAndDragMovesAll) {
   document.Edit(TUndoOp::uoAddNode, [&](TNetwork& n) { other = PlaceElement(n, 302, {400, 200}); });
   const auto center = [&](int id) { return network.Layout().GetElementBoundsById(id).Center(); };
   QWidget* sheet = FMain->ActiveFlowsheet()->viewport();
-  sheet->grab();                                             // hit tests look at what was painted
-  QTest::mouseClick(sheet, Qt::LeftButton, {}, {600, 400});  // the one that activates drags nothing
+  sheet->grab();  // hit tests look at what was painted
+  // Only a click that activates a window drags nothing: not the first one in a new window.
+  QApplication::processEvents();
   document.SelectOnly({1, other});
   const QPoint one = center(1), two = center(other);
 

@@ -23,6 +23,11 @@ void HintWhenFull(TFlowsheetHost& host, const TNetwork& network) {
             .arg(-MinPipeId));
 }
 
+void HintNoConnection(TFlowsheetHost& host) {
+  host.ShowHint(Text("_HintNoConnection",
+                     "No more pipes fit this element. Join the new one to a pipe beside it"));
+}
+
 // A rectangle that follows the mouse; what lies in it is selected.
 class TRubberRectangle {
  public:
@@ -519,7 +524,8 @@ class TPipeTool : public TFlowsheetTool {
     int start = 0;
     FPlacing = 0;
     if (hit.Class == TElementClass::Node) {
-      if (HasFreeConnection(Network(), hit.Id)) start = hit.Id;
+      if (!HasFreeConnection(Network(), hit.Id)) return HintNoConnection(Host());
+      start = hit.Id;
     } else {
       start = PlaceEnd(hit, point);
     }
@@ -562,7 +568,7 @@ class TPipeTool : public TFlowsheetTool {
         Host().ShowHint(Text("_HintPipeExists", "A pipe already exists between these nodes"));
         return;
       case TJoining::NoFreeConnection:
-        return;
+        return HintNoConnection(Host());
       case TJoining::Joined:
         break;
     }

@@ -81,8 +81,11 @@ class TFlowsheet : public QAbstractScrollArea, public TDocumentListener {
   void SetBeingSized(int elementId);
   TFlowsheetTool& Tool();
   void ToolChanged();  // the host has another one
-  // The click that brings a window to the front selects, but drags nothing.
-  void Activated() { FJustActivated = true; }
+  // The click that brings a window to the front selects, but drags nothing. It comes at once.
+  void Activated() {
+    FJustActivated = true;
+    QTimer::singleShot(0, this, [this] { FJustActivated = false; });
+  }
   bool TakeActivation() { return std::exchange(FJustActivated, false); }
 
   void DocumentChanged(TDocument&, TDocumentChange change) override;

@@ -205,7 +205,7 @@ void TRVMain::SetActive(TFlowsheet* flowsheet) {
     FActive->AddListener(*this);
     FActive->Activate();
     // A tool, such as Paste, may have been taken for this window and says what to do next.
-    if (FCurrentTool == tcSelector) SetStatus(spHint, GetSelectionCaption(FActive->Network()));
+    if (FCurrentTool == tcSelector) SetStatus(spHint, {});
     flowsheet->Activated();
   } else {
     for (QLabel* label : FStatus) label->clear();
@@ -248,7 +248,7 @@ void TRVMain::DocumentChanged(TDocument& document, TDocumentChange change) {
   if (change != TDocumentChange::Selection && change != TDocumentChange::View)
     ShowCalculationStatus();
   if (change == TDocumentChange::Selection || change == TDocumentChange::Elements)
-    SetStatus(spHint, GetSelectionCaption(document.Network()));
+    SetStatus(spHint, {});
   FCommands.Refresh();
 }
 
@@ -489,7 +489,10 @@ void TRVMain::CreateStatusBar() {
 }
 
 void TRVMain::SetStatus(TStatusPanel panel, const QString& text) {
-  FStatus[panel]->setText(text.simplified());  // one line, whatever a text on the flowsheet has
+  // The place of a hint that is gone belongs to what is selected.
+  const bool isFree = panel == spHint && text.isEmpty() && FActive;
+  const QString shown = isFree ? GetSelectionCaption(FActive->Network()) : text;
+  FStatus[panel]->setText(shown.simplified());  // one line, whatever a text on the flowsheet has
 }
 
 void TRVMain::ShowCalculationStatus(int iterations) {

@@ -11,6 +11,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QMenuBar>
 #include <QPlainTextEdit>
 #include <QPrintPreviewWidget>
 #include <QPushButton>
@@ -149,6 +150,18 @@ TEST_F(MainWindowTest, AsksBeforeItReplacesWhatOthersSaved) {
   EXPECT_TRUE(other.IsFileChangedByOthers());
   Run("mFileSave");  // asks once
   EXPECT_EQ(FDialogs.Messages.size(), 2);
+}
+
+// Alt+D, F and Enter refreshed the flowsheet's data in place of opening the fluids.
+TEST_F(MainWindowTest, NoLetterStandsForTwoCommandsOfAMenu) {
+  for (const QAction* menu : FMain->menuBar()->actions()) {
+    ASSERT_TRUE(menu->menu());
+    QStringList letters;
+    for (const QAction* command : menu->menu()->actions())
+      if (command->isVisible()) letters += QKeySequence::mnemonic(command->text()).toString();
+    letters.removeAll({});
+    EXPECT_EQ(letters.removeDuplicates(), 0) << menu->text().toStdString();
+  }
 }
 
 TEST_F(MainWindowTest, AWindowThatIsClosedTwiceClosesOnce) {

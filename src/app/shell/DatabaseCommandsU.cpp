@@ -134,9 +134,9 @@ std::vector<TEditorCommand> EditorCommands() {
        Components(egGasRegulators, Text("_DBGasRegulatorsCaption", "Gas Regulators Database"))},
       {"mDatabaseManufacturers", Text("_mDatabaseManufacturers", "&Manufacturers..."),
        Lookup("Manufacturer", Text("_DBManufacturersCaption", "Manufacturers Database")), false},
-      {"mDatabaseMaterials", Text("_mDatabaseMaterials", "M&aterials..."),
+      {"mDatabaseMaterials", Text("_mDatabaseMaterials", "Materials..."),
        Lookup("Material", Text("_DBMaterialsCaption", "Materials Database")), false},
-      {"mDatabaseApplications", Text("_mDatabaseApplications", "&Applications..."),
+      {"mDatabaseApplications", Text("_mDatabaseApplications", "Applications..."),
        Lookup("Applicability", Text("_DBApplicationsCaption", "Applications Database")), false},
       {"mDatabaseInsulationMaterials",
        Text("_mDatabaseInsulationMaterials", "&Insulation Materials Thermal Conductivity..."),
@@ -144,9 +144,9 @@ std::vector<TEditorCommand> EditorCommands() {
       {"mDatabasePipeThermalConductivity",
        Text("_mDatabasePipeThermalConductivity", "Pipe Materials &Thermal Conductivity..."),
        Insulation(true), false},
-      {"mPipeDBRoughness", Text("_mPipeDBRoughness", "Pipe &Roughness..."),
+      {"mPipeDBRoughness", Text("_mPipeDBRoughness", "Pipe Ro&ughness..."),
        Simple(ShowPipeRoughnessEditor), false},
-      {"mPipeDBScaling", Text("_mPipeDBScaling", "Pipe Scalin&g..."), Simple(ShowPipeScalingEditor),
+      {"mPipeDBScaling", Text("_mPipeDBScaling", "Pipe Scaling..."), Simple(ShowPipeScalingEditor),
        false},
       {"mOptionsPipeSizerProperties", Text("_mOptionsPipeSizerProperties", "&Pipe Sizing Data..."),
        Simple(ShowPipeSizeEditor)},
@@ -221,7 +221,7 @@ void AddDatabaseCommands(TRVMain& main) {
       {Text("_mToolsControlValves", "&Control Valve..."), ekControlValve},
       {Text("_mToolsSprinklers", "&Sprinkler..."), ekSprinkler}};
   commands.AddMenu("mToolsPumpPerformance",
-                   Text("_mToolsPumpPerformance", "&Equipment Performance"),
+                   Text("_mToolsPumpPerformance", "Eq&uipment Performance"),
                    [&main, viewers = std::to_array(viewers)](QMenu& menu) {
                      for (const auto& [caption, kind] : viewers)
                        menu.addAction(caption, &main, [&main, kind = kind] {
@@ -229,7 +229,7 @@ void AddDatabaseCommands(TRVMain& main) {
                        });
                    });
   commands.Add({.Id = "mDatabaseRefreshFlowsheetData",
-                .Caption = Text("_mDatabaseRefreshFlowsheetData", "Refresh &Flowsheet Data"),
+                .Caption = Text("_mDatabaseRefreshFlowsheetData", "Refresh Flowsheet &Data"),
                 .Icon = "view-refresh",
                 .Run = [&main] { Try([&] { Refresh(main); }); },
                 .IsEnabled = [&main, isIdle] { return isIdle() && main.ActiveDocument(); }});
@@ -242,7 +242,7 @@ void AddDatabaseCommands(TRVMain& main) {
                 .Run = [&main] { Try([&] { RestoreData(main); }); },
                 .IsEnabled = mayWrite});
   commands.Add({.Id = "mDatabaseConnections",
-                .Caption = Text("_mDatabaseConnections", "C&onnections..."),
+                .Caption = Text("_mDatabaseConnections", "Co&nnections..."),
                 .Run = [&main, watch] { Try([&] { ChangeConnection(main, *watch); }); },
                 .IsEnabled = isIdle});
 }

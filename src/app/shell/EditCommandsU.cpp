@@ -220,7 +220,7 @@ void AddEditCommands(TRVMain& main) {
                                      .Run = [&main] { DeleteSelection(*main.ActiveDocument()); },
                                      .IsEnabled = hasSelection});
   commands.Add({.Id = "mEditClearNetwork",
-                .Caption = Text("_mEditClearNetwork", "Clea&r Network"),
+                .Caption = Text("_mEditClearNetwork", "Clear Net&work"),
                 .Run = [&main] { Clear(main); },
                 .IsEnabled = hasDocument});
 
@@ -245,11 +245,11 @@ void AddEditCommands(TRVMain& main) {
                                         .Run = select(&TNetworkSelection::SelectAllElements),
                                         .IsEnabled = hasDocument});
   commands.Add({.Id = "mEditSelectNodes",
-                .Caption = Text("_mEditSelectNodes", "Select &Nodes"),
+                .Caption = Text("_mEditSelectNodes", "Select Nod&es"),
                 .Run = select(&TNetworkSelection::SelectAllNodes),
                 .IsEnabled = hasDocument});
   commands.Add({.Id = "mEditSelectPipes",
-                .Caption = Text("_mEditSelectPipes", "Select P&ipes"),
+                .Caption = Text("_mEditSelectPipes", "Select Pipe&s"),
                 .Run = select(&TNetworkSelection::SelectAllPipes),
                 .IsEnabled = hasDocument});
   commands.Add({.Id = "mEditSelectText",

@@ -87,7 +87,7 @@ void FillRecipients(TRVMain& main, QMenu& menu) {
 void AddExternalCommands(TRVMain& main) {
   TCommands& commands = main.Commands();
   commands.Add({.Id = "mToolsConfigure",
-                .Caption = Text("_mToolsConfigure", "&Configure Tools..."),
+                .Caption = Text("_mToolsConfigure", "Confi&gure Tools..."),
                 .Run = [&main] {
                   if (const auto edited = ConfigureTools(ReadTools(Ini()), &main))
                     WriteTools(Ini(), *edited);
@@ -100,7 +100,7 @@ void AddExternalCommands(TRVMain& main) {
                 .Run = [&main] { SendTo(main, {}); },
                 .IsEnabled = [&main] { return main.HasElements(); }});
   commands.Add({.Id = "mFileSendToRivuletOnline",
-                .Caption = Text("_mFileSendToSupport", "Send To Rivulet Su&pport"),
+                .Caption = Text("_mFileSendToSupport", "Send To Rivulet S&upport"),
                 .Run =
                     [&main] {
                       const QString fileName = FileToSend(main, *main.ActiveDocument());

@@ -344,7 +344,7 @@ void AddFileCommands(TRVMain& main) {
                 .Run = [&main] { SaveFileAs(main, *main.ActiveDocument()); },
                 .IsEnabled = hasDocument});
   commands.Add({.Id = "mFileSaveAll",
-                .Caption = Text("_mFileSaveAll", "Sa&ve All"),
+                .Caption = Text("_mFileSaveAll", "Save All"),
                 .Icon = "document-save-all",
                 .Run = [&main] { SaveAll(main); },
                 .IsEnabled = hasDocument});

@@ -31,7 +31,7 @@ void AddHytranCommands(TRVMain& main) {
                        .Run = [&main] { ExportToHytran(*main.ActiveDocument()); },
                        .IsEnabled = [&main] { return main.HasElements(); }});
   main.Commands().Add({.Id = "mHytranOptions",
-                       .Caption = Text("_mHytranOptions", "Hytran &Options..."),
+                       .Caption = Text("_mHytranOptions", "Hytran Options..."),
                        .Run =
                            [&main] {
                              if (ShowHytranOptions(AppSettings().HytranSettings, &main))

@@ -191,9 +191,9 @@ void AddOptionCommands(TRVMain& main) {
       {}, EditDefaults);
   add("mOptionsExport", Text("_mOptionsExport", "&Excel Columns..."), {}, Qt::Key_F5,
       EditOutput<TExportMode::emExcel>);
-  add("mOptionsFlyByOptions", Text("_mOptionsFlyByOptions", "&FlyBy Options..."), {}, Qt::Key_F6,
+  add("mOptionsFlyByOptions", Text("_mOptionsFlyByOptions", "Fly&By Options..."), {}, Qt::Key_F6,
       EditOutput<TExportMode::emFlyBy>);
-  add("mOptionsPrint", Text("_mOptionsPrint", "Re&port Columns..."), {}, Qt::Key_F7,
+  add("mOptionsPrint", Text("_mOptionsPrint", "Repor&t Columns..."), {}, Qt::Key_F7,
       EditOutput<TExportMode::emPrint>);
   add("mOptionsVisibleResults", Text("_mOptionsVisibleResults", "&Visible Results..."), {},
       Qt::Key_F8, EditOutput<TExportMode::emResults>);
@@ -232,6 +232,6 @@ void AddOptionCommands(TRVMain& main) {
   addForDocument("mFileProjectDescription",
                  Text("_mFileProjectDescription", "Pro&ject Description..."), "document-properties",
                  DescribeProject);
-  addForDocument("mFileToDoList", Text("_mFileToDoList", "&To Do List..."), "view-task",
+  addForDocument("mFileToDoList", Text("_mFileToDoList", "To Do List..."), "view-task",
                  EditToDoList);
 }

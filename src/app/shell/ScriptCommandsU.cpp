@@ -63,7 +63,7 @@ void AddScriptCommands(TRVMain& main) {
                     },
                 .IsEnabled = canRun});
   commands.AddMenu(
-      "mScriptListList", Text("_mScriptListList", "&Scripts"), [&main, canRun](QMenu& menu) {
+      "mScriptListList", Text("_mScriptListList", "Scr&ipts"), [&main, canRun](QMenu& menu) {
         for (const QString& name : GetListedScripts())
           menu.addAction(name, [&main, name] { RunScriptFile(main, ListedScriptFile(name)); })
               ->setEnabled(main.ActiveDocument() && canRun());

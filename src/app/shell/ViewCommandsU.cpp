@@ -194,7 +194,7 @@ void AddFlowsheetChoices(TRVMain& main) {
     ++value;
   }
   main.Commands().AddMenu(
-      "mColorCoding", Text("_mColorCoding", "C&olor Pipes By"), [&main](QMenu& menu) {
+      "mColorCoding", Text("_mColorCoding", "Color &Pipes By"), [&main](QMenu& menu) {
         main.Commands().Refresh();
         main.Commands().Fill(menu, {"mColorCodingOff", "mColorCodingFlow", "mColorCodingPressure",
                                     "mColorCodingVelocity"});
@@ -361,7 +361,7 @@ void AddViewCommands(TRVMain& main) {
                 .Caption = Text("_mViewResetMenus", "Reset B&ars"),
                 .Run = [&main] { main.ResetBars(); }});
   commands.Add({.Id = "mViewResetLayout",
-                .Caption = Text("_mViewResetLayout", "Reset &Layout"),
+                .Caption = Text("_mViewResetLayout", "Reset Layou&t"),
                 .Run = [&main] {
                   main.ResetLayout();
                   // What is open stays open, and what was closed of the usual panels comes back.
@@ -371,12 +371,12 @@ void AddViewCommands(TRVMain& main) {
                   ApplyViewSettings(main);
                 }});
   commands.Add({.Id = "mViewResetFormPositions",
-                .Caption = Text("_mViewResetFormPositions", "Reset &Window Positions"),
+                .Caption = Text("_mViewResetFormPositions", "Reset Window P&ositions"),
                 .Run = [] { AppSettings().GetIniFile().EraseSection("WindowPos"); }});
   const std::pair<int, QString> styles[] = {{evsOffice, Text("_mViewStyleOffice", "&Office")},
                                             {evsXP, Text("_mViewStyleXP", "&XP")},
                                             {evsFlat, Text("_mViewStyleFlat", "&Flat")}};
-  commands.AddMenu("mViewStyle", Text("_mViewStyle", "&Style"), [&main, styles](QMenu& menu) {
+  commands.AddMenu("mViewStyle", Text("_mViewStyle", "St&yle"), [&main, styles](QMenu& menu) {
     for (const auto& [style, caption] : styles) {
       QAction* action = menu.addAction(caption, [&main, style = style] {
         AppSettings().Environment.ViewStyle = style;

@@ -74,12 +74,12 @@ void AddWorkbookCommands(TRVMain& main) {
   TCommands& commands = main.Commands();
   const auto hasDocument = [&main] { return main.ActiveDocument() && !TBusyGuard::IsHeld(); };
   commands.Add({.Id = "mExcelWriteToExcel",
-                .Caption = Text("_mExcelWriteToExcel", "Write to Exce&l"),
+                .Caption = Text("_mExcelWriteToExcel", "Write to &Excel"),
                 .Icon = "document-export-table",
                 .Run = [&main] { WriteToExcel(main); },
                 .IsEnabled = [&main] { return main.HasElements(); }});
   commands.Add({.Id = "mExcelReadFromExcel",
-                .Caption = Text("_mExcelReadFromExcel", "&Read from Excel"),
+                .Caption = Text("_mExcelReadFromExcel", "Read &from Excel"),
                 .Run = [&main] { ReadFromExcel(main); },
                 .IsEnabled =
                     [&main, hasDocument] {
@@ -87,7 +87,7 @@ void AddWorkbookCommands(TRVMain& main) {
                              main.ActiveDocument()->Network().FExcelInputList.Workbook.Exists;
                     }});
   commands.Add({.Id = "mExcelContent",
-                .Caption = Text("_mExcelContent", "Excel &Content..."),
+                .Caption = Text("_mExcelContent", "Excel Content..."),
                 .Run = [&main] { EditContent(main); },
                 .IsEnabled = [] { return !TBusyGuard::IsHeld(); }});
 }

@@ -356,8 +356,12 @@ void TCDSInputRow::FilterForInputEditor(TRVInputRowList& inputs, int componentId
 }
 
 // Controllers keep a pressure or a pressure difference in the same property, with units to match,
-// and fittings K or Kf.
+// fittings K or Kf. A bend has the angle by which it turns, a tee that between its branches.
 static bool IsOtherQuantity(const TRVInputRow& row, const TRVInputRow& other) {
+  if (row.PropertyId == fmJunctionBranchAngle) {
+    const auto turns = [](int kind) { return kind == ekBend || kind == ekMitreBend; };
+    return turns(row.ComponentId) != turns(other.ComponentId);
+  }
   if (row.PropertyId == fmEnteredKorKfValue)
     return (row.ComponentId == ekGenericKf) != (other.ComponentId == ekGenericKf);
   if (row.EditorType != etUnitList || other.EditorType != etUnitList) return false;

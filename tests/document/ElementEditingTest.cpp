@@ -215,6 +215,15 @@ TEST_F(TEditing, NumbersKeepTheirMeaningInOtherElements) {
   PasteInputs(Document, copy(k, {fmEnteredKorKfValue}));
   EXPECT_EQ(Network.Row(kf).Float(fmEnteredKorKfValue), 100);
 
+  // A bend that gets a branch becomes a tee with a straight one, however little it turned.
+  for (const int kind : {ekBend, ekMitreBend}) {
+    const int bend = Node(kind, 800);
+    Network.Row(bend).SetFloat(fmJunctionBranchAngle, 30);
+    for (int i = 1; i <= 3; ++i) Pipe(bend, Node(ekKnownPressure, 800 + 100 * i));
+    ASSERT_EQ(AdjustNodeKind(Network, bend), ekTee);
+    EXPECT_EQ(Network.Row(bend).Float(fmJunctionBranchAngle), 90);
+  }
+
   // An inch stays one in an element that comes with more sizes.
   const int orifice = Node(ekSharpOrifice, 700);
   Network.Row(orifice).SetProperties({{fmOrificeSize, 2.0}, {fmOrificeSizeUnit, 404}});

@@ -54,8 +54,8 @@ void TRVInputRow::OfferUnitInUse() {
 }
 
 QString TRVInputRow::ShownText() const {
-  // The pipes of a vessel are kept elsewhere, this is a button.
-  if (PropertyId == fmVesselConnections) return {};
+  // These are buttons: what is stored says nothing to a user.
+  if (PropertyId == fmVesselConnections || PropertyId == fmChartNodeProperties) return {};
   if (EditorType == etColorDialog) return ColorCaption(VarToIntDef(Value, 0));
   if (EditorType == etFontDialog && !VarToText(Value).isEmpty()) {
     TStoredFont font;

@@ -26,7 +26,7 @@ constexpr TNumberedText CalculationErrors[] = {
      "OR the status of known pressures are closed. You must have at least one open, connected "
      "known pressure in any network, otherwise multiple solutions exist."},
     {2, "Unable to prepare network",
-     "An internal error occured while creating and preparing the network for solving. This is an "
+     "An internal error occurred while creating and preparing the network for solving. This is an "
      "internal software error.+"},
     {3, "Unable to assign a fluid",
      "Data referring to one of the fluids used in the network could not be obtained OR there is no "
@@ -34,15 +34,15 @@ constexpr TNumberedText CalculationErrors[] = {
      "a "
      "fluid: join one to this part of the network."},
     {4, "Unable to decompose element %1 correctly",
-     "An internal error occured while decomposing a resistance.+"},
+     "An internal error occurred while decomposing a resistance.+"},
     {5, "Unable to Assign Results",
-     "An error occured while attempting to assign the calculation results.+"},
+     "An error occurred while attempting to assign the calculation results.+"},
     {6, "Unable to Assign Component Data",
-     "An error occured while attempting to assign data from the components database.+"},
+     "An error occurred while attempting to assign data from the components database.+"},
     {7, "Unable to update a physical property",
-     "An error occured while attempting to update a physical property.+"},
+     "An error occurred while attempting to update a physical property.+"},
     {8, "Unable to determine temperature from enthalpy",
-     "An error occured while attempting to determine temperature from enthalpy. This may be "
+     "An error occurred while attempting to determine temperature from enthalpy. This may be "
      "critical - contact %2 for further advice."},
     {9, "Solid Phase Detected",
      "The temperature of a fluid is below its melting point which means that a solid phase exists. "
@@ -75,7 +75,7 @@ constexpr TNumberedText CalculationErrors[] = {
      "There are 2 known flows (or flow controllers) in series, OR 2 sonic choke points in series. "
      "Consider redefining the problem using known pressure node(s). You will need to use a known "
      "pressure node and a trial and error process to obtain a solution."},
-    {26, "Decomposition Error", "An internal error occured while decomposing a controller.+"},
+    {26, "Decomposition Error", "An internal error occurred while decomposing a controller.+"},
     {27,
      "The value set for atmospheric pressure is incorrect. Reset via Calculation | Options Dialog",
      "The value for atmospheric pressure is outside of the allowable range of 0.1 kPa to 1000 "
@@ -142,7 +142,7 @@ constexpr TNumberedText SolveStages[] = {
     {18, "Processing fluid mass balance", ""},
     {20, "Solving Equations... Iteration %1", ""},
     {21, "%1% converged", ""},
-    {22, "3rd Pass Decomposition has occured", ""},
+    {22, "3rd Pass Decomposition has occurred", ""},
     {23, "Choking detected. Setting flow condition", ""},
     {24, "Choking detected. Setting pressure condition", ""},
     {25, "Calculations complete. Assigning Results...", ""},
@@ -150,7 +150,7 @@ constexpr TNumberedText SolveStages[] = {
     {27,
      "Switching gas pressure loss calculation to the Duxbury method, this simultaneously "
      "backsolves "
-     "the EOS, together with the continuity, momemtum and energy equations",
+     "the EOS, together with the continuity, momentum and energy equations",
      ""},
     {29, "Network converged, now including tees", ""},
     {30, "Ignoring tee pressure losses for unstable tees", ""},

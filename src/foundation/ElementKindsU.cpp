@@ -69,7 +69,7 @@ constexpr TElementKind Kinds[] = {
     {ekPenstock, "Penstock Valve", {2, 2}, {30, 30}, NoExit, Valve},
     {ekThreeWayValve, "3-Way Valve", {3, 3}, {30, 30}, Branch, Valve},
     {ekFireHydrant, "Fire Hydrant", {2, 2}, {30, 30}, NoExit, Valve},
-    {ekUnknownValve, "Manual Valve. Unkonwn Type", {2, 2}, {30, 30}},
+    {ekUnknownValve, "Manual Valve. Unknown Type", {2, 2}, {30, 30}},
     ControlValveKind(ekFlowController, "Self Acting Flow Controller", Outlet, kfUnlisted),
     ControlValveKind(ekPressureReducer, "Self Acting Pressure Reducer"),
     ControlValveKind(ekPressureSustainer, "Self Acting Pressure Sustainer"),

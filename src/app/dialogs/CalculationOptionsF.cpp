@@ -289,7 +289,7 @@ class TCalculationOptionsForm : public TDialog {
                   Text("_CalcDriftFlux", "Drift Flux Model  (2007 correlations)"),
                   Text("_CalcBeggsBrill", "Beggs and Brill (Extended Regions)"), "Friedel",
                   "Muller Steinhagen Heck", "Chisolm  Baroczy", "Lockhart Martinelli",
-                  Text("_CalcHomogeneous", "Homegeneous Equilibrium Model (not recommended)")},
+                  Text("_CalcHomogeneous", "Homogeneous Equilibrium Model (not recommended)")},
                  1));
     FPages->AddPage(Text("_CalcPageTwoPhase", "Two Phase"), {correlation});
   }

@@ -152,7 +152,7 @@ class TJunctionNomenclatureForm : public TDialog {
                  {{135, true, Branch()}, {-135, true, Branch()}, {0, false, Channel(), Qt::red}}}),
             {Explanation(Channel(),
                          {Text("_JunctionCombiningChannel",
-                               "In all converging/combining Tee's and Wye's the channel refers to "
+                               "In all converging/combining Tees and Wyes the channel refers to "
                                "the exit stream representing the combined flow.")}),
              Explanation(Straight(), {Text("_JunctionCombiningStraight",
                                            "For a Tee the straight refers to the inflow stream not "
@@ -164,13 +164,13 @@ class TJunctionNomenclatureForm : public TDialog {
                                "straight. "),
                           Text("_JunctionCombiningWye",
                                "For a converging Wye, there are 2 branches they refer to the "
-                               "streams carring flow into the junction. Angle refers to the angle "
+                               "streams carrying flow into the junction. Angle refers to the angle "
                                "between the 2 branches. "),
                           RedDot()})},
             Explanation(
                 LossFactors(),
                 {Text("_JunctionCombiningLosses",
-                      "Losses shown in the reults table for all converging junctions are shown as "
+                      "Losses shown in the results table for all converging junctions are shown as "
                       "losses in the branch(s) and straight sections of the Tee or Wye. This is "
                       "the convention used by Idelchik (Handbook of Hydraulic Resistance) and "
                       "means that there is never any loss shown in the combined flowstream "
@@ -182,7 +182,7 @@ class TJunctionNomenclatureForm : public TDialog {
                       "recoverable pressure loss."),
                  Text("_JunctionCombiningTurning",
                       "Losses due to flow turning when the fluid passes from the side branch into "
-                      "the common channel occur due to flow separtion, expansion and contraction. "
+                      "the common channel occur due to flow separation, expansion and contraction. "
                       "This results in a non recoverable pressure loss. It is possible that "
                       "branch losses may exhibit a pressure gain (negative loss) if the branch "
                       "velocity is lower than the straight and this energy increase is greater "
@@ -201,12 +201,12 @@ class TJunctionNomenclatureForm : public TDialog {
                                "straight. "),
                           Text("_JunctionDividingWye",
                                "For a diverging Wye, there are 2 branches they refer to the "
-                               "streams carring flow from the junction. Angle refers to the angle "
+                               "streams carrying flow from the junction. Angle refers to the angle "
                                "between the 2 branches. "),
                           RedDot()}),
              Explanation(Channel(),
                          {Text("_JunctionDividingChannel",
-                               "In all diverging/dividing Tee's and Wye's the channel refers to "
+                               "In all diverging/dividing Tees and Wyes the channel refers to "
                                "the input stream representing the combined flow.")}),
              Explanation(Straight(), {Text("_JunctionDividingStraight",
                                            "For a Tee the straight refers to the outflow stream "
@@ -226,7 +226,7 @@ class TJunctionNomenclatureForm : public TDialog {
                       "recoverable pressure loss."),
                  Text("_JunctionDividingTurning",
                       "Losses due to flow turning when the fluid passes from the common channel "
-                      "into the side branch occur due to flow separtion, expansion and "
+                      "into the side branch occur due to flow separation, expansion and "
                       "contraction. This results in a non recoverable pressure loss. "),
                  SizeChange()})),
         Text("_JunctionDividing", "Diverging/Dividing"));

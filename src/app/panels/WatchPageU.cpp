@@ -111,7 +111,7 @@ void TWatchPage::OnStage(int stage, int value) {
 
 void TWatchPage::OnError(int error, int elementId) {
   if (!isVisible() || error == ceTolerancesRelaxed) return;
-  FLines->appendPlainText(Text("_WatchCriticialError", "A critical error occured in the solver"));
+  FLines->appendPlainText(Text("_WatchCriticialError", "A critical error occurred in the solver"));
   FLines->appendPlainText(GetCalculationErrorText(error, elementId));
 }
 

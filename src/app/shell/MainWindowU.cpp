@@ -489,6 +489,7 @@ void TRVMain::CreateStatusBar() {
 }
 
 void TRVMain::SetStatus(TStatusPanel panel, const QString& text) {
+  if (panel == spHint) FHint = text;
   // The place of a hint that is gone belongs to what is selected.
   const bool isFree = panel == spHint && text.isEmpty() && FActive;
   const QString shown = isFree ? GetSelectionCaption(FActive->Network()) : text;
@@ -505,9 +506,14 @@ void TRVMain::ShowCalculationStatus(int iterations) {
 }
 
 bool TRVMain::event(QEvent* event) {
-  // The bar's own way of showing hints hides all panels.
+  // The bar's own way of showing hints hides all panels. That of a command stands before the others
+  // as long as the mouse is over it.
   if (event->type() == QEvent::StatusTip) {
-    SetStatus(spHint, static_cast<QStatusTipEvent*>(event)->tip());
+    const QString tip = static_cast<QStatusTipEvent*>(event)->tip();
+    if (tip.isEmpty())
+      SetStatus(spHint, FHint);
+    else
+      FStatus[spHint]->setText(tip);
     return true;
   }
   return QMainWindow::event(event);

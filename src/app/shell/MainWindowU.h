@@ -130,6 +130,7 @@ class TRVMain : public QMainWindow,
   std::map<const TDocument*, TElementReader> FReaders;  // of texts on the flowsheets
   TCalculationObserver* FCalculationWatch = nullptr;
   QLabel* FStatus[StatusPanelCount] = {};
+  QString FHint;  // what is to be done, also while the status bar explains a command
   int FCurrentTool = tcSelector;
   TComponentPalette* FPalette = nullptr;
   QByteArray FStandardLayout;

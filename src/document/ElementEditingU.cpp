@@ -154,6 +154,22 @@ void SetUnitOf(const TElementRow& element, int unitId, int unit, int numberId = 
   element.SetProperty(unitId, unit);
 }
 
+// A unit that the kind does not offer would be shown as another one.
+void TakeOfferedUnits(const TElementRow& element) {
+  const TRVEnvironmentDataSet& definitions = AppEnvironmentSet();
+  for (const TClientDataSet::TRow row : definitions.RowsOfKind(element.Kind())) {
+    if (!definitions.RowBoolean(row, dcIsInput) ||
+        definitions.RowInteger(row, dcEditorType) != int(etUnitList))
+      continue;
+    const int property = definitions.RowInteger(row, dcPropertyId);
+    const TRVUnitGroup* group =
+        AppUnitServer().FindUnitGroupById(definitions.RowInteger(row, dcUnit));
+    if (group && !element.IsNull(property) && !group->FindUnitById(element.Integer(property)))
+      SetUnitOf(element, property,
+                GetDefaultElementText(definitions, element.Kind(), property).toInt());
+  }
+}
+
 void ChangeNodes(TNetwork& network, const TSelectedElementsArray& nodes, int newKind,
                  const TPropertyValues& values) {
   const QString component = GetDefaultElementDBName(AppEnvironmentSet(), newKind);
@@ -164,6 +180,7 @@ void ChangeNodes(TNetwork& network, const TSelectedElementsArray& nodes, int new
     for (const auto& [propertyId, value] : values)
       ConvertNumbersIn(network.EditRow(node.Id), propertyId, VarToIntDef(value, -1));
     network.ChangeNodeKindById(node.Id, newKind, 0, true, values, component);
+    TakeOfferedUnits(network.EditRow(node.Id));
     if (!canBeSized) network.EditRow(node.Id).SetInteger(fmAutoSize, 0);
     ApplyEquipmentDataFromDatabase(network, node.Id, component);
     const TElementRect bounds = network.Layout().GetElementBoundsById(node.Id);

@@ -233,6 +233,14 @@ TEST_F(TEditing, NumbersKeepTheirMeaningInOtherElements) {
   EXPECT_NEAR(AppUnitServer().Convert(unit, 404, Network.Row(orifice).Float(fmOrificeSize)), 2,
               1e-9);
   EXPECT_EQ(unit, 402);
+
+  // Orifices lose no metres of fluid.
+  const int pump = PlaceElement(Network, ekPump, {900, 400});
+  Document.SelectOnly({pump});
+  ChangeComponent(Document, ekSharpOrifice, true);
+  EXPECT_EQ(
+      AppUnitServer().GetUnitName(Network.Row(pump).Integer(fmSelectionDesignPressureLossUnit)),
+      "kPa");
 }
 
 TEST_F(TEditing, ResistancesTakeTheValuesOfTheirForm) {

@@ -383,6 +383,17 @@ TEST_F(DatabaseEditor, GivesEntriesToAnotherFolder) {
   EXPECT_EQ(form->findChild<TPointsGrid*>()->Lines()[0][1], "1000");
 }
 
+TEST_F(DatabaseEditor, ShowsTheCurvesOfTheComponentOrOfTheFirstOfItsKind) {
+  for (const QString name : {"End Suction 65-50-160 2900 rpm", ""}) {
+    QTimer::singleShot(0, [&] {
+      auto& editor = dynamic_cast<TDatabaseEditorForm&>(*QApplication::activeModalWidget());
+      EXPECT_EQ(editor.CurrentName(), name.isEmpty() ? "8196 2x3x6" : name);
+      editor.close();
+    });
+    ShowPerformanceViewer({FFixture.DataServer}, ekPump, name);
+  }
+}
+
 TEST_F(DatabaseEditor, OnlyShowsATableThatSomebodyElseEdits) {
   const TTableLock other(FFixture.Path("data/Valve.rdb"));
   QTimer::singleShot(0, [] {

@@ -73,7 +73,7 @@ TDatabaseEditorForm::TDatabaseEditorForm(const QString& caption, std::vector<TEd
   parts->addWidget(MakeList());
   parts->addWidget(right);
   parts->setStretchFactor(1, 1);
-  parts->setSizes({280, 780});
+  parts->setSizes({330, 730});
   parts->setChildrenCollapsible(false);
   Content().addWidget(parts, 1);
 
@@ -263,7 +263,7 @@ void TDatabaseEditorForm::SelectGroup(int group) {
   for (QTreeWidgetItemIterator item(FList); *item; ++item)
     if ((*item)->parent() && !PlaceOf(*item).Row && PlaceOf(*item).Group == group) {
       (*item)->setExpanded(true);
-      FList->setCurrentItem(*item);
+      FList->setCurrentItem((*item)->childCount() > 0 ? (*item)->child(0) : *item);
       return;
     }
 }
@@ -282,6 +282,10 @@ void TDatabaseEditorForm::ShowRow() {
 
 void TDatabaseEditorForm::MakeForm() {
   FForm = FRow ? FTable->Form().MakeRowForm(*FRow) : TRowForm();
+  constexpr int margins = 8;
+  for (const TFormField& field : FForm.Fields)
+    FGrid->SetNameWidth(std::max(FGrid->columnWidth(0),
+                                 FGrid->fontMetrics().horizontalAdvance(field.Caption) + margins));
   // The grid may still have one in hand, whose value changed the form.
   FFormerFields = std::move(FFields);
   FFields.clear();

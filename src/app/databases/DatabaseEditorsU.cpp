@@ -28,7 +28,8 @@ static QString* LastEntryOf(TRDBFileKind kind) {
 }
 
 static int Edit(const TEditorPlace& place, const QString& caption,
-                const std::vector<TTableForm>& forms, bool* imported = nullptr, int group = 0) {
+                const std::vector<TTableForm>& forms, bool* imported = nullptr, int group = 0,
+                const QString& entry = {}) {
   bool readOnly = place.ReadOnly;
   const auto open = [&] {
     std::vector<TEditedTable> tables;
@@ -56,6 +57,7 @@ static int Edit(const TEditorPlace& place, const QString& caption,
     form.SelectGroup(group);
   else if (last)
     form.SelectRow(*last);
+  if (!entry.isEmpty()) form.SelectRow(entry);
   form.exec();
   if (const QString name = form.CurrentName(); last && !name.isEmpty()) *last = name;
   if (imported) *imported = form.Outcome().Imported;
@@ -64,15 +66,15 @@ static int Edit(const TEditorPlace& place, const QString& caption,
 }
 
 int ShowDatabaseEditor(const TEditorPlace& place, const QString& tableName, const QString& caption,
-                       bool* imported, int kind) {
-  return Edit(place, caption, {ComponentTableForm(place.Server, tableName, caption)}, imported,
-              kind);
+                       bool* imported) {
+  return Edit(place, caption, {ComponentTableForm(place.Server, tableName, caption)}, imported);
 }
 
-int ShowPerformanceViewer(const TEditorPlace& place, int kind) {
+int ShowPerformanceViewer(const TEditorPlace& place, int kind, const QString& component) {
+  const QString caption = Text("_DBPerformanceCaption", "Equipment Performance");
   const QString table = place.Server.GetComponentsTablename(kind);
-  return ShowDatabaseEditor({place.Server, true, place.Parent}, table,
-                            Text("_DBPerformanceCaption", "Equipment Performance"), nullptr, kind);
+  return Edit({place.Server, true, place.Parent}, caption,
+              {ComponentTableForm(place.Server, table, caption)}, nullptr, kind, component);
 }
 
 int ShowSizeChangeEditor(const TEditorPlace& place) {

@@ -13,13 +13,12 @@ struct TEditorPlace {
   QWidget* Parent = nullptr;
 };
 
-// A table of components. `imported` tells whether components of another file were saved with it;
-// `kind` is the one to begin with.
+// A table of components. `imported` tells whether components of another file were saved with it.
 int ShowDatabaseEditor(const TEditorPlace& place, const QString& tableName, const QString& caption,
-                       bool* imported = nullptr, int kind = 0);
+                       bool* imported = nullptr);
 
-// The curves of a kind of components, only to look at.
-int ShowPerformanceViewer(const TEditorPlace& place, int kind);
+// The curves of a kind of components, only to look at; at first those of the component.
+int ShowPerformanceViewer(const TEditorPlace& place, int kind, const QString& component = {});
 
 int ShowSizeChangeEditor(const TEditorPlace& place);
 int ShowPipeRoughnessEditor(const TEditorPlace& place);

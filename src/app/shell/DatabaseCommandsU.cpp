@@ -203,6 +203,16 @@ void ChangeConnection(TRVMain& main, TDataFolderWatch& watch) {
       &main, [&main] { main.Renew(); }, Qt::QueuedConnection);
 }
 
+// Of the first selected element that takes components of this kind.
+QString SelectedComponent(TRVMain& main, int kind) {
+  if (!main.ActiveDocument()) return {};
+  TNetwork& network = main.ActiveDocument()->Network();
+  for (const TSelectedElement& element : network.Selection().GetSelected())
+    if (ComponentKindOf(element.Kind) == kind)
+      return network.Row(element.Id).Text(fmComponentDBName);
+  return {};
+}
+
 }  // namespace
 
 void AddDatabaseCommands(TRVMain& main) {
@@ -225,7 +235,8 @@ void AddDatabaseCommands(TRVMain& main) {
                    [&main, viewers = std::to_array(viewers)](QMenu& menu) {
                      for (const auto& [caption, kind] : viewers)
                        menu.addAction(caption, &main, [&main, kind = kind] {
-                         ShowPerformanceViewer({AppDataServer(), true, &main}, kind);
+                         ShowPerformanceViewer({AppDataServer(), true, &main}, kind,
+                                               SelectedComponent(main, kind));
                        });
                    });
   commands.Add({.Id = "mDatabaseRefreshFlowsheetData",

@@ -13,6 +13,7 @@
 #include <QResizeEvent>
 #include <QVBoxLayout>
 #include <algorithm>
+#include <cmath>
 #include <iterator>
 #include <map>
 
@@ -107,8 +108,8 @@ void TCurveChart::Show(const TChart& chart, bool hasLegend) {
   const bool hasNames = std::ranges::any_of(
       chart.Curves, [](const TChartCurve& curve) { return !curve.Name.isEmpty(); });
   ShowRow(1, *FLegendRow, hasLegend && hasNames);
-  FitTo(size());
   FPlot->rescaleAxes();
+  FitTo(size());
   if (!isMap) WidenRanges(chart);
   // Without a size yet it is drawn when it gets one.
   if (!FPlot->viewport().isEmpty()) FPlot->replot(QCustomPlot::rpQueuedReplot);
@@ -197,6 +198,15 @@ void TCurveChart::FitTo(QSize size) const {
   constexpr int most = 5;
   for (const QCPAxis* axis : {FPlot->yAxis, FPlot->yAxis2})
     axis->ticker()->setTickCount(std::clamp(size.height() / 60, 2, most));
+  // Round numbers make more steps than asked for.
+  constexpr double moreSteps = 1.3;
+  constexpr int gap = 16, axesBeside = 120;
+  const double largest = std::max(FPlot->xAxis->range().upper, 1e-3);
+  const int decimals = std::max(0, 1 - int(std::floor(std::log10(largest))));
+  const QString longest = QString::number(largest, 'f', decimals);
+  const double step = moreSteps * (fontMetrics().horizontalAdvance(longest) + gap);
+  FPlot->xAxis->ticker()->setTickCount(
+      std::clamp(int((size.width() - axesBeside) / step), 2, most));
   QCPLegend& legend = *FPlot->legend;
   int widest = 0;
   // The last row may have empty places.

@@ -57,7 +57,9 @@ void TChartPage::Renew(const TPendingChanges& changes) {
       FDocument ? FDocument->Network().Selection().GetSelected() : TSelectedElementsArray();
   FElement = selected.isEmpty() ? 0 : selected.last().Id;
   FCharts = FElement != 0 ? ChartsOfElement(*FDocument, FElement) : std::vector<TElementChart>();
-  FNothing->setText(Text("_NoChart", "There are no charts for this element type"));
+  FNothing->setText(FElement != 0
+                        ? Text("_NoChart", "There are no charts for this element type")
+                        : Text("_NoElementForChart", "Select an element to see its charts"));
   FPages->setCurrentIndex(FCharts.empty() ? 0 : 1);
   if (FCharts.empty()) return;
   FKinds->clear();

@@ -16,7 +16,11 @@ TElementTable::TElementTable(TDocument& document, const TFilter& filter)
     for (const int id : ids) kinds[network.Row(id).Kind()].append(id);
   };
   if (filter.Elements != TElements::Pipes) add(network.GetNodeNumbers());
-  if (filter.Elements != TElements::Nodes) add(network.GetPipeNumbers());
+  if (filter.Elements != TElements::Nodes) {
+    QVector<int> pipes = network.GetPipeNumbers();
+    std::ranges::reverse(pipes);  // -1 comes first
+    add(pipes);
+  }
 
   for (const int kind : ElementKinds()) {
     const auto found = kinds.find(kind);

@@ -102,6 +102,7 @@ TEST_F(TTexts, TablesAreSortedByWhatTheirColumnsMean) {
   const TPipeline added(network);
   network.Row(added.Pipe).SetProperty(fmPipeLength, 1.0);
   TElementTable table(Document, {.Elements = TElementTable::TElements::Pipes});
+  EXPECT_EQ(table.Sections()[0].Elements, QVector({-1, -2, -3, -4}));
   const auto sorted = [&](int property, bool isAscending) {
     const QVector<TElementTable::TColumn>& columns = table.Sections()[0].Columns;
     const auto column = std::ranges::find(columns, property, &TElementTable::TColumn::PropertyId);

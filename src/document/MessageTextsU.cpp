@@ -77,7 +77,8 @@ constexpr TNumberedText CalculationErrors[] = {
      "pressure node and a trial and error process to obtain a solution."},
     {26, "Decomposition Error", "An internal error occurred while decomposing a controller.+"},
     {27,
-     "The value set for atmospheric pressure is incorrect. Reset via Calculation | Options Dialog",
+     "The value set for atmospheric pressure is incorrect. Correct it in 'Options | "
+     "Calculation...'",
      "The value for atmospheric pressure is outside of the allowable range of 0.1 kPa to 1000 "
      "kPa."},
     {31, "No driving force OR a fluid is undefined",

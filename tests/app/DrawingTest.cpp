@@ -109,6 +109,22 @@ TEST_F(TDrawing, ASuctionPipeCanBeDrawnAgain) {
   EXPECT_EQ(Exit(pump), discharge);
 }
 
+TEST_F(TDrawing, ABoundaryThatHasItsPipeSaysSo) {
+  SetCurrentTool(ekKnownPressure);
+  Click(At(4, 4));
+  Click(At(16, 4));
+  SetCurrentTool(ekSteelPipe);
+  Click(At(4, 4));
+  Click(At(16, 4));
+  ASSERT_EQ(Network.PipeCount(), 1);
+  Click(At(16, 4));
+  EXPECT_EQ(Hint, "This element takes no more pipes") << "where a pipe begins";
+  Click(At(10, 12));
+  Hint.clear();
+  Click(At(16, 4));
+  EXPECT_EQ(Hint, "This element takes no more pipes") << "where it ends";
+}
+
 TEST_F(TDrawing, ADoubleClickPlacesOneElement) {
   SetCurrentTool(ekSteelPipe);
   Click(At(2, 4));

@@ -197,8 +197,8 @@ TEST_F(TDocumentTest, SaysWhyItCannotBeCalculated) {
        "Known Pressure is missing, unconnected or closed [2]"},
       {"atmosphere", [](auto& d, auto&) { d.CalculationSettings().AtmosphericPressure = 2e6; }, 27,
        csCalculationError,
-       "The value set for atmospheric pressure is incorrect. Reset via Calculation | Options "
-       "Dialog"},
+       "The value set for atmospheric pressure is incorrect. Correct it in 'Options | "
+       "Calculation...'"},
       {"scripts",
        [](auto& d, auto& line) {
          d.Network().Row(line.End).SetProperties(

@@ -83,6 +83,7 @@ TMessagesPage::TMessagesPage(TPanelHost& host)
   FList->setObjectName("Messages");
   FList->horizontalHeader()->hide();
   FList->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+  FList->setTextElideMode(Qt::ElideMiddle);  // the element stands at the end
   connect(FList->selectionModel(), &QItemSelectionModel::currentChanged, this,
           [this](const QModelIndex& line) { Describe(line); });
   connect(&AddButton("edit-copy", Text("_CopyMessages", "Copy the list")), &QToolButton::clicked,

@@ -48,7 +48,13 @@ void TAddressOpener::Open(const QUrl& address) {
 }
 
 void SayNothingOpens(const QUrl& address) {
-  LanguageMgr().ErrorMessage(
-      MultilineText("_ErrOpenAddress", "No program was found that opens this address:\n%1")
-          .arg(address.toString()));
+  // A file is there all the same, such as a report that was just written.
+  const QString text =
+      address.isLocalFile()
+          ? MultilineText("_ErrOpenFile",
+                          "The file is there, but no program was found that shows it:\n%1")
+                .arg(address.toLocalFile())
+          : MultilineText("_ErrOpenAddress", "No program was found that opens this address:\n%1")
+                .arg(address.toString());
+  LanguageMgr().ErrorMessage(text);
 }

@@ -118,6 +118,8 @@ void TVirtualBooster::AssignDefaultResults(const TElementRow& element) {
   // Nothing could run back from behind a check valve that has shut.
   const bool isBlocked = std::ranges::find(Warnings(), swDutyFlowBelowMinimum) != Warnings().end();
   if (HasTurned() && !isBlocked) AddWarning(ShutWarning());
+  // With nothing shut on its way, as between two pumps that work against each other.
+  if (FStatus == esOpen && !HasTurned() && PassesRest()) AddWarning(swDutyFlowBelowMinimum);
   TControllerLink::AssignDefaultResults(element);
   // One that runs against more than it can raise still raises its own.
   if (PassesRest()) element.SetFloat(fmPressureLoss, -DropAtRest());

@@ -153,6 +153,19 @@ TEST(Pumps, StandStillWhereTheyCannotLift) {
   blocked.Solve();
   EXPECT_EQ(blocked.Result("q", fmInternalFlow), 0);
   EXPECT_EQ(blocked.Warnings("q"), "24");
+
+  // So do two that work against each other.
+  TBoosterFixture opposed;
+  opposed.Equipment("p", 501, SmallPump()).Equipment("q", 501, SmallPump());
+  opposed.Pressure("left", Atmosphere).Pressure("right", Atmosphere);
+  opposed.Line("left", "p", 10, 50).Line("p", "q", 10, 50).Line("right", "q", 10, 50);
+  opposed["p"].SetInteger(fmDirectionalExitPipeNumber, opposed.Id("p-q"));
+  opposed["q"].SetInteger(fmDirectionalExitPipeNumber, opposed.Id("p-q"));
+  opposed.Solve();
+  for (const char* name : {"p", "q"}) {
+    EXPECT_EQ(opposed.Result(name, fmInternalFlow), 0);
+    EXPECT_EQ(opposed.Warnings(name), "24") << name;
+  }
 }
 
 TEST(Pumps, FollowTheAffinityLaws) {

@@ -27,6 +27,7 @@ begin
   Schedule := Pipe['PipeClass'];
   Needed := Pipe['PipeDiameter']
     * Sqrt(Max(Pipe.Get('Velocity', 'm/s'), Pipe.Get('OutVelocity', 'm/s')) / MaxVelocity);
+  if Needed = 0 then Exit;  // nothing flows now, which says nothing of what will
   for Size := 0 to Length(Sizes) - 1 do
   begin
     // Nothing changes when the size does not come in this schedule.

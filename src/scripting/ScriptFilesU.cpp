@@ -1,7 +1,6 @@
 #include "scripting/ScriptFilesU.h"
 
 #include <QDir>
-#include <QFileInfo>
 #include <QScopeGuard>
 
 #include "platform/FilesU.h"
@@ -38,15 +37,11 @@ void RunScriptFile(const QString& fileName, TDocument* document, TScriptWindows&
   program.Scripter.Execute();
 }
 
-QStringList GetListedScripts() {
-  QStringList names;
-  for (const QFileInfo& file :
-       QDir(AppSettings().GetScriptsListFolder()).entryInfoList(QDir::Files, QDir::Name))
-    if (HasExtension(file.filePath(), {"PSC"}) && !file.fileName().startsWith(u'_'))
-      names += file.completeBaseName();
-  return names;
-}
-
-QString ListedScriptFile(const QString& name) {
-  return QDir(AppSettings().GetScriptsListFolder()).filePath(name + ".PSC");
+QFileInfoList GetListedScripts() {
+  QFileInfoList files =
+      QDir(AppSettings().GetScriptsListFolder()).entryInfoList(QDir::Files, QDir::Name);
+  erase_if(files, [](const QFileInfo& file) {
+    return !HasExtension(file.filePath(), {"PSC", "BSC"}) || file.fileName().startsWith(u'_');
+  });
+  return files;
 }

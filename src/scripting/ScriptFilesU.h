@@ -2,6 +2,8 @@
 // program. Each run has a scripter of its own.
 #pragma once
 
+#include <QFileInfo>
+
 #include "scripting/ScriptLibrariesU.h"
 
 bool IsBasicScriptFile(const QString& fileName);
@@ -12,7 +14,5 @@ bool IsCompiledScriptFile(const QString& fileName);
 void RunScriptFile(const QString& fileName, TDocument* document, TScriptWindows& windows,
                    TScriptOutput& output, const std::function<void(TScripter&)>& prepare = {});
 
-// The scripts that the menu offers, by their names without an extension. Those whose name begins
-// with "_" are parts of others.
-QStringList GetListedScripts();
-QString ListedScriptFile(const QString& name);
+// The scripts that the menu offers. Those whose name begins with "_" are parts of others.
+QFileInfoList GetListedScripts();

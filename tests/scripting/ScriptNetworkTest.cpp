@@ -355,7 +355,7 @@ TEST_F(TNetworkScripts, FindTheSmallestPipe) {
 
 TEST_F(TNetworkScripts, ShippedScriptsWork) {
   ASSERT_TRUE(Document.Open(SourcePath("data/default/examples/Water Supply.RV3")));
-  EXPECT_TRUE(GetListedScripts().contains("Size Pipes by Velocity"));
+  EXPECT_EQ(GetListedScripts().size(), 3);
   const int toVillage = Network.GetElementByUniqueName("Lower junction - Lower village").Id();
   const TElementRow pipe = Network.Row(toVillage);
   const QString oldSize = pipe.Text(fmPipeDescription);
@@ -370,6 +370,11 @@ TEST_F(TNetworkScripts, ShippedScriptsWork) {
   EXPECT_TRUE(Document.Undo());
   EXPECT_EQ(pipe.Text(fmPipeDescription), oldSize);
   EXPECT_FALSE(Network.CanUndo());
+  pipe.SetInteger(fmStatus, esClosed);
+  RunFile("data/scripts/Size Pipes by Velocity.PSC");
+  EXPECT_EQ(pipe.Text(fmPipeDescription), oldSize) << "what stands by keeps its size";
+  EXPECT_TRUE(Document.Undo());
+  pipe.SetInteger(fmStatus, esOpen);
 
   for (const int id : Network.GetPipeNumbers()) Network.Row(id).SetText(fmUniqueName, {});
   RunFile("data/scripts/Name Pipes after Their Ends.PSC");

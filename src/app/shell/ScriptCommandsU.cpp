@@ -62,10 +62,11 @@ void AddScriptCommands(TRVMain& main) {
                       if (!fileName.isEmpty()) RunScriptFile(main, fileName);
                     },
                 .IsEnabled = canRun});
-  commands.AddMenu(
-      "mScriptListList", Text("_mScriptListList", "Scr&ipts"), [&main, canRun](QMenu& menu) {
-        for (const QString& name : GetListedScripts())
-          menu.addAction(name, [&main, name] { RunScriptFile(main, ListedScriptFile(name)); })
-              ->setEnabled(main.ActiveDocument() && canRun());
-      });
+  commands.AddMenu("mScriptListList", Text("_mScriptListList", "Scr&ipts"),
+                   [&main, canRun](QMenu& menu) {
+                     for (const QFileInfo& file : GetListedScripts())
+                       menu.addAction(file.completeBaseName(),
+                                      [&main, file] { RunScriptFile(main, file.filePath()); })
+                           ->setEnabled(main.ActiveDocument() && canRun());
+                   });
 }

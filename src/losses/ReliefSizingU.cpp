@@ -306,9 +306,19 @@ TReliefFlux CalculateReliefFlux(const TReliefInput& input, const TPipeFluid& flu
 }
 
 double CalculateReliefArea(double massFlow, double flux, double viscosity) {
+  constexpr int mostSteps = 100;
+  constexpr double precision = 1e-6;
   if (!(flux > 0)) return 0;
-  const double area = massFlow / flux;
-  return area / ViscosityCorrection(massFlow, area, viscosity);
+  // The correction is that of the area that it leads to: the wider the valve, the slower a thick
+  // liquid, and the more area it takes.
+  const double ofThin = massFlow / flux;
+  double area = ofThin;
+  for (int i = 0; i < mostSteps; ++i) {
+    const double next = ofThin / ViscosityCorrection(massFlow, area, viscosity);
+    if (!(next > (1 + precision) * area)) break;
+    area = next;
+  }
+  return area;
 }
 
 double CalculateRatedFlow(double area, double flux, double viscosity) {

@@ -42,7 +42,8 @@ TEST(ReliefValves, NeedThePublishedArea) {
   struct TLiquid {
     double Viscosity, Area;
   };
-  for (const TLiquid& known : {TLiquid{1, 3067}, TLiquid{396, 3171}}) {
+  // The thickest one needs what passes its flow, not what would if it were as fast as water.
+  for (const TLiquid& known : {TLiquid{1, 3067}, TLiquid{396, 3180}, TLiquid{30000, 8208}}) {
     TElementFixture net;
     net.Liquid(900, known.Viscosity);
     net.Element("v", 1101,

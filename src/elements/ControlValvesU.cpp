@@ -30,6 +30,17 @@ double NeighbourDiameter(const TResistancePipe& link, const TBaseNode& node) {
   return link.FDiameter;
 }
 
+// By mole. 0 where it is not known of every fluid.
+double CriticalPressureOf(const TBaseNode& node) {
+  double pressure = 0;
+  if (!node.FFluid) return pressure;
+  for (const TPPMixture::TItem& item : node.FFluid->Mixture().Items()) {
+    if (!(item.Fluid->CriticalPressure > 0)) return 0;
+    pressure += item.Fraction * item.Fluid->CriticalPressure;
+  }
+  return pressure;
+}
+
 void ReplaceGasRegulator(TSolverNetwork& network, TBaseNode& node, const TElementRow& element) {
   if (element.Integer(fmAutoSizeValveType) == rdLocalRegulation) {
     Replace<TVirtualPressureControlValve>(network, node, element);
@@ -102,6 +113,7 @@ TValveFluid TVirtualControlValve::Fluid() const {
           .Viscosity = InletViscosity(),
           .SpecificHeatRatio = Gas().IsentropicExponent,
           .VaporPressure = Inlet().VaporPressure,
+          .CriticalPressure = CriticalPressureOf(*FSupplyNode),
           .Quality = Inlet().Quality,
           .LiquidDensity = Phases().HeavyDensity};
 }

@@ -24,7 +24,7 @@ constexpr double FullSizeTrim = 0.01384;  // Kv/d²; less is reduced trim
 constexpr double ChokedExpansion = 2.0 / 3;
 
 constexpr double KvToCv = 1.156604;
-constexpr double WaterCriticalPressure = 22120;
+constexpr double WaterCriticalPressure = 22.12e6;
 constexpr double PascalPerPsi = 6894.757293;
 constexpr double GallonPerMinute = 6.30902e-5;  // m³/s
 constexpr double PoundPerHour = 0.0001259978805555556;
@@ -41,8 +41,9 @@ double SpecificHeatRatioFactor(double ratio) {
 // Pa of the inlet pressure that a liquid can lose before it fills the valve with vapour, but for
 // what it recovers behind the seat.
 double PressureAboveBoiling(const TValveFluid& fluid) {
-  const double criticalRatio =
-      0.96 - 0.28 * std::sqrt(fluid.VaporPressure / 1000 / WaterCriticalPressure);
+  const double critical =
+      fluid.CriticalPressure > 0 ? fluid.CriticalPressure : WaterCriticalPressure;
+  const double criticalRatio = 0.96 - 0.28 * std::sqrt(fluid.VaporPressure / critical);
   return fluid.Pressure - criticalRatio * fluid.VaporPressure;
 }
 

@@ -30,6 +30,7 @@ struct TValveFluid {
   double Viscosity = 0;
   double SpecificHeatRatio = 0;  // of a real gas its isentropic exponent
   double VaporPressure = 0;
+  double CriticalPressure = 0;  // 0: that of water
   double Quality = 0;
   double LiquidDensity = 0;  // of two phases
 };

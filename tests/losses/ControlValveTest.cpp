@@ -17,6 +17,7 @@ struct TLiquidCase {
   double Density, Viscosity, Drop, Pressure, Vapor;
   double Size, Recovery, Style, Pipe;  // mm
   double Kv;
+  double Critical = 0;
 };
 
 TEST(ControlValve, NeedsThePublishedCoefficientsForLiquids) {
@@ -27,6 +28,7 @@ TEST(ControlValve, NeedsThePublishedCoefficientsForLiquids) {
       // By hand, iterated until the Reynolds number belongs to the coefficient.
       {"transitional", 20, 900, 0.1, 100e3, 800e3, 2.3e3, 32, 0.9, 0.46, 32, 23.99},
       {"laminar", 1, 900, 0.8, 100e3, 800e3, 2.3e3, 50, 0.9, 0.46, 50, 4.391},
+      {"choked propane", 50, 500, 1e-4, 600e3, 1300e3, 836e3, 80, 0.9, 0.46, 80, 16.02, 4.248e6},
       {"hardly flowing", 0.1, 900, 0.8, 100e3, 800e3, 2.3e3, 50, 0.9, 0.46, 50, 1.293},
   };
   for (const TLiquidCase& c : cases) {
@@ -36,11 +38,12 @@ TEST(ControlValve, NeedsThePublishedCoefficientsForLiquids) {
     TValveFluid fluid{.Pressure = c.Pressure,
                       .Density = c.Density,
                       .Viscosity = c.Viscosity,
-                      .VaporPressure = c.Vapor};
+                      .VaporPressure = c.Vapor,
+                      .CriticalPressure = c.Critical};
     const TRequiredCoefficient needed =
         RequiredFlowCoefficient(valve, pipes, fluid, c.Flow / 3600 * c.Density, c.Drop);
     EXPECT_TRUE(needed.IsDetermined) << c.Name;
-    EXPECT_EQ(needed.IsChoked, std::string_view(c.Name) == "choked") << c.Name;
+    EXPECT_EQ(needed.IsChoked, std::string_view(c.Name).starts_with("choked")) << c.Name;
     EXPECT_NEAR(needed.Cv, c.Kv * KvToCv, 0.003 * c.Kv) << c.Name;
   }
 }

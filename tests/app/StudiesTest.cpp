@@ -105,11 +105,17 @@ end.)";
   Button(window, "C&alculate").click();
   EXPECT_EQ(Network().Row(Id("Hill tank")).Float(fmElevation), elevation);
 
-  // The next window begins with the study that was saved last.
+  // What was closed comes back as it was left.
   Messages.Files = {Program.Path("tank.rmc")};
   Button(window, "&Save").click();
-  window.close();
-  QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+  Button(window, "&Close").click();
+  EXPECT_THROW(Window(), std::runtime_error);
+  Run("mToolsMultiCalc");
+  EXPECT_EQ(&Window(), &window);
+
+  // The window of another document begins with the study that was saved last.
+  Main->CloseDocument(*Main->ActiveDocument());
+  Main->ShowDocument(*Main->Documents().Open(SourcePath("data/default/examples/Water Supply.RV3")));
   Run("mToolsMultiCalc");
   EXPECT_EQ(Table(Window(), "StudyInputs").rowCount(), 1);
   EXPECT_EQ(Table(Window(), "StudyCases").rowCount(), 0);

@@ -29,7 +29,6 @@ TStudyForm::TStudyForm(const QString& caption, const TDialogPlace& place, TFlows
       FFlowsheet(flowsheet),
       FDocument(flowsheet.Document()),
       FStatus(new QLabel) {
-  setAttribute(Qt::WA_DeleteOnClose);
   auto* layout = new QVBoxLayout(FParts);
   layout->setContentsMargins(0, 0, 0, 0);
   Content().addWidget(FParts, 1);
@@ -45,13 +44,20 @@ TStudyForm::~TStudyForm() {
 
 void TStudyForm::DocumentChanged(TDocument&, TDocumentChange change) {
   using enum TDocumentChange;
-  if (!FIsRunning && (change == Elements || change == Calculation || change == Content))
+  if (isVisible() && !FIsRunning &&
+      (change == Elements || change == Calculation || change == Content))
     RenewUnits();
+}
+
+void TStudyForm::showEvent(QShowEvent* event) {
+  RenewUnits();
+  TDialog::showEvent(event);
 }
 
 void TStudyForm::DocumentCloses(TDocument&) {
   FHasClosed = true;
   close();
+  deleteLater();
 }
 
 void TStudyForm::AddContent(QWidget* part, int stretch) {

@@ -1,5 +1,6 @@
 // What the windows of studies share. They stay beside the flowsheet of their document, calculate
-// with a way to stop, and keep a study in a file.
+// with a way to stop, and keep a study in a file. One that is closed comes back as it was left, as
+// long as its document is open.
 #pragma once
 
 #include <functional>
@@ -24,6 +25,7 @@ class TStudyForm : public TDialog, public TDocumentListener {
   void DocumentCloses(TDocument&) override;
 
  protected:
+  void showEvent(QShowEvent* event) override;
   // Reports what is wrong to the user.
   void Try(const std::function<void()>& action) const;
   void ShowStatus(const QString& text);

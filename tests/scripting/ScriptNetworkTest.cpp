@@ -4,10 +4,12 @@
 
 #include "ScriptLibraryFixture.h"
 #include "document/BusyGuardU.h"
+#include "document/FlowsheetEditsU.h"
 #include "foundation/TextUtilsU.h"
 #include "network/FilePropertiesU.h"
 #include "network/Network.Clipboard.h"
 #include "scripting/ScriptFilesU.h"
+#include "solver/SolverTypesU.h"
 
 namespace {
 
@@ -359,9 +361,14 @@ TEST_F(TNetworkScripts, ShippedScriptsWork) {
   const int toVillage = Network.GetElementByUniqueName("Lower junction - Lower village").Id();
   const TElementRow pipe = Network.Row(toVillage);
   const QString oldSize = pipe.Text(fmPipeDescription);
+  const int spare = AddPipeBetween(Network, Network.GetElementByUniqueName("Lower junction").Id(),
+                                   Network.GetElementByUniqueName("Hill tank").Id(), ekSteelPipe);
+  Network.Row(spare).SetInteger(fmStatus, esClosed);
+  const QString spareSize = Network.Row(spare).Text(fmPipeDescription);
   RunFile("data/scripts/Size Pipes by Velocity.PSC");
   // It takes 12 m3/h, which would be 2.5 m/s in the next smaller size.
   EXPECT_EQ(pipe.Text(fmPipeDescription).toStdString(), "2 inch");
+  EXPECT_EQ(Network.Row(spare).Text(fmPipeDescription), spareSize) << "nothing flows there now";
   for (const int id : Network.GetPipeNumbers()) EXPECT_LE(Network.Row(id).Float(fmVelocity), 2);
   const auto& messages = Document.Messages().Items();
   EXPECT_TRUE(std::ranges::any_of(messages, [toVillage](const TMessageItem& item) {
@@ -370,11 +377,6 @@ TEST_F(TNetworkScripts, ShippedScriptsWork) {
   EXPECT_TRUE(Document.Undo());
   EXPECT_EQ(pipe.Text(fmPipeDescription), oldSize);
   EXPECT_FALSE(Network.CanUndo());
-  pipe.SetInteger(fmStatus, esClosed);
-  RunFile("data/scripts/Size Pipes by Velocity.PSC");
-  EXPECT_EQ(pipe.Text(fmPipeDescription), oldSize) << "what stands by keeps its size";
-  EXPECT_TRUE(Document.Undo());
-  pipe.SetInteger(fmStatus, esOpen);
 
   for (const int id : Network.GetPipeNumbers()) Network.Row(id).SetText(fmUniqueName, {});
   RunFile("data/scripts/Name Pipes after Their Ends.PSC");

@@ -108,7 +108,7 @@ QStringList MissingComponents(const TElementRow& element, TPhysicalPropertiesSer
 // What is worth knowing but keeps nothing from being calculated.
 void AddHints(TNetwork& network, const TNetworkPreparation& prepared, TDocumentMessages& messages) {
   for (const QString& fluid : prepared.ChangedFluids)
-    messages.Add({0, TMessageKind::mkHint,
+    messages.Add({CalculationHint, TMessageKind::mkHint,
                   Text("_FluidChanged",
                        "\"%1\" has other properties in the database than when this network was "
                        "saved. It is calculated with those of the database.")
@@ -120,7 +120,7 @@ void AddHints(TNetwork& network, const TNetworkPreparation& prepared, TDocumentM
     if (element.Integer(fmStatus) == esOpen &&
         element.Integer(fmUserDefinedEquation, byScript) == byScript &&
         element.Text(fmPressureLossEventScript).isEmpty())
-      messages.Add({0, TMessageKind::mkHint,
+      messages.Add({CalculationHint, TMessageKind::mkHint,
                     Text("_NoLossScript",
                          "This element has no script for its pressure loss, and loses none."),
                     id});
@@ -129,7 +129,8 @@ void AddHints(TNetwork& network, const TNetworkPreparation& prepared, TDocumentM
 
 // Returns the first error that spoils the results, or crSolved.
 int AddErrors(TNetwork& network, TPhysicalPropertiesServer& server,
-              std::vector<TObserverLink::TError> errors, TDocumentMessages& messages) {
+              std::vector<TObserverLink::TError> errors, bool hasScriptFailed,
+              TDocumentMessages& messages) {
   // That it has not converged is news only where nothing says why.
   const auto saysWhy = [](const auto& error) {
     return error.Code != ceNotConverged && error.Code != ceTolerancesRelaxed &&
@@ -139,13 +140,15 @@ int AddErrors(TNetwork& network, TPhysicalPropertiesServer& server,
     std::erase_if(errors, [](const auto& error) { return error.Code == ceNotConverged; });
   int worst = crSolved;
   for (const auto& [code, elementId] : errors) {
+    if (worst == crSolved && code != ceTolerancesRelaxed) worst = code;
+    // What is wrong with a script is among its own messages.
+    if (code == ceCannotPrepare && hasScriptFailed) continue;
     TMessageItem message = CalculationErrorMessage(code, elementId);
     if (code == ceNoFluid)
       if (const QStringList missing = MissingComponents(network.Row(elementId), server);
           !missing.isEmpty())
         message.Text += ": " + missing.join(", ");
     messages.Add(message);
-    if (worst == crSolved && code != ceTolerancesRelaxed) worst = code;
   }
   return worst;
 }
@@ -160,8 +163,7 @@ int TDocument::Calculate(TCalculationObserver* observer) {
   {
     const TBusyGuard busy;
     FCalculationSettings.PrepareForSolve();
-    FMessages.Clear({TMessageKind::mkBuildError, TMessageKind::mkCalculationError,
-                     TMessageKind::mkWarning, TMessageKind::mkUser});
+    FMessages.ClearCalculation();
     FNetwork.ClearWarnings();
     FNetwork.FNonConvergedList.Clear();
     try {
@@ -234,9 +236,13 @@ int TDocument::Solve(TCalculationObserver* observer, std::exception_ptr& thrown)
     solver.OnGetPressureLoss = nullptr;
     if (hasScripts) scripts->Finish(*this);
   });
+  bool hasScriptFailed = false;
   if (hasScripts)
     solver.OnGetPressureLoss = [&](TSolverAbstractBase& element) {
-      return scripts->GetPressureLoss(*this, element);
+      hasScriptFailed = true;
+      const std::optional<double> loss = scripts->GetPressureLoss(*this, element);
+      hasScriptFailed = false;
+      return loss;
     };
   solver.Observer = &link;
   const TSolveResult solved = solver.Solve(FNetwork, prepared.ScriptElements);
@@ -245,7 +251,8 @@ int TDocument::Solve(TCalculationObserver* observer, std::exception_ptr& thrown)
   FCalculationSettings.ConvergenceCount = solved.Iterations;
   for (const TSolver::TNonConverged& element : solver.NonConvergedElements())
     FNetwork.FNonConvergedList.Add(element.ElementId);
-  const int worst = AddErrors(FNetwork, solver.Properties(), link.Errors, FMessages);
+  const int worst =
+      AddErrors(FNetwork, solver.Properties(), link.Errors, hasScriptFailed, FMessages);
   if (solved.Error == ceNoFluid) return UnknownFluidResult(FNetwork, solver.Properties(), link);
   if (solved.Error != ceNone && solved.Error != ceTolerancesRelaxed) return solved.Error;
   return solved.Converged ? worst : ceNotConverged;

@@ -66,6 +66,13 @@ void TDocumentMessages::Clear(std::initializer_list<TMessageKind> kinds) {
   Rebuild();
 }
 
+void TDocumentMessages::ClearCalculation() {
+  std::erase_if(FItems, [](const TMessageItem& item) {
+    return item.Kind == mkHint ? item.Id == CalculationHint : item.Kind != mkDBError;
+  });
+  Rebuild();
+}
+
 void TDocumentMessages::RemoveElementMessages(int elementId) {
   std::erase_if(FItems, [&](const TMessageItem& item) {
     return IsAbout(item) && item.ElementId == elementId;

@@ -13,6 +13,9 @@ class TNetwork;
 // The order is that of the images in the list.
 enum class TMessageKind { mkDBError, mkBuildError, mkCalculationError, mkWarning, mkHint, mkUser };
 
+// The Id of hints that each calculation gives anew.
+constexpr int CalculationHint = 1;
+
 struct TMessageItem {
   int Id = 0;  // number of the error or warning
   TMessageKind Kind = TMessageKind::mkUser;
@@ -31,6 +34,7 @@ class TDocumentMessages {
   void Add(const TMessageItem& item);  // once
   void Clear(std::initializer_list<TMessageKind> kinds);
   void Clear();
+  void ClearCalculation();  // what the last one and its scripts had to say
   // All of an element but errors of the calculation, after its component was changed.
   void RemoveElementMessages(int elementId);
   void RemoveMissing(const TNetwork& network);  // of elements that are gone

@@ -54,8 +54,8 @@ class TPascalParser : public TParser {
         FailAt(Token().Line, Token().Column, "_ScriptFinalization",
                "A unit cannot do anything at the end. Let the script that uses it call a routine.");
       Expect("end");
-    } else {
-      Accept("end");  // of a unit without a main block
+    } else if (!Accept("end") && Token().Kind == TTokenKind::Name) {  // of a unit without main block
+      FailHere("\"begin\"");
     }
     Accept(".") || Accept(";");
     if (Token().Kind != TTokenKind::End) FailHere("The end of the script");

@@ -62,6 +62,7 @@ TEST(Scripter, ReportsErrorsWithTheirPlace) {
       {pascal, "begin\n  Foo(1);\nend;", 2, 3, "Unknown identifier: \"Foo\""},
       {pascal, "begin\n  Copy('a');\nend;", 2, 7, "Copy takes 2 to 3 arguments, not 1"},
       {pascal, "begin x = 5; end;", 1, 9, "\":=\""},
+      {pascal, "x := 5;", 1, 1, "\"begin\" expected, but \"x\" found"},
       {pascal, "const A = 1;\nbegin A := 2; end;", 2, 7, "cannot be given a value"},
       {pascal, "begin x := 'abc\nend;", 1, 12, "no closing quote"},
       {pascal, "begin { open", 1, 7, "no end"},

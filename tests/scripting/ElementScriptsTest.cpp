@@ -49,6 +49,7 @@ TEST_F(TElementScriptsTest, GiveTheLossOfTheirElement) {
 TEST_F(TElementScriptsTest, SayWhatIsWrongWithThem) {
   EXPECT_NE(Calculate("begin Result := ; end;"), crSolved);
   EXPECT_TRUE(LastMessage().contains("_GetPressureLoss")) << LastMessage().toStdString();
+  EXPECT_FALSE(Document.Messages().Has(TMessageKind::mkCalculationError)) << "nobody else failed";
   EXPECT_NE(Calculate("begin Result := 1 div (1 - 1); end;"), crSolved);
   EXPECT_TRUE(LastMessage().contains("Script Error")) << LastMessage().toStdString();
   // A misspelt name has no value.
@@ -62,6 +63,8 @@ TEST_F(TElementScriptsTest, SayWhatIsWrongWithThem) {
   EXPECT_EQ(Calculate(""), crSolved);
   EXPECT_EQ(Loss(), 0);
   EXPECT_EQ(Document.Messages().Items().back().ElementId, Element);
+  EXPECT_EQ(Calculate("begin Result := 1; end;"), crSolved);
+  EXPECT_FALSE(Document.Messages().Has(TMessageKind::mkHint)) << "it has one now";
 }
 
 TEST_F(TElementScriptsTest, CanBeStopped) {

@@ -53,6 +53,24 @@ double DischargeCoefficientOfInlet(int inletType) {
   return coefficients[isKnown ? inletType : 0];
 }
 
+// In the line between a device and what it protects, Pa.
+double LossBefore(const TResistancePipe& device) {
+  double loss = 0;
+  const TResistancePipe* last = &device;
+  for (const TBaseNode* node = device.FSupplyNode;
+       node->FAttachedPipes.size() == 2 && node->FKind != ekKnownPressure &&
+       node->FKind != ekKnownFlow;
+       node = last->FSupplyNode) {
+    last = node->FAttachedPipes[node->FAttachedPipes[0] == last ? 1 : 0];
+    const TControllerLink* link = ControllerOf(*last);
+    // It protects from what a pump or reducer may do.
+    const bool isSource = link && link->Range() == TControllerLink::TRange::Holding;
+    if (last->FDemandNode != node || last->IsBooster() || isSource) break;
+    loss += last->FPressureLoss;
+  }
+  return loss;
+}
+
 bool IsWater(const TBaseNode& node) {
   if (!node.FFluid || node.FFluid->Count() != 1) return false;
   const TPPMixture& mixture = node.FFluid->Mixture();
@@ -355,6 +373,15 @@ bool TVirtualReliefDevice::IsHeldByBackPressure() const {
          OutStaticPressure() - FBackPressureAtRest > most * setPressure;
 }
 
+// API 520 part II: it would shut again as soon as it opens.
+bool TVirtualReliefDevice::IsStarved() const {
+  constexpr double most = 0.03;  // of the set pressure
+  const double setPressure = FSetPressure - FSupplyNode->AtmosphericPressure();
+  // Only one that is sized for a flow gets it at any pressure.
+  const double missing = FAutoSize != 0 ? FSetPressure - Inlet().StagnationPressure : 0;
+  return std::max(LossBefore(*this), missing) > most * setPressure;
+}
+
 void TVirtualReliefDevice::AssignSizes(const TElementRow& element) {
   const TReliefInput input = InputAt(StaticPressure(), OutStaticPressure());
   const TMixtureFluid fluid(*FSupplyNode->FFluid);
@@ -366,6 +393,7 @@ void TVirtualReliefDevice::AssignSizes(const TElementRow& element) {
   } else if (IsHeldByBackPressure()) {
     AddWarning(swBackpressureTooHigh);
   }
+  if (IsStarved()) AddWarning(swReliefInletLossTooHigh);
   if (FIsIso && input.Boils()) AddWarning(swReliefOnlyApiSupported);
   if (FAutoSize == 0) return;
   const double flow = std::abs(FMassFlow);

@@ -40,6 +40,7 @@ class TVirtualReliefDevice final : public TVirtualSonicSizeChange {
   void ReadDisk(const TElementRow& element);
   void ReadValve(const TElementRow& element);
   bool IsHeldByBackPressure() const;
+  bool IsStarved() const;     // by what is lost before it
   bool IsUnsuitable() const;  // for the phase that it gets
   // For static pressures at either side.
   TReliefInput InputAt(double inletPressure, double backPressure) const;

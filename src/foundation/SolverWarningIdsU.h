@@ -135,5 +135,6 @@ enum TSolverWarningId : int {
   swAboveFullSuspensionVelocity = 129,
   swDeratingMethodInappropriate = 130,
   swReliefOrificeDiffers = 131,
-  swLast = swReliefOrificeDiffers
+  swReliefInletLossTooHigh = 132,
+  swLast = swReliefInletLossTooHigh
 };

@@ -139,6 +139,7 @@ constexpr TSolverWarning Warnings[] = {
     {swAboveFullSuspensionVelocity, "Slurry Velocity higher than Full Suspension Velocity"},
     {swDeratingMethodInappropriate, "Inappropriate Derating Method"},
     {swReliefOrificeDiffers, "The relief valve's orifice is not the one of its name"},
+    {swReliefInletLossTooHigh, "Inlet loss of the Relief Valve is too high"},
 };
 
 }  // namespace

@@ -14,7 +14,7 @@ class TMessages : public ::testing::Test, protected TDocumentFixture {
 };
 
 TEST_F(TMessages, EveryWarningHasATextAndANote) {
-  ASSERT_EQ(SolverWarnings().size(), 131u);
+  ASSERT_EQ(SolverWarnings().size(), 132u);
   for (const TSolverWarning& warning : SolverWarnings()) {
     const TMessageItem item = SolverWarningMessage(warning.Number, 3);
     EXPECT_NE(item.Text, QString::number(warning.Number));

@@ -128,6 +128,34 @@ TEST(ReliefValves, MayBlowIntoTheOpen) {
   EXPECT_EQ(net.Warnings("v"), "");
 }
 
+TEST(ReliefValves, TellWhenTooLittlePressureGetsToThem) {
+  struct TCase {
+    double Vessel, Main, Inlet;  // bar; m, of which each loses about 0.2 bar
+    bool IsSized, Warns;
+  };
+  for (const TCase& c : {TCase{10, 0.1, 0.5, true, false},
+                         {10, 0.1, 0.5, false, false},
+                         {10, 0.1, 3, true, true},
+                         {10, 0.1, 3, false, true},
+                         // Far above the set pressure, and hardly so.
+                         {15, 0.1, 5, true, true},
+                         {9.1, 0.1, 0.5, true, false},
+                         // Lost in a line that others use, too.
+                         {10, 8, 0.5, true, true},
+                         {15, 8, 0.5, true, false}}) {
+    TElementFixture net;
+    const TPropertyValues air{{fmFluid, "air"}};
+    net.Equipment(
+        "v", 1101, TAddInfoReliefValve(),
+        SetAt(9, c.IsSized ? Sized(3600, 0.9) : TPropertyValues{{fmReliefValveOrificeLetter, 4}}));
+    net.Pressure("s", c.Vessel, air).Pressure("t", 1, air).Junction("j").Flow("u", 0.1, air);
+    net.Line("s", "j", c.Main, 40).Line("j", "u", 1, 40);
+    net.Line("j", "v", c.Inlet, 40).Line("v", "t", 1, 200).Solve();
+    EXPECT_EQ(net.Warnings("v"), c.Warns ? "132" : "")
+        << c.Vessel << " " << c.Main << " " << c.Inlet << " " << net.Bar("v");
+  }
+}
+
 TEST(ReliefValves, TellWhenTheirNameStandsForAnotherOrifice) {
   for (const int letter : {6, 8}) {
     TElementFixture net;

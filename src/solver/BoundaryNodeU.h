@@ -59,6 +59,9 @@ class TBoundaryNode : public TBaseNode {
   // Whether something flows where the entered pressure allows no fluid.
   bool HasImpossiblePressure() const;
 
+  // Whether his flow is not to be had. Others may get theirs through the same line.
+  bool IsCutOff() const { return FKind == ekConnector || FAttachedPipes.empty(); }
+
   // Takes the present fluid for the one entered.
   void KeepOriginal();
   // The fluid as entered, when the boundary feeds the network again.

@@ -716,6 +716,15 @@ bool TSolveRun::StopMachines(bool isFed) {
   return YieldLargest(found, &TControllerLink::LeastFlow);
 }
 
+void TSolveRun::CutOff(TBaseNode& user) {
+  if (user.FAttachedPipes.size() > 1) {
+    user.FKind = ekConnector;
+    user.FMassFlow = 0;
+  } else {
+    for (TResistancePipe* pipe : user.FAttachedPipes) pipe->FStatus = esClosed;
+  }
+}
+
 bool TSolveRun::CutOffGreediest(bool isFed) {
   constexpr double tolerance = 0.05;  // a volume may weigh a little more or less in the end
   const auto isNarrow = [](const TResistancePipe* pipe) {
@@ -743,7 +752,7 @@ bool TSolveRun::CutOffGreediest(bool isFed) {
     return largest.IsReached(PlaceOf(*pipe->FSupplyNode)) == isFed ||
            largest.IsReached(PlaceOf(*pipe->FDemandNode)) != isFed;
   });
-  for (TResistancePipe* pipe : greediest->FAttachedPipes) pipe->FStatus = esClosed;
+  CutOff(*greediest);
   RemoveClosedPipes();
   RemoveCutOffParts();
   // What led to nobody else was asked for more than it lets through, and tells so.
@@ -790,7 +799,7 @@ bool TSolveRun::CutOffUsers() {
     if (!greediest || std::abs(node->FMassFlow) > std::abs(greediest->FMassFlow)) greediest = node;
   }
   if (!greediest || greediest->FMassFlow == 0) return false;
-  for (TResistancePipe* pipe : greediest->FAttachedPipes) pipe->FStatus = esClosed;
+  CutOff(*greediest);
   PartOf(*greediest).IsSolved = false;
   Rebuild();
   return true;

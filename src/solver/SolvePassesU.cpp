@@ -287,8 +287,7 @@ bool TSolveRun::TrySiltedWays() {
     pressure = node->FState.StagnationPressure;
     if (!FSilted.Pipe) FSilted.Part = node->FSubnetNumber;
   }
-  const auto cutOff = std::ranges::count_if(
-      FKnownFlows, [](const TBoundaryNode* user) { return user->FAttachedPipes.empty(); });
+  const auto cutOff = std::ranges::count_if(FKnownFlows, &TBoundaryNode::IsCutOff);
   const bool hasFailed =
       FSilted.Pipe && (pressure <= FSilted.Pressure / 2 || cutOff > FSilted.CutOff);
   if (hasFailed) {

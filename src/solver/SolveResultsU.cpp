@@ -73,7 +73,7 @@ void TSolveRun::ReportUnmetFlows() {
   // Those whose way chokes come first: others may get nothing for it.
   std::vector<int> cutOff, choked;
   for (TBoundaryNode* boundary : FKnownFlows) {
-    if (boundary->FAttachedPipes.empty()) {
+    if (boundary->IsCutOff()) {
       boundary->AddWarning(swFlowBelowEntered);
       RowOf(*boundary).SetText(fmComponentWarnings, boundary->WarningText());
       cutOff.push_back(boundary->ElementId());

@@ -88,8 +88,10 @@ class TSolveRun {
   // more than such ones let through, the largest of them passes whatever is asked for.
   bool YieldToUsers();  // whether one had to
   bool YieldToUsers(bool isFed);
-  // Closes the user who takes most of what cannot be had, however high the pressures are, since the
-  // others may have enough then. Whether there was one.
+  // Leaves a user without his flow, and his line open to others.
+  static void CutOff(TBaseNode& user);
+  // Cuts off the user who takes most of what cannot be had, however high the pressures are, since
+  // the others may have enough then. Whether there was one.
   bool CutOffGreediest(bool isFed);
   // Lets machines stand still whose set flow comes from nowhere or finds no way on, the largest
   // first.

@@ -308,6 +308,31 @@ TEST(ControlValves, OpenWhenTheyCannotHoldAndShutWhenTheyMay) {
   EXPECT_EQ(net.Warnings("v"), "69");
 }
 
+// Of two users on a line the one who asks for more than the valve lets through, or the two for more
+// together, leaves the other one his way.
+TEST(ControlValves, LetAUserBehindAGreedyOneHaveHisFlow) {
+  for (const double direction : {1.0, -1.0})
+    for (const double greedy : {1.8, 5.0})
+      for (const char* fluid : {"water", "air"}) {
+        SCOPED_TRACE(fluid + std::to_string(direction * greedy));
+        const TPropertyValues what{{fmFluid, fluid}};
+        TElementFixture net;
+        net.Equipment("v", 707, Kv(1000), Passes(2)).Pressure("s", 6, what);
+        net.Flow("a", direction * greedy, what).Flow("b", direction, what);
+        if (direction > 0) {
+          net.Line("s", "v", 10, 150).Line("v", "a", 10, 150).Line("a", "b", 10, 150);
+        } else {
+          net.Line("b", "a", 10, 150).Line("a", "v", 10, 150).Line("v", "s", 10, 150);
+        }
+        EXPECT_EQ(net.TrySolve().Error, ceNoKnownPressure);
+        EXPECT_EQ(net.Warnings("a"), "48");
+        EXPECT_EQ(net.Warnings("b"), "");
+        EXPECT_NEAR(net.Result("a", fmInternalFlow), 0, 1e-6);
+        EXPECT_NEAR(net.Result("b", fmInternalFlow), 1, 1e-3);
+        EXPECT_NEAR(net.Result("v", fmInternalFlow), 1, 1e-3);
+      }
+}
+
 TEST(ControlValves, AreSizedForWhatTheyHaveToDo) {
   for (const auto& [kind, values] : {std::pair{702, Holds(5)},
                                      {703, Holds(5)},

@@ -226,7 +226,8 @@ TControllerLink::TRange TVirtualReliefDevice::Next(TRange range, const TPoint& p
 
 bool TVirtualReliefDevice::IsOvertaxed(const TPoint& point) const {
   constexpr double rounding = 1e-6;
-  return FIsReliefValve && Range() == TRange::Holding && IsGasPhase(Inlet().PhaseState) &&
+  const int phase = Inlet().PhaseState;
+  return FIsReliefValve && Range() == TRange::Holding && (IsGasPhase(phase) || IsTwoPhase(phase)) &&
          point.Flow > (1 + rounding) * LiftedFlow(point.Supply, 0);
 }
 

@@ -358,11 +358,16 @@ void TBoundaryNode::SetChoked(double pressure) {
 void TBoundaryNode::ReleaseChoked() {
   FIsSonic = false;
   if (FOriginalKind == ekKnownFlow) {
-    FKind = ekKnownFlow;
-    FMassFlow = ToMassFlow(VolumeReferenceDensity());
+    TakeEnteredFlow();
   } else {
     FState.StagnationPressure = FOriginal.Pressure;
   }
+}
+
+void TBoundaryNode::TakeEnteredFlow() {
+  FKind = ekKnownFlow;
+  FIsWaiting = false;
+  FMassFlow = ToMassFlow(VolumeReferenceDensity());
 }
 
 void TBoundaryNode::Wait(bool isWaiting) {

@@ -47,6 +47,7 @@ class TBoundaryNode : public TBaseNode {
 
   // The fluid as it enters at the present pressure, which tells hot water from steam.
   void TakeEnteredState();
+  void TakeEnteredFlow();  // that could not be had so far
   // What the user entered: a flow's magnitude in kg/s, or a pressure.
   double EnteredFlow();
   // A known flow that its pipe cannot pass becomes the pressure at which the pipe chokes, and a

@@ -116,10 +116,7 @@ bool TSolveRun::BuildNetwork() {
   }
   // What closes from now on may open again.
   FIdleWhenBuilt = FIdleLinks.size();
-  bool hasCut = false;
-  for (const bool isFed : {true, false})
-    while (CutOffGreediest(isFed)) hasCut = true;
-  if (hasCut) Rebuild();
+  CutOffGreediest();
   StopMachines();
   return FErrors.empty();
 }
@@ -562,6 +559,12 @@ bool TSolveRun::FollowsPressures(const TResistancePipe& pipe, const TBaseNode&) 
   return !link || !link->FixesFlow();
 }
 
+bool TSolveRun::MayFeed(const TResistancePipe& pipe, const TBaseNode& from) {
+  const TControllerLink* link = ControllerOf(pipe);
+  if (link && StaysShut(*link)) return false;
+  return !link || !link->HasDirection() || link->FSupplyNode == &from;
+}
+
 void TSolveRun::CloseWrongWays() {
   const auto hasDirection = [](const TResistancePipe* pipe) {
     const TControllerLink* link = ControllerOf(*pipe);
@@ -603,11 +606,7 @@ void TSolveRun::LetUsersWait() {
       [](const TBaseNode& node) {
         return node.FKind == ekKnownPressure || (node.FKind == ekKnownFlow && node.FMassFlow < 0);
       },
-      [](const TResistancePipe& pipe, const TBaseNode& from) {
-        const TControllerLink* link = ControllerOf(pipe);
-        if (link && StaysShut(*link)) return false;
-        return !link || !link->HasDirection() || link->FSupplyNode == &from;
-      });
+      MayFeed);
   for (TBoundaryNode* user : FKnownFlows)
     if (user->FKind == ekKnownFlow && user->FFlowDirection > 0 && !user->FAttachedPipes.empty())
       user->Wait(!isFed[user->FInternalNumber]);
@@ -717,12 +716,9 @@ bool TSolveRun::StopMachines(bool isFed) {
 }
 
 void TSolveRun::CutOff(TBaseNode& user) {
-  if (user.FAttachedPipes.size() > 1) {
-    user.FKind = ekConnector;
-    user.FMassFlow = 0;
-  } else {
-    for (TResistancePipe* pipe : user.FAttachedPipes) pipe->FStatus = esClosed;
-  }
+  user.FKind = ekConnector;
+  user.FMassFlow = 0;
+  if (user.FAttachedPipes.size() == 1) user.FAttachedPipes[0]->FStatus = esClosed;
 }
 
 bool TSolveRun::CutOffGreediest(bool isFed) {
@@ -765,6 +761,23 @@ bool TSolveRun::CutOffGreediest(bool isFed) {
   return true;
 }
 
+void TSolveRun::CutOffGreediest() {
+  bool hasCut = false;
+  for (const bool isFed : {true, false})
+    while (CutOffGreediest(isFed)) hasCut = true;
+  if (hasCut) Rebuild();
+}
+
+void TSolveRun::AskAgainBehind(const TResistancePipe& device) {
+  const std::vector<char> isBehind =
+      SpreadFrom([&](const TBaseNode& node) { return &node == device.FDemandNode; }, MayFeed);
+  for (TBoundaryNode* user : FKnownFlows)
+    if (user->FKind == ekConnector && !user->FAttachedPipes.empty() &&
+        isBehind[user->FInternalNumber])
+      user->TakeEnteredFlow();
+  CutOffGreediest();
+}
+
 bool TSolveRun::CutOffUsers() {
   bool isWaiting = false;
   for (TBoundaryNode* user : FKnownFlows) {
@@ -776,11 +789,17 @@ bool TSolveRun::CutOffUsers() {
     Rebuild();
     return true;
   }
-  // What a user asks for has to come from somewhere, be it through a shut link.
+  // What a user asks for has to come from somewhere, be it through a link that is shut or passes
+  // less.
   const auto isForced = [&](const TResistancePipe* pipe) {
     const TControllerLink* link = ControllerOf(*pipe);
-    return link && link->Range() == TControllerLink::TRange::Shut &&
-           std::abs(pipe->FMassFlow) > NegligibleFlowShare * PartOf(*pipe).LargestFlow;
+    if (!link) return false;
+    if (link->Range() == TControllerLink::TRange::Shut)
+      return std::abs(pipe->FMassFlow) > NegligibleFlowShare * PartOf(*pipe).LargestFlow;
+    constexpr double tolerance = 0.01;  // of the flow
+    TControllerLink::TPoint point = link->Point();
+    point.Flow *= 1 - tolerance;
+    return link->IsOvertaxed(point);
   };
   if (std::ranges::none_of(FObjects.Pipes, isForced)) return false;
   if (YieldToUsers()) {
@@ -791,7 +810,9 @@ bool TSolveRun::CutOffUsers() {
       [](const TBaseNode& node) {
         return node.FKind == ekKnownPressure || (node.FKind == ekKnownFlow && node.FVirtual);
       },
-      FollowsPressures);
+      [&](const TResistancePipe& pipe, const TBaseNode& from) {
+        return FollowsPressures(pipe, from) && !isForced(&pipe);
+      });
   // The others may have enough without the one who takes most.
   TBaseNode* greediest = nullptr;
   for (TBaseNode* node : FObjects.Nodes) {

@@ -236,6 +236,10 @@ void TSolveRun::Reopen(std::vector<TResistancePipe*> opened) {
   ResetSolvedSubNetworks();
   constexpr int patience = 8;  // since the flows are not far off
   FContext.JunctionSettling.BeginAnew(patience);
+  // Who was closed with the others has lost his flow.
+  for (TBoundaryNode* user : FKnownFlows)
+    if (user->FKind == ekKnownFlow && user->FMassFlow == 0 && !user->FAttachedPipes.empty())
+      user->TakeEnteredFlow();
   Rebuild();
 }
 

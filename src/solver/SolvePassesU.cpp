@@ -253,6 +253,7 @@ bool TSolveRun::UpdateReliefDevices() {
   lifted->Lift();
   FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
   if (lifted->FStatus == esClosed) Reopen({lifted});
+  AskAgainBehind(*lifted);
   ForgetTurns(lifted->FSubnetNumber);
   for (TResistancePipe* pipe : FObjects.Pipes) pipe->FHoldsOneFluid = false;  // as it flows now
   InitializeEquations();
@@ -291,6 +292,9 @@ bool TSolveRun::TrySiltedWays() {
   const bool hasFailed =
       FSilted.Pipe && (pressure <= FSilted.Pressure / 2 || cutOff > FSilted.CutOff);
   if (hasFailed) {
+    // Whoever got nothing for it asks again.
+    for (TBoundaryNode* user : FKnownFlows)
+      if (user->FKind == ekConnector) user->TakeEnteredFlow();
     Reopen({FSilted.Pipe});
   } else {
     FSilted.Pressure = pressure;

@@ -93,6 +93,9 @@ class TSolveRun {
   // Cuts off the user who takes most of what cannot be had, however high the pressures are, since
   // the others may have enough then. Whether there was one.
   bool CutOffGreediest(bool isFed);
+  void CutOffGreediest();
+  // Those who were left without may get their flow through a relief device that has lifted.
+  void AskAgainBehind(const TResistancePipe& device);
   // Lets machines stand still whose set flow comes from nowhere or finds no way on, the largest
   // first.
   void StopMachines();
@@ -109,6 +112,8 @@ class TSolveRun {
       const std::function<bool(const TResistancePipe&, const TBaseNode& from)>& mayPass);
   // For SpreadFrom: through all that does not pass a set flow or none.
   static bool FollowsPressures(const TResistancePipe& pipe, const TBaseNode& from);
+  // Likewise, whatever may let something through once all have found their flow.
+  static bool MayFeed(const TResistancePipe& pipe, const TBaseNode& from);
   // Of the network that no link joins but those that are left out.
   void FindParts(const std::function<bool(const TResistancePipe&)>& isLeftOut = {});
   void CreateSubNetworks();

@@ -70,9 +70,9 @@ class TNetworkLaws {
       const double missing = node.Float(fmBoundaryPressure) * 1e5 - pressure;
       if (std::abs(missing) > 0.01 * pressure) return "A pressure is not kept";
     }
-    // Where a user gets less, what keeps it back has the warning.
     const double excess = std::abs(flow) - node.Float(fmBoundaryFlow);
     if (node.Kind() == ekKnownFlow && excess > 0.01 * FLargest) return "A user gets too much";
+    if (node.Kind() == ekKnownFlow && excess < -0.01 * FLargest) return "A user gets too little";
     return nullptr;
   }
 

@@ -204,6 +204,10 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   // Pumps in a ring with a shut relief device, beside a vessel that takes what they send.
   drawAgain("water", 80647);
   drawAgain("air", 81226);
+  // Users who were closed with their surroundings and forgot their flow until a valve lifted.
+  drawAgain("natural gas", 100525);
+  // Users behind a lifted relief valve, who together take more than it passes.
+  drawAgain("wet steam", 188);
 
   const auto [first, end] = Seeds();
   for (const char* medium : {"water", "cold and warm water", "air", "natural gas", "steam"})

@@ -261,6 +261,23 @@ TEST(ReliefDevices, LetAUserBehindThemWaitUntilTheyLift) {
       }
 }
 
+// The one who takes more than a valve passes leaves the rest to the others behind it.
+TEST(ReliefValves, KeepAGreedyUserFromTakingMoreThanTheyPass) {
+  const TPropertyValues wet{{fmFluidType, 9}, {fmTwoPhaseFlowInputQuality, 0.9}};
+  for (const TPropertyValues& what :
+       {TPropertyValues{{fmFluid, "air"}}, TPropertyValues{{fmBoundaryTemperature, 200.0}}, wet}) {
+    TElementFixture net;
+    net.Equipment("v", 1101, TAddInfoReliefValve(), SetAt(5, {{fmReliefValveOrificeLetter, 0}}));
+    net.Pressure("s", 6, what).Flow("greedy", 1, what).Flow("other", 0.02, what).Junction("j");
+    net.Line("s", "v", 10, 80).Line("v", "j", 10, 80);
+    net.Line("j", "greedy", 10, 80).Line("j", "other", 10, 80);
+    EXPECT_NE(net.TrySolve().Error, ceNone);
+    EXPECT_EQ(net.Warnings("greedy"), "48");
+    EXPECT_NEAR(net.FlowOf("j-other"), 0.02, 1e-5);
+    EXPECT_LT(net.FlowOf("s-v"), 0.07);
+  }
+}
+
 // What presses on a valve lifts it, what draws from behind it does not.
 TEST(ReliefValves, LiftForWhoComesInButNotForUsersBehindThem) {
   for (const char* fluid : {"water", "air"})

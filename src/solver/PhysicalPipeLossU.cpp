@@ -162,10 +162,13 @@ double TPhysicalPipe::GetGasPressureLoss() {
   FPressureLoss = gas.PressureLoss;
   TakeGasOutlet(gas);
   UpdateGasFlowDerivative();
-  constexpr double slow = 0.3;  // of the speed of sound
-  if (gas.ExitVelocity > slow * gas.OutSonicVelocity) FollowBothEnds(gas);
-  // The column of gas has its weight too, and expands or is pressed together under it.
   const double weight = ElevationPressureDifference();
+  // A higher pressure at the end turns the flow, however fast it is.
+  const bool isDriven =
+      FDemandNode->FState.StagnationPressure < Inlet().StagnationPressure + weight;
+  constexpr double slow = 0.3;  // of the speed of sound
+  if (isDriven && gas.ExitVelocity > slow * gas.OutSonicVelocity) FollowBothEnds(gas);
+  // The column of gas has its weight too, and expands or is pressed together under it.
   FOut.StagnationPressure += weight;
   const double share = 1 + weight / FExitStaticPressure;
   if (weight != 0 && share > 0 && IsGasPhase(FOut.PhaseState)) {

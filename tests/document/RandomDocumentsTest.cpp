@@ -206,6 +206,10 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   drawAgain("air", 81226);
   // Users who were closed with their surroundings and forgot their flow until a valve lifted.
   drawAgain("natural gas", 100525);
+  // A choked pipe that went on bringing steam to a node with a hundred times its pressure.
+  drawAgain("steam", 65052);
+  // A ring behind a shut valve, in which warmth drove next to nothing past a pipe at rest.
+  drawAgain("cold and warm water", 82216);
   // Users behind a lifted relief valve, who together take more than it passes.
   drawAgain("wet steam", 188);
 

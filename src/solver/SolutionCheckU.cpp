@@ -61,16 +61,6 @@ class TSolutionCheck {
     if (isOpen && link.IsReliefDevice() && !ControllerOf(link)->PassesRest())
       return LiftingShare(link);
     if (!isOpen || link.MayStick() || !supply.HasPressure() || !demand.HasPressure()) return 0;
-    if (const TControllerLink* controller = ControllerOf(link)) {
-      const auto next = controller->Next(TControllerLink::TRange::Shut, controller->Point(), true);
-      if (next == TControllerLink::TRange::Shut) return 0;
-      // Those that never shut stand still where nothing is left to drive a flow.
-      const double driving = controller->Point().Drop() - controller->DropAtRest();
-      return (controller->HasDirection() ? driving : std::abs(driving)) / AllowedPressure(link);
-    }
-    const double ofColumn = link.WeightOf((supply.FState.Density + demand.FState.Density) / 2);
-    const double drop =
-        link.Inlet().StagnationPressure + ofColumn - demand.FState.StagnationPressure;
     // Light and heavy fluid may hold each other.
     const auto [low, high] =
         std::minmax({supply.FTrueElevation, demand.FTrueElevation, supply.FRestsOn->FTrueElevation,
@@ -80,7 +70,18 @@ class TSolutionCheck {
     // With gas in it, a column is denser below than above.
     const double weight = supply.FState.Density * perDensity;
     if (!supply.IsLiquid()) ofColumns += weight * weight / link.Inlet().StagnationPressure;
-    return std::abs(drop) / (AllowedPressure(link) + ofColumns);
+    const double allowed = AllowedPressure(link) + ofColumns;
+    if (const TControllerLink* controller = ControllerOf(link)) {
+      const auto next = controller->Next(TControllerLink::TRange::Shut, controller->Point(), true);
+      if (next == TControllerLink::TRange::Shut) return 0;
+      // Those that never shut stand still where nothing is left to drive a flow.
+      const double driving = controller->Point().Drop() - controller->DropAtRest();
+      return (controller->HasDirection() ? driving : std::abs(driving)) / allowed;
+    }
+    const double ofColumn = link.WeightOf((supply.FState.Density + demand.FState.Density) / 2);
+    const double drop =
+        link.Inlet().StagnationPressure + ofColumn - demand.FState.StagnationPressure;
+    return std::abs(drop) / allowed;
   }
 
  private:

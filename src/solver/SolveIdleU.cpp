@@ -147,6 +147,11 @@ void TSolveRun::SettleIdleParts() {
     if (link.FSupplyNode != best.From) link.SwapNodes(true);
     take(*link.FDemandNode, *best.From, link.DropAtRest(), true);
   }
+  // What opens either way would do so towards the lower pressure.
+  for (TResistancePipe* link : FIdleLinks) {
+    const TControllerLink* barrier = BarrierOf(*link);
+    if (barrier && barrier->OpensEitherWay() && barrier->Point().Drop() < 0) link->SwapNodes(true);
+  }
 }
 
 TResistancePipe* TSolveRun::FindWayToChokedUser(const TBoundaryNode& user) const {

@@ -210,6 +210,8 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   drawAgain("steam", 65052);
   // A ring behind a shut valve, in which warmth drove next to nothing past a pipe at rest.
   drawAgain("cold and warm water", 82216);
+  // A centrifuge between warm and cold water, which opens as long as it is warm before it.
+  drawAgain("cold and warm water", 85578);
   // Users behind a lifted relief valve, who together take more than it passes.
   drawAgain("wet steam", 188);
 

@@ -150,6 +150,11 @@ void TResistancePipe::AssignResults(const TElementRow& element) {
   if (IsLiquidPhase(in.PhaseState) && (IsTwoPhase(FOut.PhaseState) || isGasOutlet) &&
       !IsPhysicalPipe() && passage.Out.StaticPressure() < in.VaporPressure)
     AddWarning(swFlashing);
+  if (IsSuspension(in.PhaseState) && FHeatLossModel == hlFixedHeat) {
+    const TCarrierRange range = CarrierRangeOf(HeatedFlow());
+    if (FOut.Temperature >= range.Boiling) AddWarning(swPhaseChange);
+    if (FOut.Temperature <= range.Freezing) AddWarning(swSolidPhase);
+  }
   AssignTexts(element, *FSupplyNode);
 }
 

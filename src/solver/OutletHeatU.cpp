@@ -148,6 +148,19 @@ double VaporShare(const TFluidState& fluid) {
   return fluid.Quality > 0 ? fluid.Quality : 1;
 }
 
+TCarrierRange CarrierRangeOf(const THeatedFlow& flow) {
+  const TPhysicalProperty property = flow.Mixture.PP();
+  // Pressures on the way to the solution may be lower than any that it has.
+  const TPropertyValue boiling =
+      property.BPtInC(std::max(flow.Outlet.StagnationPressure, StandardAtmosphericPressure));
+  const TPropertyValue freezing = property.MPtInC();
+  const double inlet = flow.Inlet.Temperature;
+  TCarrierRange range;
+  if (boiling.Status == ppOk) range.Boiling = std::max(boiling.Value, inlet);
+  if (freezing.Status == ppOk) range.Freezing = std::min(freezing.Value, inlet);
+  return range;
+}
+
 double CompressionWork(const TNodeMixture& mixture, const TFluidState& inlet,
                        const TPhasePair& phases, double outletPressure) {
   const double pressure = inlet.StagnationPressure;
@@ -246,6 +259,13 @@ double ApplyHeat(const THeatedFlow& flow, double heat) {
   }
   SetTemperature(out, in.Temperature + heat / (m * in.SpecificHeat));
   out.Quality = in.Quality;
+  if (IsSuspension(in.PhaseState)) {
+    // The rest of the heat goes into what boils or freezes.
+    const TCarrierRange range = CarrierRangeOf(flow);
+    out.Temperature = std::clamp(out.Temperature, range.Freezing, range.Boiling);
+    out.PhaseState = in.PhaseState;
+    return heat;
+  }
   // The specific heat follows from the temperature that it leads to.
   constexpr int passes = 5;
   for (int pass = 0;; ++pass) {

@@ -2,6 +2,8 @@
 // temperature change or heat, or lets it expand adiabatically. It may boil or condense on the way.
 #pragma once
 
+#include <limits>
+
 #include "solver/FluidStateU.h"
 
 class TNodeMixture;
@@ -25,6 +27,14 @@ struct THeatedFlow {
 // The mass fraction of vapour. Of a gas that is less than 1 where some of it has condensed on its
 // way and left by steam traps.
 double VaporShare(const TFluidState& fluid);
+
+// °C between which the liquid that carries solids stays one, however much heat it gets or loses.
+// The formulas of a suspension go no further.
+struct TCarrierRange {
+  double Freezing = -std::numeric_limits<double>::infinity();
+  double Boiling = std::numeric_limits<double>::infinity();
+};
+TCarrierRange CarrierRangeOf(const THeatedFlow& flow);
 
 // J/kg that it takes to compress a gas without losses. What is liquid in it keeps its volume.
 double CompressionWork(const TNodeMixture& mixture, const TFluidState& inlet,

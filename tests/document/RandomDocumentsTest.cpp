@@ -232,6 +232,8 @@ TEST_F(TRandomDocuments, FindTheSameWithAnyElement) {
   DrawTwice(Medium("air"), TElements::Any, 94, 95);
   // Pipes that opened again once a pot had stood aside, and went on in a part that was no more.
   DrawTwice(Medium("slurry"), TElements::Any, 166, 167);
+  // Heat in a branch that solids have all but blocked, which made steam of slurry and back.
+  DrawTwice(Medium("slurry"), TElements::Any, 0, 1);
 
   const auto [first, end] = Seeds(7, 12);
   for (const TMedium& medium : Media()) DrawTwice(medium, TElements::Any, first, end);

@@ -235,6 +235,23 @@ TEST(FluidKinds, APressureThatMovesNoSolidsWarnsOfBlockage) {
   }
 }
 
+TEST(FluidKinds, WhatCarriesSolidsBoilsAndFreezesAtOneTemperature) {
+  for (const auto& [heat, outlet, warnings] :
+       {std::tuple{1e6, 24.7, ""}, {3e7, 120.2, "6"}, {-1e7, 0.0, "15"}}) {
+    TSlurryFixture net;
+    net.Flow("in", -60, Slurry()).Pressure("out", 2);
+    net.Pipe("in", "out",
+             {{fmPipeDiameter, 75.0},
+              {fmHeatLossModel, 2},
+              {fmHeatDirection, heat > 0 ? -1 : 1},
+              {fmHeatTransferred, std::abs(heat)},
+              {fmHeatTransferredUnit, 551}});
+    net.Solve();
+    EXPECT_NEAR(net.Result("in-out", fmOutTemperature), outlet, 1) << heat;
+    EXPECT_EQ(net.Warnings("in-out"), warnings) << heat;
+  }
+}
+
 TEST(FluidKinds, SieveDataMattersOnlyWhereSlurryMayFlow) {
   for (const bool isOpen : {true, false}) {
     TSolverFixture net;

@@ -1,5 +1,6 @@
 #include "elements/UserResistanceU.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -82,8 +83,9 @@ double TVirtualUserDefinedResistance::ValueOf(const TCoefficient& coefficient) c
     case Viscosity:
       return units.Convert(utPascalSecond, coefficient.ViscosityUnit, in.Viscosity);
     case Pressure:
+      // Pressures on the way to the solution may be lower than any that it has, and a loss no gain.
       return units.CrossConvert(ugPressure, utPascalAbsolute, coefficient.PressureUnit,
-                                in.StagnationPressure, in.Density,
+                                std::max(in.StagnationPressure, 0.0), in.Density,
                                 FSupplyNode->AtmosphericPressure());
     default:
       return 0;

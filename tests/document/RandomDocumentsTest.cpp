@@ -234,6 +234,8 @@ TEST_F(TRandomDocuments, FindTheSameWithAnyElement) {
   DrawTwice(Medium("slurry"), TElements::Any, 166, 167);
   // Heat in a branch that solids have all but blocked, which made steam of slurry and back.
   DrawTwice(Medium("slurry"), TElements::Any, 0, 1);
+  // A user's loss that grows with the pressure, and became a gain below a vacuum.
+  DrawTwice(Medium("slurry"), TElements::Any, 29, 30);
 
   const auto [first, end] = Seeds(7, 12);
   for (const TMedium& medium : Media()) DrawTwice(medium, TElements::Any, first, end);

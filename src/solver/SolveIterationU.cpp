@@ -325,8 +325,10 @@ TSolveRun::TLossOutcome TSolveRun::EvaluatePipe(TResistancePipe& pipe) {
   ReviewSize(physical);
   // A pipe that nothing but rounding turns may yet be needed, by a relief device or by a circuit
   // that gets its pressure on it.
+  // Not so where fixed heat does it, which has no steady state in what stands still.
+  const bool isTurnedByRounding = IsIdle(pipe) && pipe.FHeatLossModel != hlFixedHeat;
   const bool lacksDirection =
-      pipe.FSwapCount > MostSwaps && !IsIdle(pipe) &&
+      pipe.FSwapCount > MostSwaps && !isTurnedByRounding &&
       (FWarmFlows.Holds(pipe.FSubnetNumber) ? MayCloseTank(pipe) : pipe.MayLackDirection());
   if ((lacksDirection || pipe.FCloseRequest) &&
       (pipe.FSwapCount > MostNeededSwaps || !CutsOffFlow(pipe))) {

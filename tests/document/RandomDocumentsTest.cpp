@@ -234,6 +234,8 @@ TEST_F(TRandomDocuments, FindTheSameWithAnyElement) {
   DrawTwice(Medium("slurry"), TElements::Any, 166, 167);
   // Heat in a branch that solids have all but blocked, which made steam of slurry and back.
   DrawTwice(Medium("slurry"), TElements::Any, 0, 1);
+  // Heat and cold in a blocked ring, which drove each other to and fro.
+  DrawTwice(Medium("slurry"), TElements::Any, 66, 67);
   // A user's loss that grows with the pressure, and became a gain below a vacuum.
   DrawTwice(Medium("slurry"), TElements::Any, 29, 30);
 

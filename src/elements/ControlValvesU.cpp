@@ -169,7 +169,9 @@ TControllerLink::TCondition TVirtualControlValve::OpenCondition() const {
   const double drop = Point().Drop();
   const TGasOpening::TFlow at = GasOpening().FlowAt(drop);
   if (IsFlowGiven()) {
-    if (FMassFlow < at.Flow) return TControllerLink::OpenCondition();
+    // No liquid chokes in the pipes behind it.
+    const bool isGas = IsGasPhase(Inlet().PhaseState);
+    if (!isGas || FMassFlow < at.Flow) return TControllerLink::OpenCondition();
     // Users ask for more than it passes. The pressure behind it falls until their pipes choke.
     constexpr double fall = 0.7;
     return {.OfDemand = 1, .Missing = -fall * Point().Demand};

@@ -272,6 +272,7 @@ class TSolveRun {
   // The error of an object below absolute zero or without pressure, 0 for others.
   static int FindImpossibleState(const TSolverAbstractBase& object);
   static int FindImpossibleState(const TBaseNode& node);
+  bool PassesNothing(const TResistancePipe& pipe) const;
   void ReportImpossibleStates();
   // A closed circuit that is given more heat than is taken from it never stops growing warmer.
   void ReportUnbalancedHeat();

@@ -306,8 +306,8 @@ void TSolveRun::UpdateFlows() {
            std::ranges::none_of(FObjects.Pipes, exchangesHeat);
   };
   // A link that is shut now may open again before all have found their range.
-  const bool mayClose = iteration > CloseIdleIteration && FNoConvergeCount == 0 &&
-                        !FContext.KeepsGasOut && CanDoWithoutIdlePipes() && mayRest();
+  const bool mayClose =
+      iteration > CloseIdleIteration && FNoConvergeCount == 0 && !FContext.KeepsGasOut && mayRest();
   // Rounding would bring warm liquid from one end and cold from the other in turn.
   const bool dropsRounding = FWarmFlows.IsActive() && mayRest();
   FQueue.clear();
@@ -365,6 +365,20 @@ void TSolveRun::StopWithoutWayOn() {
   }
 }
 
+bool TSolveRun::HasSeparators() const {
+  return std::ranges::any_of(FObjects.Separators, [](const TBaseNode* separator) {
+    return !separator->FAttachedPipes.empty();
+  });
+}
+
+std::vector<char> TSolveRun::FindWaysOfSeparators(
+    const std::function<bool(const TResistancePipe*)>& isIdle) {
+  if (!HasSeparators()) return std::vector<char>(FObjects.Nodes.size(), false);
+  return SpreadFrom(
+      [](const TBaseNode& node) { return node.FDecomposedKind == TDecomposedKind::dkKnockOut; },
+      [&](const TResistancePipe& pipe, const TBaseNode&) { return isIdle(&pipe); });
+}
+
 void TSolveRun::CloseIdlePipes() {
   const auto isIdle = [this](const TResistancePipe* pipe) {
     return std::abs(pipe->FMassFlow) < FContext.Options.AssumedZeroFlow &&
@@ -402,8 +416,12 @@ void TSolveRun::CloseIdlePipes() {
     if (!isIdle(pipe) && !hasPressure[pipe->FSupplyNode->FInternalNumber] && isDriven(pipe))
       needsIdle[pipe->FSubnetNumber] = true;
 
+  const std::vector<char> maySeparate = FindWaysOfSeparators(isIdle);
   bool hasClosed = false;
   for (TResistancePipe* pipe : pipes) {
+    if (maySeparate[pipe->FSupplyNode->FInternalNumber] ||
+        maySeparate[pipe->FDemandNode->FInternalNumber])
+      continue;
     if ((!isIdle(pipe) && hasPressure[pipe->FSupplyNode->FInternalNumber]) ||
         needsIdle[pipe->FSubnetNumber])
       continue;

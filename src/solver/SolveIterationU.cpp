@@ -559,7 +559,7 @@ bool TSolveRun::LinkHasConverged(const TResistancePipe& pipe, double largestFlow
   if (pipe.FMassFlow == 0) return true;
   // Heat that goes into a standing liquid makes no steady state; such a pipe is about to be closed.
   if (pipe.FHeatLossModel == hlFixedHeat &&
-      std::abs(pipe.FMassFlow) < FContext.Options.AssumedZeroFlow && CanDoWithoutIdlePipes())
+      std::abs(pipe.FMassFlow) < FContext.Options.AssumedZeroFlow && !HasSeparators())
     return false;
   const double change =
       std::abs(pipe.FOldFlow - pipe.FMassFlow) / FlowShare(pipe) * std::max(1.0, pipe.FStiffness);

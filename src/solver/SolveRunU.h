@@ -160,8 +160,9 @@ class TSolveRun {
   void PipeHasTurned(TResistancePipe& pipe);
   // All but those of a circuit that gets its pressure from a vessel on a line that carries nothing.
   void CloseIdlePipes();
-  // Separators may need them later.
-  bool CanDoWithoutIdlePipes() const { return FObjects.Separators.empty(); }
+  // Of all nodes, whether a separator may yet need what carries nothing there.
+  std::vector<char> FindWaysOfSeparators(const std::function<bool(const TResistancePipe*)>& isIdle);
+  bool HasSeparators() const;  // that are not idle themselves
   void UpdateBoundaryFlows();
   void UpdateHeadBoundaries();
 

@@ -230,6 +230,8 @@ TEST_F(TRandomDocuments, FindTheSameWithAnyElement) {
   DrawTwice(Medium("steam"), TElements::Any, 235, 236);
   // A user who asks for twice as much gas as an orifice passes.
   DrawTwice(Medium("air"), TElements::Any, 94, 95);
+  // A ring beside a pot, in which warmth drives nothing for long.
+  DrawTwice(Medium("water"), TElements::Any, 58, 59);
   // Pipes that opened again once a pot had stood aside, and went on in a part that was no more.
   DrawTwice(Medium("slurry"), TElements::Any, 166, 167);
   // Heat in a branch that solids have all but blocked, which made steam of slurry and back.

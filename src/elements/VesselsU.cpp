@@ -546,7 +546,8 @@ void TKnockOutPot::UpdateOutlets() {
     return;
   }
   RemoveWarning(swPotFeedNotTwoPhase);
-  const TFluidState& in = FFeedPipe->FOut;
+  // What flows back out of it gets no warmer by the heat that its pipe takes up.
+  const TFluidState in = FFeedPipe->FDemandNode == this ? FFeedPipe->FOut : FState;
   const double pressure = FState.StagnationPressure;
   const TFlashResult flash =
       CalculateTwoPhaseFlash({.MassFlow = feed,

@@ -106,7 +106,7 @@ void TBoundaryPair::DoHeatTransferUpdate() {
     }
     case hlTemperatureChange:
       FElement.FHeatTransferred =
-          ApplyTemperatureChange(flow, FElement.FTemperatureChange, FHeatHistory);
+          ApplyTemperatureChange(flow, FElement.FTemperatureChange, FVaporSearch);
       break;
     case hlFixedHeat:
       if (FElement.Context().IterationCount <= HeatStartIteration) {

@@ -16,8 +16,6 @@ namespace {
 
 // What an outlet colder than that is shown as.
 constexpr double ColdestOutlet = -243.15;
-// Changes of phase behaviour after which a fluid keeps the phase of its inlet.
-constexpr int MostPhaseChanges = 5;
 
 bool KeepsPhase(int phase) {
   return phase == psNone || phase == psSolidGas || phase == psSolid ||
@@ -85,6 +83,7 @@ struct TBoiling {
   double Latent = 0;
   double LiquidCp = 0;
   double VaporCp = 0;
+  double FromInlet = 0;  // J/kg from there to a boiling liquid
 
   explicit TBoiling(const THeatedFlow& flow) {
     const TPhysicalProperty property = flow.Mixture.PP();
@@ -97,6 +96,12 @@ struct TBoiling {
     LiquidCp = IsLiquidPhase(flow.Inlet.PhaseState) ? (flow.Inlet.SpecificHeat + boilingCp) / 2
                                                     : boilingCp;
     VaporCp = isGas ? flow.Inlet.SpecificHeat : property.Cp(psGas, Temperature + 2, pressure).Value;
+    // A falling pressure sets heat free in what boils already, but its vapor took less of it.
+    const double latent = IsTwoPhase(flow.Inlet.PhaseState)
+                              ? property.VaporizationEnthalpy(flow.Inlet.Temperature).Value
+                              : Latent;
+    FromInlet = (isGas ? VaporCp : LiquidCp) * (Temperature - flow.Inlet.Temperature) -
+                VaporShare(flow.Inlet) * latent;
   }
 };
 
@@ -141,6 +146,51 @@ double KeptAboveDewPoint(const TNodeMixture& mixture, double temperature, double
 }
 
 }  // namespace
+
+void TVaporSearch::NotePhase(int phase) {
+  const int next = IsGasPhase(phase) ? psGas : IsLiquidPhase(phase) ? psLiquid : FPhase;
+  if (FPhase != psNone && next != FPhase) ++FTurns;
+  FPhase = next;
+}
+
+void TVaporSearch::TakeExcess(double excess) {
+  FNow.Excess = excess;
+  FIsBoiling = FNow.Share == 0 ? excess > 0 : FNow.Share < 1 || excess < 0;
+}
+
+double TVaporSearch::Quality(double densityRatio) const {
+  if (!(densityRatio > 1)) return FNow.Share;
+  return (std::pow(densityRatio, FNow.Share) - 1) / (densityRatio - 1);
+}
+
+bool TVaporSearch::MoveOn(double tolerance) {
+  constexpr double firstSlope = -0.3, largestStep = 0.5, smallestStep = 0.01;
+  constexpr double growth = 4;
+  constexpr double standstill = 0.9;  // of the last excess
+  if (!IsActive() || !FIsBoiling || std::abs(FNow.Excess) <= tolerance) return false;
+  if (FNow.Excess * FLast.Excess < 0) {
+    FOther = FLast;
+  } else {
+    // Each time the same side is found again, the other one counts for less. It tells nothing if
+    // others have moved since.
+    const bool getsOn = std::abs(FNow.Excess) < standstill * std::abs(FLast.Excess);
+    FOther.Excess = getsOn ? FOther.Excess / 2 : 0;
+  }
+
+  const double last = FNow.Share - FLast.Share;
+  double step;
+  if (FOther.Excess != 0) {
+    step = (FOther.Share - FNow.Share) * FNow.Excess / (FNow.Excess - FOther.Excess);
+  } else {
+    const double slope = last != 0 ? (FNow.Excess - FLast.Excess) / last : firstSlope;
+    const double most = last != 0 ? std::max(growth * std::abs(last), smallestStep) : largestStep;
+    const double size = slope < 0 ? std::min(std::abs(FNow.Excess / slope), most) : most;
+    step = std::copysign(size, FNow.Excess);
+  }
+  FLast = FNow;
+  FNow.Share = std::clamp(FNow.Share + step, 0.0, 1.0);
+  return true;
+}
 
 double VaporShare(const TFluidState& fluid) {
   if (IsTwoPhase(fluid.PhaseState)) return fluid.Quality;
@@ -188,7 +238,23 @@ double ThrottledTemperature(const TNodeMixture& mixture, const TFluidState& inle
       mixture, isSteam ? SteamTemperatureAfter(inlet, expanded, pressure) : expanded, pressure);
 }
 
-double ApplyTemperatureChange(const THeatedFlow& flow, double change, THeatHistory& history) {
+// The outlet has the temperature that was asked for.
+static void FindVapor(const THeatedFlow& flow, TVaporSearch& search) {
+  const TFluidState& out = flow.Outlet;
+  const TPhysicalProperty property = flow.Mixture.PP();
+  const double boiling = property.VaporPressure(out.Temperature).Value;
+  constexpr double ofGas = 1;  // above the critical temperature
+  search.TakeExcess(boiling > 0 ? std::log(boiling / out.StagnationPressure) : ofGas);
+  const TTwoPhaseProperties phases = property.GetTwoPhaseProperties(out.Temperature, boiling);
+  const double quality = search.Quality(phases.RhoLiquid / phases.RhoGas);
+  if (search.IsBoiling()) {
+    SetOutlet(flow, property.BPtInC(out.StagnationPressure).Value, psTwoPhasePure, quality);
+  } else {
+    SetOutlet(flow, out.Temperature, quality > 0 ? psGas : psLiquid, quality);
+  }
+}
+
+double ApplyTemperatureChange(const THeatedFlow& flow, double change, TVaporSearch& search) {
   const TFluidState& in = flow.Inlet;
   TFluidState& out = flow.Outlet;
   const double m = flow.MassFlow;
@@ -201,22 +267,21 @@ double ApplyTemperatureChange(const THeatedFlow& flow, double change, THeatHisto
     out.Quality = split.Quality;
     return m * HeatBetween(mixture, StartOf(flow), out.Temperature, out.StagnationPressure);
   }
-  out.PhaseState = KeepsPhase(in.PhaseState)
-                       ? in.PhaseState
-                       : flow.Mixture.PP().Phase(out.Temperature, out.StagnationPressure);
-
-  const bool isHeld = history.SwapCount > MostPhaseChanges;
-  if (!isHeld && (KeepsPhase(in.PhaseState) || out.PhaseState == in.PhaseState ||
-                  IsOnePhase(in.PhaseState, out.PhaseState))) {
-    if (history.Type != THeatTransferType::htNoPhaseChange) ++history.SwapCount;
-    history.Type = THeatTransferType::htNoPhaseChange;
+  const bool keepsPhase = KeepsPhase(in.PhaseState);
+  out.PhaseState =
+      keepsPhase ? in.PhaseState : flow.Mixture.PP().Phase(out.Temperature, out.StagnationPressure);
+  if (search.IsActive()) FindVapor(flow, search);
+  const bool boils = search.IsActive() && search.IsBoiling();
+  if (keepsPhase ||
+      (!boils && (out.PhaseState == in.PhaseState || IsOnePhase(in.PhaseState, out.PhaseState)))) {
+    search.NotePhase(out.PhaseState);
     return MeanSpecificHeat(flow) * m * (out.Temperature - in.Temperature);
   }
 
   const TBoiling boiling(flow);
   const bool isAtBoiling =
       !IsTwoPhase(in.PhaseState) && std::abs(boiling.Temperature - out.Temperature) < 1;
-  if (isHeld || (change > 0 && isAtBoiling)) {
+  if (!search.IsActive() && change > 0 && isAtBoiling) {
     // A liquid stays below its boiling point, a gas above it.
     if (IsGasPhase(in.PhaseState)) {
       SetTemperature(out, std::max(out.Temperature, boiling.Temperature + 1));
@@ -224,26 +289,20 @@ double ApplyTemperatureChange(const THeatedFlow& flow, double change, THeatHisto
       SetTemperature(out, std::min(out.Temperature, boiling.Temperature - 1));
     }
     out.PhaseState = in.PhaseState;
-    if (history.Type != THeatTransferType::htLiquidToVapor) ++history.SwapCount;
-    history.Type = THeatTransferType::htLiquidToVapor;
+    search.NotePhase(out.PhaseState);
     return in.SpecificHeat * m * (out.Temperature - in.Temperature);
   }
 
-  const int phase = out.PhaseState;
-  const double vapor = VaporShare(in);
-  const double toBoiling = boiling.Temperature - in.Temperature;
-  const double fromBoiling = out.Temperature - boiling.Temperature;
-  if (change > 0 && IsGasPhase(phase)) {
-    SetOutlet(flow, out.Temperature, psGas, 1);
-    const double sensible = IsTwoPhase(in.PhaseState) ? 0 : boiling.LiquidCp * toBoiling;
-    return m * (sensible + (1 - vapor) * boiling.Latent + boiling.VaporCp * fromBoiling);
+  search.NotePhase(out.PhaseState);
+  const bool isGas = IsGasPhase(out.PhaseState);
+  if (isGas || IsLiquidPhase(out.PhaseState)) {
+    SetOutlet(flow, out.Temperature, isGas ? psGas : psLiquid, isGas ? 1 : 0);
+  } else if (!boils) {
+    return in.SpecificHeat * m * (out.Temperature - in.Temperature);
   }
-  if (change <= 0 && IsLiquidPhase(phase)) {
-    SetOutlet(flow, out.Temperature, psLiquid, 0);
-    const double sensible = IsTwoPhase(in.PhaseState) ? 0 : boiling.VaporCp * toBoiling;
-    return m * (sensible - vapor * boiling.Latent + boiling.LiquidCp * fromBoiling);
-  }
-  return in.SpecificHeat * m * (out.Temperature - in.Temperature);
+  return m *
+         (boiling.FromInlet + out.Quality * boiling.Latent +
+          (isGas ? boiling.VaporCp : boiling.LiquidCp) * (out.Temperature - boiling.Temperature));
 }
 
 double ApplyHeat(const THeatedFlow& flow, double heat) {
@@ -278,13 +337,7 @@ double ApplyHeat(const THeatedFlow& flow, double heat) {
   }
 
   const TBoiling boiling(flow);
-  // A falling pressure sets heat free in what boils already, but its vapor took less of it.
-  const bool boils = IsTwoPhase(in.PhaseState);
-  const double specificHeat = IsGasPhase(in.PhaseState) ? boiling.VaporCp : boiling.LiquidCp;
-  const double sensible = specificHeat * (boiling.Temperature - in.Temperature);
-  const double latent =
-      boils ? flow.Mixture.PP().VaporizationEnthalpy(in.Temperature).Value : boiling.Latent;
-  const double quality = (VaporShare(in) * latent + heat / m - sensible) / boiling.Latent;
+  const double quality = (heat / m - boiling.FromInlet) / boiling.Latent;
   if (quality >= 1) {
     const double rest = (quality - 1) * boiling.Latent;
     SetOutlet(flow, GoOnFrom(boiling.Temperature, rest, psGas, flow), psGas, 1);

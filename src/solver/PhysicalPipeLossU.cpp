@@ -206,7 +206,11 @@ void TPhysicalPipe::TakeGasOutlet(const TGasPipeResult& gas) {
       isMixture
           ? !IsGasPhase(FSupplyNode->FFluid->PP().Phase(FOut.Temperature, FOut.StagnationPressure))
           : gas.Condenses;
-  if (condenses) Condense();
+  if (condenses || FVaporSearch.IsActive()) {
+    Condense();
+  } else {
+    FVaporSearch.NotePhase(psGas);
+  }
 }
 
 // The loss of a gas pipe is that of a gas. What has become liquid in it follows from the heat that
@@ -228,7 +232,9 @@ void TPhysicalPipe::Condense() {
       return;
   }
   TSpecialState::TPhases& phases = Special().Phases;
-  if (Context().Options.IncludeSteamTraps && FSupplyNode->FFluid->Count() == 1) {
+  // Where a temperature was entered at which the steam boils, the liquid is part of what has it.
+  const bool isAsked = FHeatLossModel == hlTemperatureChange && IsTwoPhase(FOut.PhaseState);
+  if (Context().Options.IncludeSteamTraps && FSupplyNode->FFluid->Count() == 1 && !isAsked) {
     // Traps take the liquid, and the rest flows on as a gas.
     const double left = VaporShare(FOut);
     phases.VaporToLiquidMass = std::max(VaporShare(Inlet()) - left, 0.0) * std::abs(FMassFlow);

@@ -126,7 +126,8 @@ bool TSolveRun::RunIteration() {
   UpdateBoundaryFlows();
 
   const bool isSettled = CheckConvergence();
-  FConverged = SeparatorsHavePressure(isSettled) && isSettled;
+  const bool havePressure = SeparatorsHavePressure(isSettled);
+  FConverged = isSettled && OutletsHaveTemperature() && havePressure;
   UpdateWarmFlows();
   ++FContext.IterationCount;
   if (!FConverged && FSolver.Observer)
@@ -452,7 +453,25 @@ bool TSolveRun::SeparatorsHavePressure(bool isSettled) {
     if (!separator->FAttachedPipes.empty() &&
         (isSettled || (mayGiveUp && separator->RunsOutByItsFeed())))
       isDone = separator->FindsPressure(around) && isDone;
-  if (isDone) return true;
+  if (!isDone) SettleAnew();
+  return isDone;
+}
+
+bool TSolveRun::OutletsHaveTemperature() {
+  bool isDone = true;
+  const auto review = [&](TVaporSearch& search, TNetworkPart& part) {
+    if (!search.MoveOn(FFirstTolerances.Pressure)) return;
+    isDone = part.IsSolved = false;
+  };
+  for (TResistancePipe* pipe : FObjects.Pipes)
+    if (pipe->FMassFlow != 0) review(pipe->FVaporSearch, PartOf(*pipe));
+  for (TVirtualLinkBoundary* pair : FObjects.Pairs)
+    review(pair->VaporSearch(), PartOf(*pair->FDemandNode));
+  if (!isDone) SettleAnew();
+  return isDone;
+}
+
+void TSolveRun::SettleAnew() {
   for (size_t part = 0; part < FParts.size(); ++part) {
     FParts[part].Restart();
     ForgetTurns(int(part));
@@ -461,7 +480,6 @@ bool TSolveRun::SeparatorsHavePressure(bool isSettled) {
   FLastMove = FContext.IterationCount;
   FContext.JunctionSettling.BeginAnew();
   FTolerances = FFirstTolerances;
-  return false;
 }
 
 void TSolveRun::CloseLinksAboveLevel() {

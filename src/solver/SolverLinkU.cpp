@@ -358,7 +358,7 @@ void TResistancePipe::DoPropogateProperties() {
 }
 
 void TResistancePipe::DoFixedTemperatureChangeHeatTransfer() {
-  FHeatTransferred = ApplyTemperatureChange(HeatedFlow(), FTemperatureChange, FHeatHistory);
+  FHeatTransferred = ApplyTemperatureChange(HeatedFlow(), FTemperatureChange, FVaporSearch);
 }
 
 void TResistancePipe::DoFixedHeatTransfer() {
@@ -557,7 +557,7 @@ void TResistancePipe::UpdateGasOutlet() {
   FOut.Density = gas.Rho;
   FOut.Viscosity = gas.Mu;
   FOut.SpecificHeat = gas.Hc;
-  FOut.Quality = VaporShare(in) > 0 ? VaporShare(in) : 1;
+  FOut.Quality = IsGasPhase(in.PhaseState) ? VaporShare(in) : 1;
 
   double velocity = VelocityOf(FMassFlow, FOutCSA > 0 ? FOutCSA : FCSA, FOut.Density);
   for (const double sonic : {in.SonicVelocity, FOut.SonicVelocity})

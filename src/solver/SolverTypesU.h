@@ -80,17 +80,6 @@ enum class TDecomposedKind : unsigned char {
 
 enum class TSolidDefinedBy : unsigned char { sdbWeight, sdbVolume };
 
-enum class THeatTransferType : unsigned char {
-  htNoPhaseChange,
-  htLiquidToTwoPhase,
-  htLiquidToVapor,
-  htTwoPhaseToTwoPhase,
-  htVaporToTwoPhase,
-  htVaporToLiquid,
-  htTwoPhaseToLiquid,
-  htTwoPhaseToVapor
-};
-
 // Of pressure controllers.
 enum class TControlState : unsigned char {
   csInControl,

@@ -240,6 +240,9 @@ TEST_F(TRandomDocuments, FindTheSameWithAnyElement) {
   DrawTwice(Medium("slurry"), TElements::Any, 66, 67);
   // A user's loss that grows with the pressure, and became a gain below a vacuum.
   DrawTwice(Medium("slurry"), TElements::Any, 29, 30);
+  // Wet steam cooled by some degrees, which condensed and boiled again by turns.
+  for (const unsigned seed : {2, 102})
+    DrawTwice(Medium("wet steam"), TElements::Any, seed, seed + 1);
 
   const auto [first, end] = Seeds(7, 12);
   for (const TMedium& medium : Media()) DrawTwice(medium, TElements::Any, first, end);

@@ -505,6 +505,43 @@ TEST(FluidKinds, HeatEnteredForAPipe) {
   }
 }
 
+TEST(FluidKinds, WetSteamThatIsWarmedByDegrees) {
+  const TPropertyValues wet{{fmFluidType, 9}, {fmTwoPhaseFlowInputQuality, 0.9}};
+  const auto warmedBy = [](double kelvin) {
+    return TPropertyValues{{fmHeatLossModel, 1},
+                           {fmHeatDirection, kelvin > 0 ? -1 : 1},
+                           {fmTemperatureChange, std::abs(kelvin)},
+                           {fmTemperatureChangeUnit, 652}};
+  };
+  // What leaves above its boiling point is dry, and it took the heat for that. From 8 bar, of which
+  // little is lost, or down to 5 bar, where it has become colder and boils all the same.
+  struct TCase {
+    double Kelvin, Outlet;
+    double Enthalpy;  // J/kg, by the steam tables
+  };
+  for (const TCase& test : {TCase{20, 7.9, 2.817e6}, {-5, 5, 2.779e6}}) {
+    TSolverFixture net;
+    net.Pressure("in", 8, wet).Pressure("out", test.Outlet, wet);
+    net.Pipe("in", "out", warmedBy(test.Kelvin));
+    net.Solve();
+    const double heat = net.Result("in-out", fmCalculatedHeatTransferred) / net.FlowOf("in-out");
+    EXPECT_EQ(net.Result("in-out", fmOutPhaseState), psGas) << test.Kelvin;
+    EXPECT_NEAR(heat, test.Enthalpy - 2.564e6, 5e3) << test.Kelvin;
+  }
+
+  // All of it vapour would leave at 2.6 bar and condense, all of it liquid at 1.9 bar and boil.
+  TSolverFixture net;
+  net.Pressure("in", 2.73, wet).Junction("mid").Pressure("out", 1.29, wet);
+  net.Pipe("in", "mid",
+           warmedBy(-4.94) + TPropertyValues{{fmPipeDiameter, 100.0}, {fmPipeLength, 22.0}});
+  net.Pipe("mid", "out", {{fmPipeDiameter, 80.0}, {fmPipeLength, 45.0}});
+  net.Solve();
+  EXPECT_NEAR(net.Result("in-mid", fmOutTemperature), 130.33 - 4.94, 0.05);
+  EXPECT_NEAR(net.Result("mid", fmStagnationPressure), 2.351e5, 500);
+  EXPECT_GT(net.Result("in-mid", fmOutTwoPhaseQuality), 0.01);
+  EXPECT_LT(net.Result("in-mid", fmOutTwoPhaseQuality), 0.9);
+}
+
 TEST(FluidKinds, GasIsHeatedOnItsWayToWhereItChokes) {
   const TPropertyValues gas{{fmFluid, "methane"}};
   TSolverFixture net;

@@ -137,6 +137,7 @@ TGasPipeInput TPhysicalPipe::GasInput() const {
 double TPhysicalPipe::GetGasPressureLoss() {
   FPressureLossCorrelationName = "Duxbury";
   if (FMassFlow == 0) return FPressureLoss;
+  if (FSpecial) FSpecial->Surroundings.FixedHeatTransferred = FixedHeat();
   // Near the speed of sound next to no change of the flow makes any pressure at the end, so the
   // pressures have to tell the flow.
   const bool wasFast = FSonicState == TSonicState::ssPipeForceDuxbury || FIsFast;
@@ -222,7 +223,7 @@ void TPhysicalPipe::Condense() {
       DoFixedTemperatureChangeHeatTransfer();
       break;
     case hlFixedHeat:
-      FHeatTransferred = ApplyHeat(HeatedFlow(), FFixedHeattransferred);
+      FHeatTransferred = ApplyHeat(HeatedFlow(), FixedHeat());
       break;
     case hlExposed:
     case hlBuried:

@@ -117,7 +117,6 @@ void TPhysicalPipe::ReadSurroundings(const TElementRow& element) {
   TPipeSurroundings& pipe = Special().Surroundings;
   pipe.HeatLossModel = FHeatLossModel;
   pipe.TemperatureChange = FTemperatureChange;
-  pipe.FixedHeatTransferred = FFixedHeattransferred;
   pipe.UseFixedCoefficient = element.Integer(fmHeatTransferUSource) != 0;
   pipe.OverallHeatTransferCoefficient =
       context.Read(element, fmOverallHeatTransferCoeff, fmOverallHeatTransferCoeffUnit,

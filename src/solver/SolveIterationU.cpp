@@ -576,7 +576,7 @@ bool TSolveRun::LinkHasConverged(const TResistancePipe& pipe, double largestFlow
                                  const TTolerances& tolerances) {
   if (pipe.FMassFlow == 0) return true;
   // Heat that goes into a standing liquid makes no steady state; such a pipe is about to be closed.
-  if (pipe.FHeatLossModel == hlFixedHeat &&
+  if (pipe.FHeatLossModel == hlFixedHeat && pipe.CarriesLiquid() &&
       std::abs(pipe.FMassFlow) < FContext.Options.AssumedZeroFlow && !HasSeparators())
     return false;
   const double change =

@@ -361,6 +361,19 @@ void TResistancePipe::DoFixedTemperatureChangeHeatTransfer() {
   FHeatTransferred = ApplyTemperatureChange(HeatedFlow(), FTemperatureChange, FVaporSearch);
 }
 
+double TResistancePipe::FixedHeat() const {
+  if (!CarriesLiquid() && std::abs(FMassFlow) < Context().Options.AssumedZeroFlow) return 0;
+  if (Context().IsFinal) return FFixedHeattransferred;
+  // Where warmth alone drives the flow there is next to none when the heat begins. All of it at
+  // once would freeze or boil away what there is, so it may change the temperature by 10 K, and
+  // ten times as much in each iteration after that.
+  constexpr int mostSteps = 4;  // whatever is left of a flow gets no hotter than that
+  const int steps =
+      std::clamp(Context().IterationCount - Context().HeatTransferStartIteration(), 0, mostSteps);
+  const double largest = std::pow(10, steps + 1) * std::abs(FMassFlow) * Inlet().SpecificHeat;
+  return std::clamp(FFixedHeattransferred, -largest, largest);
+}
+
 void TResistancePipe::DoFixedHeatTransfer() {
   if (Context().IterationCount < Context().HeatTransferStartIteration()) {
     FOut.Temperature = Inlet().Temperature;
@@ -368,18 +381,7 @@ void TResistancePipe::DoFixedHeatTransfer() {
     FOut.Quality = Inlet().Quality;
     return;
   }
-  double heat = FFixedHeattransferred;
-  if (!Context().IsFinal) {
-    // Where warmth alone drives the flow there is next to none when the heat begins. All of it at
-    // once would freeze or boil away what there is, so it may change the temperature by 10 K, and
-    // ten times as much in each iteration after that.
-    const int steps = Context().IterationCount - Context().HeatTransferStartIteration();
-    constexpr int mostSteps = 4;  // whatever is left of a flow gets no hotter than that
-    const double largest =
-        std::pow(10, std::min(steps, mostSteps) + 1) * std::abs(FMassFlow) * Inlet().SpecificHeat;
-    heat = std::clamp(heat, -largest, largest);
-  }
-  ApplyHeat(HeatedFlow(), heat);
+  ApplyHeat(HeatedFlow(), FixedHeat());
 }
 
 TResistancePipe::TOutletSlopes TResistancePipe::OutletSlopes() const {

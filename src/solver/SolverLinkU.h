@@ -209,6 +209,7 @@ class TResistancePipe : public TSolverAbstractBase {
   // --- Heat. Each sets the outlet from the inlet.
   void DoPropogateProperties();
   void DoFixedTemperatureChangeHeatTransfer();
+  double FixedHeat() const;  // W, as much as the fluid can take yet
   void DoFixedHeatTransfer();
   void DoAdiabaticHeatTransfer();
 

@@ -228,6 +228,8 @@ TEST_F(TRandomDocuments, FindTheSameWithAnyElement) {
   DrawTwice(Medium("air"), TElements::Any, 35, 36);
   // One behind which all of the steam has to pass an orifice.
   DrawTwice(Medium("steam"), TElements::Any, 235, 236);
+  // Gas that stands still, and grew hotter without end.
+  DrawTwice(Medium("natural gas"), TElements::Any, 66, 67);
   // A user who asks for twice as much gas as an orifice passes.
   DrawTwice(Medium("air"), TElements::Any, 94, 95);
   // A ring beside a pot, in which warmth drives nothing for long.

@@ -51,6 +51,7 @@ class TWalker {
     if (Below(20) == 0) {
       const auto items = FMain.Area().subWindowList();
       if (!items.isEmpty()) items[Below(int(items.size()))]->close();
+      QApplication::processEvents();  // it closes a moment later, but before the next command
     }
     if (dice < 5)
       Run(FCommands[Below(int(FCommands.size()))]);

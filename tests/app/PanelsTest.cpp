@@ -583,6 +583,11 @@ TEST_F(Panels, SortTheDataReport) {
   EXPECT_EQ(text(2, 0), "-30");
   EXPECT_EQ(text(3, 0), "-1");
   TakeScreenshot(*FMain, "panels-report-sorted");
+  report.selectionModel()->select({report.model()->index(2, 0), report.model()->index(3, 1)},
+                                  QItemSelectionModel::ClearAndSelect);
+  QTest::keySequence(&report, QKeySequence::Copy);
+  EXPECT_EQ(QApplication::clipboard()->text(),
+            QString("-30\t%1\n-1\t%2").arg(text(2, 1), text(3, 1)));
   click(2, 0);
   QTest::mouseDClick(report.viewport(), Qt::LeftButton, {}, middleOf(2, 0));
   EXPECT_EQ(Selected(), QVector<int>{-30});

@@ -310,7 +310,11 @@ void TSolveRun::UpdateFlows() {
       iteration > CloseIdleIteration && FNoConvergeCount == 0 && !FContext.KeepsGasOut && mayRest();
   // Rounding would bring warm liquid from one end and cold from the other in turn.
   const bool dropsRounding = FWarmFlows.IsActive() && mayRest();
-  FQueue.clear();
+  // What still goes round in a ring where nothing else moves would have gaps.
+  const auto isRing = [&](const TResistancePipe& pipe) {
+    constexpr double little = 1e-6;  // kg/s
+    return iteration > SwingingIteration && PartOf(pipe).LargestFlow < little;
+  };
   for (size_t i = 0; i < FObjects.Pipes.size(); ++i) {
     TResistancePipe* pipe = FObjects.Pipes[i];
     pipe->FOldFlow = pipe->FMassFlow;
@@ -326,11 +330,8 @@ void TSolveRun::UpdateFlows() {
       return;
     }
     if (dropsRounding && FWarmFlows.Holds(pipe->FSubnetNumber) &&
-        std::abs(pipe->FMassFlow) <= pipe->RoundingFlow()) {
+        std::abs(pipe->FMassFlow) <= pipe->RoundingFlow() && !isRing(*pipe))
       pipe->FMassFlow = 0;
-      FQueue.push_back(pipe->FSupplyNode->FInternalNumber);
-      FQueue.push_back(pipe->FDemandNode->FInternalNumber);
-    }
     if (pipe->FMassFlow < 0) {
       // Rounding turns a line on which a circuit only has its pressure.
       if (pipe->FHoldsOneFluid && pipe->FMassFlow < -FContext.Options.AssumedZeroFlow &&
@@ -341,28 +342,7 @@ void TSolveRun::UpdateFlows() {
       if (pipe->FMassFlow >= 0) PipeHasTurned(*pipe);
     }
   }
-  // Before the pressures have settled it would keep them from that.
-  if (iteration > SwingingIteration) StopWithoutWayOn();
   if (mayClose) CloseIdlePipes();
-}
-
-void TSolveRun::StopWithoutWayOn() {
-  for (size_t i = 0; i < FQueue.size(); ++i) {
-    const TBaseNode& node = *FObjects.Nodes[FQueue[i]];
-    if (node.FKind == ekKnownPressure || (node.FKind == ekKnownFlow && node.FMassFlow != 0))
-      continue;
-    TResistancePipe* last = nullptr;
-    int moving = 0;
-    for (TResistancePipe* pipe : node.FAttachedPipes) {
-      if (pipe->FMassFlow == 0) continue;
-      last = pipe;
-      ++moving;
-    }
-    if (moving != 1) continue;
-    last->FMassFlow = 0;
-    const TBaseNode* next = last->FSupplyNode == &node ? last->FDemandNode : last->FSupplyNode;
-    FQueue.push_back(next->FInternalNumber);
-  }
 }
 
 bool TSolveRun::HasSeparators() const {

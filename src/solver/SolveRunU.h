@@ -151,8 +151,6 @@ class TSolveRun {
   bool StandsStill(const TBaseNode& node) const;
   bool LimitSteps();  // whether next to nothing is left of one
   void UpdateFlows();
-  // Where rounding has just been dropped. In a ring it would leave a flow with a gap in it.
-  void StopWithoutWayOn();
   void LimitFlowChanges();
   // Of the change that the equations give a flow, what it makes in this iteration.
   double FlowShare(const TResistancePipe& pipe) const;

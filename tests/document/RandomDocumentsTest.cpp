@@ -208,8 +208,8 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   drawAgain("natural gas", 100525);
   // A choked pipe that went on bringing steam to a node with a hundred times its pressure.
   drawAgain("steam", 65052);
-  // A ring behind a shut valve, in which warmth drove next to nothing past a pipe at rest.
-  drawAgain("cold and warm water", 82216);
+  // Rings behind shut valves, in which warmth drove next to nothing past pipes at rest.
+  for (const unsigned seed : {82216, 101442}) drawAgain("cold and warm water", seed);
   // A centrifuge between warm and cold water, which opens as long as it is warm before it.
   drawAgain("cold and warm water", 85578);
   // Users behind a lifted relief valve, who together take more than it passes.

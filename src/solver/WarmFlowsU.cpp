@@ -32,6 +32,7 @@ constexpr double LargestHold = 10;
 constexpr double SettledHold = 0.02;
 constexpr int DriftSteps = 60;
 
+constexpr double LeastPressure = -1e9;    // Pa
 constexpr double LeastDifference = 0.01;  // of temperatures, worth solving for
 constexpr double LargestTemperatureStep = 20;
 constexpr double SettledTemperatureStep = 1;
@@ -69,7 +70,9 @@ void TWarmFlows::Begin() {
     const TBaseNode& supply = *pipe->FSupplyNode;
     const TBaseNode& demand = *pipe->FDemandNode;
     TPart& part = FParts[pipe->FSubnetNumber];
-    if (!pipe->CarriesLiquid() || !supply.HasFluidOf(demand)) part.IsOneLiquid = false;
+    // A set flow may ask for such a one at first. The temperatures would hold up its way back.
+    const bool isFarOff = demand.FState.StagnationPressure < LeastPressure;
+    if (!pipe->CarriesLiquid() || !supply.HasFluidOf(demand) || isFarOff) part.IsOneLiquid = false;
     if (std::abs(supply.FState.Temperature - demand.FState.Temperature) > LeastDifference)
       part.HasDifference = true;
   }

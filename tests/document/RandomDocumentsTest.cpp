@@ -212,6 +212,8 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   for (const unsigned seed : {82216, 101442}) drawAgain("cold and warm water", seed);
   // A centrifuge between warm and cold water, which opens as long as it is warm before it.
   drawAgain("cold and warm water", 85578);
+  // Set flows that took all pressure at first, and came back from there by a little in each step.
+  drawAgain("cold and warm water", 60165);
   // Users behind a lifted relief valve, who together take more than it passes.
   drawAgain("wet steam", 188);
 

@@ -587,8 +587,11 @@ bool TSolveRun::LinkHasConverged(const TResistancePipe& pipe, double largestFlow
   const bool isWithoutPressure =
       change <= NegligiblePressure * std::abs(pipe.Inlet().StagnationPressure) * pipe.FDhfDq;
   const bool isNegligible = change <= rounding && isWithoutPressure;
-  // The nearer a gas comes to the speed of sound, the more its loss follows its pressure.
-  if ((pipe.IsPhysicalPipe() || pipe.FMassFlow != 0) && IsGasPhase(pipe.Inlet().PhaseState) &&
+  // The nearer a gas comes to the speed of sound, the more its loss follows its pressure. A tee
+  // finds its losses late, and set flows do not change with them.
+  const bool isLeg = pipe.FDecomposedKind == TDecomposedKind::dkTeeResistancePipe;
+  if ((pipe.IsPhysicalPipe() || pipe.FMassFlow != 0) &&
+      (isLeg || IsGasPhase(pipe.Inlet().PhaseState)) &&
       std::abs(pipe.Inlet().StagnationPressure + pipe.ElevationPressureDifference() -
                pipe.FPressureLoss - pipe.FDemandNode->FState.StagnationPressure) >
           AllowedPressureError(pipe, FContext.Options))

@@ -214,6 +214,8 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   drawAgain("cold and warm water", 85578);
   // Set flows that took all pressure at first, and came back from there by a little in each step.
   drawAgain("cold and warm water", 60165);
+  // A tee beside a restriction that is sized for a flow, whose last losses moved nothing any more.
+  drawAgain("cold and warm water", 61952);
   // Users behind a lifted relief valve, who together take more than it passes.
   drawAgain("wet steam", 188);
 

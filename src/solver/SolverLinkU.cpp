@@ -234,9 +234,10 @@ void TResistancePipe::UpdateHeatStiffness() {
     return;
   }
   const double change = FMassFlow - FOldFlow;
-  // Rounding tells nothing.
-  if (FOldFlow <= 0 || std::abs(change) < smallestChange * FMassFlow) return;
-  const double found = FDhfDq * (FPressureLoss - FOldPressureLoss) / change;
+  if (FOldFlow <= 0) return;
+  // Rounding tells nothing, but steps as small as that may come of too much stiffness.
+  const bool isRounding = std::abs(change) < smallestChange * FMassFlow;
+  const double found = isRounding ? 1 : FDhfDq * (FPressureLoss - FOldPressureLoss) / change;
   // Cold liquid alone would rush on until it boils again, and back.
   constexpr double fall = 3;
   const double next = std::clamp(found, FHeatStiffness / fall, most);

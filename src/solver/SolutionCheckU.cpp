@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <unordered_map>
+#include <vector>
 
 #include "solver/ControllerLinkU.h"
 #include "solver/ControllersU.h"
@@ -34,6 +36,7 @@ class TSolutionCheck {
       OnlyBoostersAddEnergy(*link);
       LiquidsFlowUnderPressure(*link);
     }
+    FindWaysHeldByHeat();
     for (const TResistancePipe* link : FIdleLinks) {
       OpenWaysCarryFlow(*link);
       ReliefDevicesLift(*link);
@@ -70,6 +73,8 @@ class TSolutionCheck {
     // With gas in it, a column is denser below than above.
     const double weight = supply.FState.Density * perDensity;
     if (!supply.IsLiquid()) ofColumns += weight * weight / link.Inlet().StagnationPressure;
+    const auto held = FHeldByHeat.find(&link);
+    if (held != FHeldByHeat.end()) ofColumns += held->second;
     const double allowed = AllowedPressure(link) + ofColumns;
     if (const TControllerLink* controller = ControllerOf(link)) {
       const auto next = controller->Next(TControllerLink::TRange::Shut, controller->Point(), true);
@@ -160,6 +165,38 @@ class TSolutionCheck {
     if (missing > 0)
       allowed = std::min(allowed, most * std::max(link.Inlet().StagnationPressure, end));
     Expect("the ends of a link differ by its loss", std::abs(missing) / allowed, link);
+  }
+
+  // A flow that a fixed heat drives back whichever way it goes has no steady state. Its way has
+  // been shut for that, of which the user is told, and what stands there weighs less the more of
+  // the heat it takes.
+  void FindWaysHeldByHeat() {
+    constexpr double mostLightened = 0.05;  // of its weight, by heat
+    const auto isHeated = [](const TResistancePipe* link) {
+      return link->FHeatLossModel == hlFixedHeat && link->IsPhysicalPipe() &&
+             link->FOrigStatus != esClosed;
+    };
+    if (std::ranges::none_of(FIdleLinks, isHeated)) return;
+    std::unordered_map<const TBaseNode*, std::vector<const TResistancePipe*>> around;
+    for (const TResistancePipe* link : FIdleLinks)
+      for (const TBaseNode* end : {link->FSupplyNode, link->FDemandNode})
+        if (end->FAttachedPipes.empty()) around[end].push_back(link);
+    for (const TResistancePipe* heated : FIdleLinks) {
+      if (!isHeated(heated) || FHeldByHeat.contains(heated)) continue;
+      std::vector<const TResistancePipe*> way{heated};
+      FHeldByHeat[heated] = 0;
+      double lowest = heated->FSupplyNode->FTrueElevation;
+      double highest = lowest;
+      for (size_t i = 0; i < way.size(); ++i)
+        for (const TBaseNode* end : {way[i]->FSupplyNode, way[i]->FDemandNode}) {
+          lowest = std::min(lowest, end->FTrueElevation);
+          highest = std::max(highest, end->FTrueElevation);
+          for (const TResistancePipe* next : around[end])
+            if (FHeldByHeat.emplace(next, 0).second) way.push_back(next);
+        }
+      const double weight = heated->Inlet().Density * FContext.Options.Gravity * (highest - lowest);
+      for (const TResistancePipe* link : way) FHeldByHeat[link] = mostLightened * weight;
+    }
   }
 
   void OpenWaysCarryFlow(const TResistancePipe& link) {
@@ -263,6 +300,7 @@ class TSolutionCheck {
   double FLargestFlow = 0;
   double FNegligibleFlow = 0;
   double FTrickle = 0;  // up to which controllers take a flow for none
+  std::unordered_map<const TResistancePipe*, double> FHeldByHeat;  // Pa
   std::vector<TSolver::TFlaw> FFlaws;
 };
 

@@ -238,6 +238,8 @@ TEST_F(TRandomDocuments, FindTheSameWithAnyElement) {
   DrawTwice(Medium("air"), TElements::Any, 94, 95);
   // A ring beside a pot, in which warmth drives nothing for long.
   DrawTwice(Medium("water"), TElements::Any, 58, 59);
+  // A way whose heat drove any flow in it back.
+  DrawTwice(Medium("water"), TElements::Any, 139, 140);
   // Pipes that opened again once a pot had stood aside, and went on in a part that was no more.
   DrawTwice(Medium("slurry"), TElements::Any, 166, 167);
   // Heat in a branch that solids have all but blocked, which made steam of slurry and back.

@@ -275,9 +275,11 @@ class TSolutionCheck {
     for (const TResistancePipe* link : FNetwork.Pipes) {
       if (link->FDecomposedKind != TDecomposedKind::dkTeeResistancePipe) continue;
       TPower& power = junctions[link->ElementId()];
+      // Of liquid that joins steam it takes little to gain some pressure.
+      const double volume = link->FMassFlow / link->Inlet().Density;
       power.Leg = link;
-      power.Gained -= link->FMassFlow * link->FPressureLoss;
-      power.Allowed += std::abs(link->FMassFlow) * AllowedPressure(*link);
+      power.Gained -= volume * link->FPressureLoss;
+      power.Allowed += std::abs(volume) * AllowedPressure(*link);
     }
     for (const auto& [element, power] : junctions)
       if (power.Gained > 0)

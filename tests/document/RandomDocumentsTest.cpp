@@ -251,6 +251,8 @@ TEST_F(TRandomDocuments, FindTheSameWithAnyElement) {
   // Wet steam cooled by some degrees, which condensed and boiled again by turns.
   for (const unsigned seed : {2, 102})
     DrawTwice(Medium("wet steam"), TElements::Any, seed, seed + 1);
+  // Its liquid, which seemed to gain too much from the steam that it joins in a tee.
+  DrawTwice(Medium("wet steam"), TElements::Any, 207, 208);
 
   const auto [first, end] = Seeds(7, 12);
   for (const TMedium& medium : Media()) DrawTwice(medium, TElements::Any, first, end);

@@ -108,8 +108,9 @@ TResult LoseHeads(const TResistanceInput& link, TKAt kAt) {
   const double area = link.Area > 0 ? link.Area : CircleArea(link.Diameter);
   const auto lossAt = [&](double flow) {
     result.K = FiniteOr(kAt(flow), 0);
-    return FiniteOr(
+    const double loss = FiniteOr(
         0.5 * result.K * link.Quantity * flow * std::abs(flow) / (link.Density * area * area), 0);
+    return LossOfExpanding(link, flow, loss);
   };
   result.SecondLoss = lossAt(SecondFlowRatio * link.MassFlow);
   result.PressureLoss = lossAt(link.MassFlow);

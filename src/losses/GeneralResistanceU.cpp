@@ -30,21 +30,30 @@ double VelocityHead(const TResistanceInput& link, double flow, double area) {
   return 0.5 * SignedSquare(flow) / (link.Density * area * area);
 }
 
-// What a gas loses that would lose so much if it stayed as dense as it arrives. With the mean of
-// its densities at both ends p1² - p2² = 2·p1·loss, until next to no pressure is left.
-double LossOfExpanding(double loss, double pressure) {
-  constexpr double most = 0.45;  // of the pressure; from there on it grows along a line
-  if (!(pressure > 0)) return loss;
-  const double share = std::abs(loss) / pressure;
-  const double left = std::sqrt(1 - 2 * std::min(share, most));
-  return std::copysign(pressure * (1 - left + std::max(share - most, 0.0) / left), loss);
+// How many times as much a gas loses that flows at this speed as its density at rest tells: it is
+// thinner on its way, up to the speed of sound.
+double SpeedFactor(double massFlux, double density, double pressure) {
+  constexpr double ratio = 1.4;  // of the specific heats; others hardly differ
+  constexpr double fastest = 0.4;
+  constexpr int mostSteps = 20;
+  constexpr double precision = 1e-9;
+  const double share = std::min(massFlux * massFlux / (density * pressure), fastest);
+  double factor = 1;
+  for (int i = 0; i < mostSteps; ++i) {
+    const double next =
+        std::pow(1 + (ratio - 1) / 2 * share * factor / ratio, (ratio + 1) / (ratio - 1));
+    const bool isDone = next - factor < precision;
+    factor = next;
+    if (isDone) break;
+  }
+  return factor;
 }
 
 // The loss at the flow and at the second point of the derivative's secant.
 template <class TLossAt>
 TResistanceResult Evaluate(const TResistanceInput& link, TLossAt lossAt) {
   const auto expanded = [&](double flow) {
-    return LossOfExpanding(FiniteOr(lossAt(flow), 0), link.ExpandsFrom);
+    return LossOfExpanding(link, flow, FiniteOr(lossAt(flow), 0));
   };
   TResistanceResult result;
   result.SecondLoss = expanded(SecondFlowRatio * link.MassFlow);
@@ -123,6 +132,18 @@ double CvToK(TFlowCoefficient unit, double diameter, double coefficient) {
 }
 
 }  // namespace
+
+// With the mean of its densities at both ends p1² - p2² = 2·p1·loss, until next to no pressure is
+// left.
+double LossOfExpanding(const TResistanceInput& link, double flow, double loss) {
+  constexpr double most = 0.45;  // of the pressure; from there on it grows along a line
+  const double pressure = link.ExpandsFrom;
+  if (!(pressure > 0 && link.Density > 0)) return loss;
+  const double share =
+      std::abs(loss) / pressure * SpeedFactor(flow / FlowArea(link), link.Density, pressure);
+  const double left = std::sqrt(1 - 2 * std::min(share, most));
+  return std::copysign(pressure * (1 - left + std::max(share - most, 0.0) / left), loss);
+}
 
 double CorrectKForNonNewtonian(double k, const TResistanceInput& link) {
   constexpr double turbulent = 500;

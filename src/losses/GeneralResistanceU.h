@@ -25,6 +25,10 @@ struct TResistanceInput {
   double ExpandsFrom = 0;
 };
 
+// What a gas loses at this flow that would lose `loss` if it stayed as dense as at rest before the
+// link; any other fluid that loss itself.
+double LossOfExpanding(const TResistanceInput& link, double flow, double loss);
+
 struct TResistanceResult : TPipeLossResult {
   double K = 0;  // as corrected for the fluid, where the element has one
 };

@@ -73,13 +73,19 @@ TEST(Resistances, LoseWhatIsPublished) {
 TEST(Resistances, LetGasesExpand) {
   const struct {
     double K, Outlet, Flow;
-  } cases[] = {{10, 7, 0.820}, {10, 5, 1.284}, {50, 5, 0.593}, {50, 2, 0.724}};
+  } cases[] = {{10, 7, 0.820},
+               {10, 5, 1.284},
+               {50, 5, 0.593},
+               {50, 2, 0.724},
+               // near the speed of sound
+               {2.4, 6, 2.089},
+               {1, 7, 2.343}};
   for (const auto& test : cases) {
     TElementFixture net;
     const TPropertyValues air{{fmFluid, "air"}};
     net.Element("k", 901, K(test.K)).Pressure("s", 8, air).Pressure("t", test.Outlet, air);
     net.Line("s", "k", 0.01, 50).Line("k", "t", 0.01, 50).Solve();
-    EXPECT_NEAR(net.FlowOf("s-k"), test.Flow, 0.05 * test.Flow) << test.K << ' ' << test.Outlet;
+    EXPECT_NEAR(net.FlowOf("s-k"), test.Flow, 0.03 * test.Flow) << test.K << ' ' << test.Outlet;
   }
 }
 

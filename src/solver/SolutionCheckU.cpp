@@ -263,6 +263,11 @@ class TSolutionCheck {
         Expect("nothing flows below absolute zero",
                1 - end->FState.StagnationPressure / end->AtmosphericPressure(), *end,
                ceNegativePressure);
+    // What boils on its way to a pump fills it, so that the flow would ask for any speed.
+    if (link.IsBooster())
+      Expect("no pump sucks more than boils",
+             -link.StaticPressure() / link.FSupplyNode->AtmosphericPressure(), link,
+             ceNegativePressure);
   }
 
   void JunctionsAddNoEnergy() {

@@ -1,0 +1,56 @@
+// Pumps with the data that a user gets who places them.
+#include <gtest/gtest.h>
+
+#include "document/FlowsheetEditsU.h"
+#include "support/DocumentFixture.h"
+
+namespace {
+
+class TPumpCircuits : public ::testing::Test, protected TDocumentFixture {
+ protected:
+  int Place(int kind) { return PlaceElement(Document.Network(), kind, {100 * ++FPlaced, 200}); }
+  void Join(std::initializer_list<int> elements) {
+    const int* last = nullptr;
+    for (const int& element : elements) {
+      if (last) AddPipeBetween(Document.Network(), *last, element, 201);
+      last = &element;
+    }
+  }
+  void SetPipes(const TPropertyValues& values) {
+    for (const int pipe : Document.Network().GetPipeNumbers())
+      Document.Network().Row(pipe).SetProperties(values);
+  }
+
+  TDocument Document;
+
+ private:
+  int FPlaced = 0;
+};
+
+TEST_F(TPumpCircuits, BecomeAsWarmAsTheirSurroundings) {
+  // Each round brings the water hardly nearer to them.
+  const int vessel = Place(ekKnownPressure);
+  const int join = Place(ekConnector);
+  const int tees[] = {Place(ekConnector), Place(ekConnector)};
+  Join({vessel, join, Place(ekPump), tees[0], Place(ekPlateExchanger), tees[1],
+        Place(ekPlateExchanger), join});
+  Join({tees[0], tees[1]});
+  Document.Network().Row(vessel).SetProperties(
+      {{fmBoundaryPressure, 3.0}, {fmBoundaryTemperature, 6.0}});
+  constexpr int exposed = 3;
+  SetPipes({{fmHeatLossModel, exposed}, {fmPipeLength, 40.0}});
+  EXPECT_EQ(Document.Calculate(), crSolved);
+  EXPECT_NEAR(Document.Network().Row(join).Float(fmTemperature), 15, 0.01);
+  EXPECT_LT(Document.CalculationSettings().ConvergenceCount, 200);
+}
+
+TEST_F(TPumpCircuits, SuckNoVapour) {
+  // Two pumps in a row draw more than water brings to the first one without boiling.
+  const int first = Place(ekKnownPressure);
+  const int pump = Place(ekPump);
+  Join({first, pump, Place(ekPump), Place(ekKnownPressure)});
+  SetPipes({{fmPipeLength, 10.0}, {fmPipeDiameterUnit, utMillimetre}, {fmPipeDiameter, 52.5}});
+  EXPECT_EQ(Document.Calculate(), ceNegativePressure);
+}
+
+}  // namespace

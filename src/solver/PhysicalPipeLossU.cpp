@@ -710,7 +710,9 @@ void TPhysicalPipe::DoFullHeatTransferCalculation() {
   if (!FSpecial) return;
   const TFluidState& in = Inlet();
   const TMixtureFluid fluid(*FSupplyNode->FFluid);
-  const THeatResult heat = ExchangedHeat(std::abs(FMassFlow));
+  THeatResult heat = ExchangedHeat(std::abs(FMassFlow));
+  if (!heat.HasCoefficients)
+    heat.OverallHeatTransferCoefficient = FSpecial->Heat.OverallHeatTransferCoefficient;
   FSpecial->Heat = heat;
   FHeatTransferred = heat.Gain();
   if (!heat.ChangesPhase) {
@@ -736,7 +738,15 @@ TResistancePipe::TOutletSlopes TPhysicalPipe::OutletSlopes() const {
   const double ambient = FSpecial->Surroundings.AmbientTemperature;
   const double entering = Inlet().Temperature - ambient;
   const double left = FOut.Temperature - ambient;
-  const double share = entering != 0 ? std::clamp(left / entering, 0.0, 1.0) : 1;
+  // Next to none tells nothing of that, and a circuit as warm as its surroundings might then take
+  // any temperature. The coefficient of the last difference does.
+  constexpr double leastDifference = 0.01;
+  const double capacity = std::abs(FMassFlow) * Inlet().SpecificHeat;
+  const double conductance = FSpecial->Heat.OverallHeatTransferCoefficient *
+                             FSpecial->Surroundings.OutsideAreaPerLength * FLength;
+  const double share = std::abs(entering) > leastDifference ? std::clamp(left / entering, 0.0, 1.0)
+                       : capacity > 0                       ? std::exp(-conductance / capacity)
+                                                            : 1;
   double ofFlow = share > 0 ? -left * std::log(share) : 0;
   if (FSpecial->Heat.TurnsTurbulent) {
     constexpr double step = SecondFlowRatio - 1;

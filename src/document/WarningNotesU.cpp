@@ -180,10 +180,9 @@ constexpr TWarningNote Notes[] = {
      "boundary. The pressure shown is the one just inside the outlet. The results are correct; "
      "widen the last pipe if choking is not wanted."},
     {swFlowBelowEntered,
-     "The gas reaches the speed of sound on its way, and the flow entered at this boundary cannot "
-     "be "
-     "passed. The flow shown is the largest possible. Widen the pipes or raise the supply "
-     "pressure."},
+     "The flow entered at this boundary cannot be had. A gas reaches the speed of sound on its "
+     "way: widen the pipes or raise the supply pressure. Or a valve or a machine lets less "
+     "through: then the boundary gets nothing, so that others have theirs."},
     {swIncorrectEntryRadius,
      "The inner radius is not smaller than the outer one. Check the radii entered for this "
      "element."},

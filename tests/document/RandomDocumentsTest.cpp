@@ -217,7 +217,7 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   // A tee beside a restriction that is sized for a flow, whose last losses moved nothing any more.
   drawAgain("cold and warm water", 61952);
   // Users behind a lifted relief valve, who together take more than it passes.
-  drawAgain("wet steam", 188);
+  drawAgain("wet steam", 146);
 
   const auto [first, end] = Seeds();
   for (const char* medium : {"water", "cold and warm water", "air", "natural gas", "steam"})

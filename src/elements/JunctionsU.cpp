@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "foundation/SolverWarningIdsU.h"
+#include "losses/GeneralResistanceU.h"
 #include "network/ElementU.h"
 #include "platform/FloatGuardU.h"
 
@@ -348,7 +349,10 @@ TTeeJunction::TLegValues TTeeJunction::RisesOfPattern(const TLegValues& flows) c
   const TPattern pattern = PatternOf(flows);
   const TResistancePipe& channel = *FLegs[pattern.Channel];
   const double flux = flows[pattern.Channel] / channel.FCSA;
-  const double head = flux * flux / (2 * channel.Inlet().Density);
+  const TFluidState& in = channel.Inlet();
+  double head = flux * flux / (2 * in.Density);
+  if (IsGasPhase(in.PhaseState) && in.StagnationPressure > 0)
+    head *= SpeedFactor(flux, in.Density, in.StagnationPressure);
   TLegValues rises = Coefficients(flows, pattern);
   for (const TLeg leg : {Branch, Run1, Run2})
     rises[leg] = FiniteOr(std::copysign(1, flows[leg]) * rises[leg] * head, 0);

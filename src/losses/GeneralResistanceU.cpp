@@ -30,25 +30,6 @@ double VelocityHead(const TResistanceInput& link, double flow, double area) {
   return 0.5 * SignedSquare(flow) / (link.Density * area * area);
 }
 
-// How many times as much a gas loses that flows at this speed as its density at rest tells: it is
-// thinner on its way, up to the speed of sound.
-double SpeedFactor(double massFlux, double density, double pressure) {
-  constexpr double ratio = 1.4;  // of the specific heats; others hardly differ
-  constexpr double fastest = 0.4;
-  constexpr int mostSteps = 20;
-  constexpr double precision = 1e-9;
-  const double share = std::min(massFlux * massFlux / (density * pressure), fastest);
-  double factor = 1;
-  for (int i = 0; i < mostSteps; ++i) {
-    const double next =
-        std::pow(1 + (ratio - 1) / 2 * share * factor / ratio, (ratio + 1) / (ratio - 1));
-    const bool isDone = next - factor < precision;
-    factor = next;
-    if (isDone) break;
-  }
-  return factor;
-}
-
 // The loss at the flow and at the second point of the derivative's secant.
 template <class TLossAt>
 TResistanceResult Evaluate(const TResistanceInput& link, TLossAt lossAt) {
@@ -132,6 +113,23 @@ double CvToK(TFlowCoefficient unit, double diameter, double coefficient) {
 }
 
 }  // namespace
+
+double SpeedFactor(double massFlux, double density, double pressure) {
+  constexpr double ratio = 1.4;  // of the specific heats; others hardly differ
+  constexpr double fastest = 0.4;
+  constexpr int mostSteps = 20;
+  constexpr double precision = 1e-9;
+  const double share = std::min(massFlux * massFlux / (density * pressure), fastest);
+  double factor = 1;
+  for (int i = 0; i < mostSteps; ++i) {
+    const double next =
+        std::pow(1 + (ratio - 1) / 2 * share * factor / ratio, (ratio + 1) / (ratio - 1));
+    const bool isDone = next - factor < precision;
+    factor = next;
+    if (isDone) break;
+  }
+  return factor;
+}
 
 // With the mean of its densities at both ends p1² - p2² = 2·p1·loss, until next to no pressure is
 // left.

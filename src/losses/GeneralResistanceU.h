@@ -25,6 +25,9 @@ struct TResistanceInput {
   double ExpandsFrom = 0;
 };
 
+// How many times as much a gas loses that flows at this speed as its density at rest tells: it is
+// thinner on its way, up to the speed of sound.
+double SpeedFactor(double massFlux, double density, double pressure);
 // What a gas loses at this flow that would lose `loss` if it stayed as dense as at rest before the
 // link; any other fluid that loss itself.
 double LossOfExpanding(const TResistanceInput& link, double flow, double loss);

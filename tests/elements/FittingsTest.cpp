@@ -150,6 +150,18 @@ TEST(Tees, ReportTheFlowsOfTheirLegs) {
   EXPECT_EQ(ignored.Type(), 2);
 }
 
+// At 0.4 times the speed of sound 1.12 of its velocity heads: by as much its pressure rises at
+// rest.
+TEST(Tees, LoseMoreOfAFastGas) {
+  TTeeNet net(Idelchik, 0, 4.08, 1.75);
+  for (const char* end : {"a", "b", "c"}) net[end].SetText(fmFluid, "air");
+  net.Solve();
+  const double density = net.Result("a-tee", fmCalculatedOutDensity);
+  const double flux = 5.83 / CircleArea(0.1);
+  EXPECT_NEAR(net.Result("tee", fmJunctionBranchLoss) / (0.894 * flux * flux / 2 / density), 1.12,
+              0.02);
+}
+
 // Pressures at all three ends, of which the branch's goes from the lowest to the highest: the flow
 // takes all patterns, and close to each change one leg has next to none.
 TEST(Tees, FindTheirPatternWhereverThePressuresLead) {

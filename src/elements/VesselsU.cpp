@@ -470,6 +470,7 @@ void TKnockOutPot::SetPressure(double pressure) {
 }
 
 double TKnockOutPot::Arriving() const {
+  if (FAttachedPipes.empty()) return 0;
   return FFeedPipe->FDemandNode == this ? FFeedPipe->FMassFlow : -FFeedPipe->FMassFlow;
 }
 
@@ -519,6 +520,12 @@ void TKnockOutPot::DeliverBoilingLiquid(double massFlow) {
 
 void TKnockOutPot::UpdateOutlets() {
   if (!FFeedPipe || !FFluid || FPassing) return;
+  if (FAttachedPipes.empty()) {
+    // Its feed has been closed since.
+    FLiquid.Node->SetBoundaryFlow(0);
+    FVapor.Node->SetBoundaryFlow(0);
+    return;
+  }
   if (Context().IterationCount == 1) {
     BeginSearch();
     if (!FFixedPressure) SetPressure(FirstPressure());

@@ -436,10 +436,7 @@ void TSolveRun::BalanceDemandNode(TBaseNode& node, double shearRate) {
 
 void TSolveRun::UpdateControlElements() {
   for (TVirtualLinkBoundary* pair : FObjects.Pairs) pair->Update();
-  for (TBaseNode* separator : FObjects.Separators) {
-    if (separator->FAttachedPipes.empty()) continue;
-    separator->UpdateOutlets();
-  }
+  for (TBaseNode* separator : FObjects.Separators) separator->UpdateOutlets();
 }
 
 bool TSolveRun::SeparatorsHavePressure(bool isSettled) {

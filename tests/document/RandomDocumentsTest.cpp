@@ -242,6 +242,8 @@ TEST_F(TRandomDocuments, FindTheSameWithAnyElement) {
   DrawTwice(Medium("water"), TElements::Any, 139, 140);
   // Pipes that opened again once a pot had stood aside, and went on in a part that was no more.
   DrawTwice(Medium("slurry"), TElements::Any, 166, 167);
+  // A pot that went on delivering once its feed had been closed.
+  DrawTwice(Medium("slurry"), TElements::Any, 330, 331);
   // Heat in a branch that solids have all but blocked, which made steam of slurry and back.
   DrawTwice(Medium("slurry"), TElements::Any, 0, 1);
   // Heat and cold in a blocked ring, which drove each other to and fro.

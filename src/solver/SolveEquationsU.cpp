@@ -15,6 +15,8 @@ namespace {
 
 // From this iteration on a link that carries next to nothing is closed.
 constexpr int CloseIdleIteration = 15;
+// Likewise beside a separator, whose search is best left alone as long as it gets on.
+constexpr int CloseBesideSeparatorIteration = 150;
 // Of the pressure of a gas in one iteration.
 constexpr double LargestFall = 0.7;
 constexpr double LargestRise = 3;
@@ -307,7 +309,8 @@ void TSolveRun::UpdateFlows() {
   };
   // A link that is shut now may open again before all have found their range.
   const bool mayClose =
-      iteration > CloseIdleIteration && FNoConvergeCount == 0 && !FContext.KeepsGasOut && mayRest();
+      iteration > CloseIdleIteration && FNoConvergeCount == 0 && !FContext.KeepsGasOut &&
+      (!HasSeparators() || iteration - FLastMove > CloseBesideSeparatorIteration) && mayRest();
   // Rounding would bring warm liquid from one end and cold from the other in turn.
   const bool dropsRounding = FWarmFlows.IsActive() && mayRest();
   // What still goes round in a ring where nothing else moves would have gaps.

@@ -230,7 +230,7 @@ void AddEditCommands(TRVMain& main) {
                 .IsEnabled = hasSelection});
   commands.Add(
       {.Id = "mEditPasteInputs",
-       .Caption = Text("_mEditPasteInputs", "Pa&ste Inputs..."),
+       .Caption = Text("_mEditPasteInputs", "Paste I&nputs..."),
        .Run = [&main,
                chosen = std::make_shared<QVector<int>>()] { PasteChosenInputs(main, *chosen); },
        .IsEnabled =

@@ -11,9 +11,11 @@
 #include "foundation/UnitServerU.h"
 #include "losses/GeneralResistanceU.h"
 #include "network/ElementU.h"
+#include "physprops/PPMixtureU.h"
 #include "physprops/PropertyCodesU.h"
 #include "platform/ErrorU.h"
 #include "platform/FloatGuardU.h"
+#include "solver/SolverMixtureU.h"
 
 namespace {
 

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "elements/ElementFixture.h"
+#include "losses/PipeMathU.h"
 
 namespace {
 

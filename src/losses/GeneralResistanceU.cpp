@@ -119,7 +119,7 @@ double SpeedFactor(double massFlux, double density, double pressure) {
   constexpr double fastest = 0.4;
   constexpr int mostSteps = 20;
   constexpr double precision = 1e-9;
-  const double share = std::min(massFlux * massFlux / (density * pressure), fastest);
+  const double share = std::min(FiniteOr(massFlux * massFlux / (density * pressure), 0), fastest);
   double factor = 1;
   for (int i = 0; i < mostSteps; ++i) {
     const double next =

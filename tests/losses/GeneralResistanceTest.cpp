@@ -150,6 +150,7 @@ TEST(GeneralResistance, AnswersEverywhere) {
   for (auto member : members) {
     for (double value : {nan, 0.0, -1.0, 1e-12, 1e12}) {
       TResistanceInput link = Link();
+      link.ExpandsFrom = 1e5;
       link.*member = value;
       for (const TResistanceResult& result :
            {CalculateKLoss(link, 2), CalculateKfNodePressureLoss(link, 2),

@@ -11,10 +11,10 @@
 
 namespace {
 
-// These warnings are shown whatever the user chose.
-constexpr std::array AlwaysShownWarnings = {
-    swBoosterChokedAtInlet, swRegulatorAboveMaxVelocity, swPowerCorrectedForDerating,
-    swAboveFullSuspensionVelocity, swDeratingMethodInappropriate};
+// These warnings are shown whatever the user chose, and so are all from the last one on: lists that
+// were stored before there were such warnings lack them.
+constexpr std::array AlwaysShownWarnings = {swBoosterChokedAtInlet, swRegulatorAboveMaxVelocity,
+                                            swPowerCorrectedForDerating};
 
 namespace EnvironmentTable {
 using S = TRVEnvironmentSettings;
@@ -140,6 +140,7 @@ QVariant TRVEnvironmentSettings::GetPropertyByName(const QString& name,
 
 void TRVEnvironmentSettings::CompleteLists() {
   for (const int id : AlwaysShownWarnings) WarningIds.AddUnique(id);
+  for (int id = AlwaysShownWarnings.back(); id <= swLast; ++id) WarningIds.AddUnique(id);
   ComponentsListGroups.Sort(true);
 }
 

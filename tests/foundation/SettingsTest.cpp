@@ -10,6 +10,7 @@
 #include "foundation/JsonValueU.h"
 #include "foundation/KeyedValuesU.h"
 #include "foundation/PrintSettingsU.h"
+#include "foundation/SolverWarningIdsU.h"
 #include "platform/ErrorU.h"
 #include "platform/VariantU.h"
 
@@ -277,7 +278,8 @@ TEST(EnvironmentSettings, MissingKeysAndLists) {
   EXPECT_EQ(settings.PrintXPadding, 100);
   EXPECT_EQ(settings.EnvironmentSetName, "Default Environment");
   EXPECT_FALSE(settings.StoreWindowPos);
-  EXPECT_EQ(settings.WarningIds.GetDelimitedText(";"), "7;123;124;128;129;130");
+  EXPECT_TRUE(settings.WarningIds.GetDelimitedText(";").startsWith("7;123;124;128;129;130;"));
+  EXPECT_TRUE(settings.WarningIds.ValueExists(swLast)) << "newer than the list";
   settings.ComponentsListGroups = {7, 2, 5};
   settings.SetByIndex(evGraph, false);
   settings.SetByIndex(8, true);
@@ -288,7 +290,7 @@ TEST(EnvironmentSettings, MissingKeysAndLists) {
   EXPECT_TRUE(read.ReadFromJSON(object["Environment"]));
   EXPECT_FALSE(read.GetByIndex(evGraph));
   EXPECT_FALSE(read.GetByIndex(8));
-  EXPECT_EQ(read.WarningIds.Count(), 6);
+  EXPECT_EQ(read.WarningIds.Count(), settings.WarningIds.Count());
   EXPECT_TRUE(read.SetPropertyByName("printxpadding", 5));
   EXPECT_EQ(read.GetPropertyByName("PrintXPadding", 0), 5);
   EXPECT_TRUE(read.SetPropertyByName("Views", 1 << evGraph));

@@ -13,8 +13,8 @@ class TNetwork;
 // The order is that of the images in the list.
 enum class TMessageKind { mkDBError, mkBuildError, mkCalculationError, mkWarning, mkHint, mkUser };
 
-// The Id of hints that each calculation gives anew.
-constexpr int CalculationHint = 1;
+// The Id of hints that each calculation gives anew; others have none below 0.
+constexpr int CalculationHint = -1;
 
 struct TMessageItem {
   int Id = 0;  // number of the error or warning

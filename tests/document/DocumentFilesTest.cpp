@@ -156,6 +156,10 @@ TEST_F(TDocumentFiles, OfThePreviousVersionKeepTheirTextsAndTellWhatIsMissing) {
   EXPECT_TRUE(all.contains("between nodes 1 and 2")) << all.toStdString();
   EXPECT_TRUE(all.contains("length 100 ft, inside diameter 102 mm")) << all.toStdString();
   EXPECT_TRUE(all.contains("to node 9")) << all.toStdString();
+  Document.Calculate();
+  EXPECT_EQ(
+      std::ranges::count(Document.Messages().Items(), TMessageKind::mkHint, &TMessageItem::Kind),
+      3);
 
   const TFileProperties properties = Document.FileProperties();
   EXPECT_EQ(properties.FAdditional, (QStringList{"Project Title=0:Title", "Client=0:Client",

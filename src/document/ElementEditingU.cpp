@@ -154,20 +154,27 @@ void SetUnitOf(const TElementRow& element, int unitId, int unit, int numberId = 
   element.SetProperty(unitId, unit);
 }
 
-// A unit that the kind does not offer would be shown as another one.
-void TakeOfferedUnits(const TElementRow& element) {
+// A unit that the kind does not offer would be shown as another one. It is that of another
+// quantity, such as a head, so that the numbers in it say nothing here either.
+void ReplaceForeignValues(const TElementRow& element) {
   const TRVEnvironmentDataSet& definitions = AppEnvironmentSet();
-  for (const TClientDataSet::TRow row : definitions.RowsOfKind(element.Kind())) {
-    if (!definitions.RowBoolean(row, dcIsInput) ||
-        definitions.RowInteger(row, dcEditorType) != int(etUnitList))
-      continue;
-    const int property = definitions.RowInteger(row, dcPropertyId);
-    const TRVUnitGroup* group =
-        AppUnitServer().FindUnitGroupById(definitions.RowInteger(row, dcUnit));
-    if (group && !element.IsNull(property) && !group->FindUnitById(element.Integer(property)))
-      SetUnitOf(element, property,
-                GetDefaultElementText(definitions, element.Kind(), property).toInt());
-  }
+  QSet<int> foreign;
+  const auto addInputs = [&](TRVInputEditorType type, auto isForeign) {
+    for (const TClientDataSet::TRow row : definitions.RowsOfKind(element.Kind()))
+      if (const int property = definitions.RowInteger(row, dcPropertyId);
+          definitions.RowBoolean(row, dcIsInput) &&
+          definitions.RowInteger(row, dcEditorType) == int(type) &&
+          isForeign(property, definitions.RowInteger(row, dcUnit)))
+        foreign.insert(property);
+  };
+  addInputs(etUnitList, [&](int property, int groupId) {
+    const TRVUnitGroup* group = AppUnitServer().FindUnitGroupById(groupId);
+    return group && !element.IsNull(property) && !group->FindUnitById(element.Integer(property));
+  });
+  if (foreign.isEmpty()) return;
+  addInputs(etFloat, [&](int, int unitId) { return foreign.contains(unitId); });
+  for (const auto& [property, value] : GetDefaultElementValues(definitions, element.Kind()))
+    if (foreign.contains(property)) element.SetProperty(property, value);
 }
 
 void ChangeNodes(TNetwork& network, const TSelectedElementsArray& nodes, int newKind,
@@ -180,7 +187,7 @@ void ChangeNodes(TNetwork& network, const TSelectedElementsArray& nodes, int new
     for (const auto& [propertyId, value] : values)
       ConvertNumbersIn(network.EditRow(node.Id), propertyId, VarToIntDef(value, -1));
     network.ChangeNodeKindById(node.Id, newKind, 0, true, values, component);
-    TakeOfferedUnits(network.EditRow(node.Id));
+    ReplaceForeignValues(network.EditRow(node.Id));
     if (!canBeSized) network.EditRow(node.Id).SetInteger(fmAutoSize, 0);
     ApplyEquipmentDataFromDatabase(network, node.Id, component);
     const TElementRect bounds = network.Layout().GetElementBoundsById(node.Id);

@@ -234,13 +234,15 @@ TEST_F(TEditing, NumbersKeepTheirMeaningInOtherElements) {
               1e-9);
   EXPECT_EQ(unit, 402);
 
-  // Orifices lose no metres of fluid.
+  // Orifices lose no metres of fluid, and what a pump was to raise says nothing of their loss.
   const int pump = PlaceElement(Network, ekPump, {900, 400});
+  Network.Row(pump).SetFloat(fmSelectionDesignPressureLoss, 35);
   Document.SelectOnly({pump});
   ChangeComponent(Document, ekSharpOrifice, true);
-  EXPECT_EQ(
-      AppUnitServer().GetUnitName(Network.Row(pump).Integer(fmSelectionDesignPressureLossUnit)),
-      "kPa");
+  const TElementRow changed = Network.Row(pump);
+  const TElementRow placed = Network.Row(PlaceElement(Network, ekSharpOrifice, {900, 600}));
+  for (const int property : {fmSelectionDesignPressureLoss, fmSelectionDesignPressureLossUnit})
+    EXPECT_EQ(changed.Float(property), placed.Float(property)) << property;
 }
 
 TEST_F(TEditing, ResistancesTakeTheValuesOfTheirForm) {

@@ -207,17 +207,24 @@ TEST_F(MainWindowTest, TemplatesComeBackWhereTheyAreClicked) {
   Run("mFileSaveAsTemplate");
   InsertTemplate(*FMain, File("Part.RVT"));
   EXPECT_EQ(FMain->CurrentTool(), tcInsertTemplate);
-  // The mouse leaves the menu or the bar, and what is to be done stays there.
-  for (const char* tip : {"Insert Template...", ""}) {
-    QStatusTipEvent event(tip);
-    QApplication::sendEvent(FMain.get(), &event);
-  }
-  const auto labels = FMain->statusBar()->findChildren<QLabel*>();
-  EXPECT_TRUE(std::ranges::any_of(
-      labels, [](const QLabel* label) { return label->text().startsWith("Click where"); }));
+  const auto saysWhatToDo = [&] {
+    // The mouse goes over the menu or a bar and leaves it.
+    for (const char* tip : {"Insert Template...", ""}) {
+      QStatusTipEvent event(tip);
+      QApplication::sendEvent(FMain.get(), &event);
+    }
+    const auto labels = FMain->statusBar()->findChildren<QLabel*>();
+    return std::ranges::any_of(
+        labels, [](const QLabel* label) { return label->text().startsWith("Click where"); });
+  };
+  EXPECT_TRUE(saysWhatToDo());
   QTest::mouseClick(FMain->ActiveFlowsheet()->viewport(), Qt::LeftButton, {}, {400, 300});
   EXPECT_EQ(document.Network().NodeCount(), 2);
   EXPECT_EQ(RecentTemplates(AppSettings()).Items().value(0), File("Part.RVT"));
+
+  InsertTemplate(*FMain, File("Part.RVT"));
+  FMain->CloseDocument(document);
+  EXPECT_FALSE(saysWhatToDo()) << "there is no flowsheet to click";
 }
 
 TEST_F(MainWindowTest, DroppedFilesStandWhereTheyWereDropped) {

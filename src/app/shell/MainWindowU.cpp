@@ -208,6 +208,7 @@ void TRVMain::SetActive(TFlowsheet* flowsheet) {
     if (FCurrentTool == tcSelector) SetStatus(spHint, {});
     flowsheet->Activated();
   } else {
+    FHint.clear();
     for (QLabel* label : FStatus) label->clear();
   }
   for (TDocumentView* view : FViews) view->ShowDocument(FActive);

@@ -201,6 +201,10 @@ TEST_F(HelpMenu, SaysWhenThereIsNoBrowser) {
   EXPECT_TRUE(FDialogs.Messages.empty());
   showHelp("#!/bin/sh\nexit 3\n");
   EXPECT_TRUE(QTest::qWaitFor([&] { return FDialogs.Messages.size() == 1; }));
+  // Such as a document of the user's own list that has been moved.
+  QDesktopServices::openUrl(QUrl::fromLocalFile(FHome.filePath("Gone.pdf")));
+  EXPECT_TRUE(QTest::qWaitFor([&] { return FDialogs.Messages.size() == 2; }));
+  EXPECT_TRUE(FDialogs.Messages.back().contains("does not exist"));
 }
 
 TEST_F(HelpMenu, OpensThePageOfWhatIsInHand) {

@@ -4,6 +4,7 @@
 
 #include <QDesktopServices>
 #include <QElapsedTimer>
+#include <QFileInfo>
 #include <QProcess>
 #include <QStandardPaths>
 
@@ -48,13 +49,17 @@ void TAddressOpener::Open(const QUrl& address) {
 }
 
 void SayNothingOpens(const QUrl& address) {
-  // A file is there all the same, such as a report that was just written.
+  const QString file = address.toLocalFile();
+  if (!file.isEmpty() && !QFileInfo::exists(file))
+    return LanguageMgr().ErrorMessage(
+        TError("_Error100", "Error: File does not exist: %1", {file}));
+  // Others are there all the same, such as a report that was just written.
   const QString text =
-      address.isLocalFile()
-          ? MultilineText("_ErrOpenFile",
+      file.isEmpty()
+          ? MultilineText("_ErrOpenAddress", "No program was found that opens this address:\n%1")
+                .arg(address.toString())
+          : MultilineText("_ErrOpenFile",
                           "The file is there, but no program was found that shows it:\n%1")
-                .arg(address.toLocalFile())
-          : MultilineText("_ErrOpenAddress", "No program was found that opens this address:\n%1")
-                .arg(address.toString());
+                .arg(file);
   LanguageMgr().ErrorMessage(text);
 }

@@ -54,7 +54,8 @@ class TPascalParser : public TParser {
         FailAt(Token().Line, Token().Column, "_ScriptFinalization",
                "A unit cannot do anything at the end. Let the script that uses it call a routine.");
       Expect("end");
-    } else if (!Accept("end") && Token().Kind == TTokenKind::Name) {  // of a unit without main block
+      // Units without a main block have only its end.
+    } else if (!Accept("end") && Token().Kind == TTokenKind::Name) {
       FailHere("\"begin\"");
     }
     Accept(".") || Accept(";");

@@ -118,11 +118,13 @@ TEST_F(TDrawing, ABoundaryThatHasItsPipeSaysSo) {
   Click(At(16, 4));
   ASSERT_EQ(Network.PipeCount(), 1);
   Click(At(16, 4));
-  EXPECT_EQ(Hint, "No more pipes fit this element. Join the new one to a pipe beside it") << "where a pipe begins";
+  EXPECT_EQ(Hint, "No more pipes fit this element. Join the new one to a pipe beside it")
+      << "where a pipe begins";
   Click(At(10, 12));
   Hint.clear();
   Click(At(16, 4));
-  EXPECT_EQ(Hint, "No more pipes fit this element. Join the new one to a pipe beside it") << "where it ends";
+  EXPECT_EQ(Hint, "No more pipes fit this element. Join the new one to a pipe beside it")
+      << "where it ends";
 }
 
 TEST_F(TDrawing, ADoubleClickPlacesOneElement) {

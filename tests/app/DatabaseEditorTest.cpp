@@ -2,8 +2,10 @@
 #include <QClipboard>
 #include <QDir>
 #include <QFile>
+#include <QLineEdit>
 #include <QPushButton>
 #include <QTimer>
+#include <QTreeWidget>
 #include <QtTest/QTest>
 
 #include "WindowTest.h"
@@ -369,7 +371,12 @@ TEST_F(DatabaseEditor, GivesEntriesToAnotherFolder) {
     Press(*form, "Import...");
     EXPECT_EQ(FDialogs.Messages.size(), 2);  // the question, and that it is another table
     FDialogs.Files = {pumps};
+    form->show();
+    for (QLineEdit* edit : form->findChildren<QLineEdit*>())
+      if (edit->placeholderText() == "Filter") edit->setText("no such pump");
     Press(*form, "Import...");
+    const auto& list = *form->findChild<QTreeWidget*>();
+    EXPECT_FALSE(list.visualItemRect(list.currentItem()).isEmpty()) << "hidden by the filter";
     ASSERT_TRUE(form->Save());
     EXPECT_TRUE(form->Outcome().Imported);
   }

@@ -239,7 +239,7 @@ TDatabaseEditorForm::TPlace TDatabaseEditorForm::Current() const {
 void TDatabaseEditorForm::GoTo(const TJson& row) {
   for (QTreeWidgetItemIterator item(FList); *item; ++item)
     if (PlaceOf(*item).Row == &row) {
-      (*item)->setHidden(false);
+      for (QTreeWidgetItem* shown = *item; shown; shown = shown->parent()) shown->setHidden(false);
       FList->setCurrentItem(*item);
       return;
     }

@@ -178,22 +178,18 @@ bool TGasMarch::Prepare() {
   FResult.FrictionFactor = FrictionFactor(FPipe, FViscosity);
   FResult.SonicVelocity = FFluid.GasSonicVelocity(FPipe.Temperature, FPipe.StagnationPressure);
 
-  // The gas gathers speed as it enters.
-  FStart.StagnationTemperature = FPipe.Temperature;
-  FStart.Density = FPipe.Density;
-  for (int pass = 0; pass < 50; ++pass) {
-    const double velocity = FMassFlux / FStart.Density;
-    if (!(velocity <= FResult.SonicVelocity)) return false;
-    FStart.Pressure = FPipe.StagnationPressure - FStart.Density * velocity * velocity / 2;
-    FStart.Temperature = FPipe.Temperature - velocity * velocity / (2 * FSpecificHeat);
-    if (!(FStart.Pressure >= LeastGasPressure && FStart.Temperature > AbsoluteZero)) return false;
-    const double previous = FStart.Density;
-    FStart.Density = FFluid.GasDensity(FStart.Temperature, FStart.Pressure);
-    if (!(FStart.Density > 0)) return false;
-    if (std::abs(FStart.Density - previous) < 1e-6 * previous) break;
-  }
+  const TMovingGas entering = GatherSpeed({.Pressure = FPipe.StagnationPressure,
+                                           .Temperature = FPipe.Temperature,
+                                           .Density = FPipe.Density,
+                                           .SpecificHeat = FSpecificHeat,
+                                           .SonicVelocity = FResult.SonicVelocity},
+                                          FMassFlux, FFluid);
+  FStart = {.Pressure = entering.Pressure,
+            .Temperature = entering.Temperature,
+            .Density = entering.Density,
+            .StagnationTemperature = FPipe.Temperature};
   FResult.StaticDensity = FStart.Density;
-  return true;
+  return FStart.Density > 0;
 }
 
 double TGasMarch::Expand(const TState& from, double densityStep, double frictionFactor,
@@ -461,6 +457,24 @@ void TGasMarch::Record(const TState& state) {
 }
 
 }  // namespace
+
+TMovingGas GatherSpeed(const TGasAtRest& rest, double massFlux, const TPipeFluid& fluid) {
+  constexpr int mostPasses = 50;
+  constexpr double precision = 1e-6;
+  TMovingGas gas{.Density = rest.Density};
+  for (int pass = 0; pass < mostPasses; ++pass) {
+    const double velocity = massFlux / gas.Density;
+    if (!(velocity <= rest.SonicVelocity)) return {};
+    gas.Pressure = rest.Pressure - gas.Density * velocity * velocity / 2;
+    gas.Temperature = rest.Temperature - velocity * velocity / (2 * rest.SpecificHeat);
+    if (!(gas.Pressure >= LeastGasPressure && gas.Temperature > AbsoluteZero)) return {};
+    const double previous = gas.Density;
+    gas.Density = fluid.GasDensity(gas.Temperature, gas.Pressure);
+    if (!(gas.Density > 0)) return {};
+    if (std::abs(gas.Density - previous) < precision * previous) break;
+  }
+  return gas;
+}
 
 TGasPipeResult CalculateDuxburyGasPressureLoss(const TGasPipeInput& pipe, const TPipeFluid& fluid,
                                                TPipeProfile* profile) {

@@ -10,6 +10,22 @@
 // Pa. Thinner gases flow by other laws.
 constexpr double LeastGasPressure = 100;
 
+// A gas at rest, and what becomes of it as it gathers speed. Its density is then 0 where no gas is
+// so fast.
+struct TGasAtRest {
+  double Pressure = 0;
+  double Temperature = 0;
+  double Density = 0;
+  double SpecificHeat = 0;
+  double SonicVelocity = 0;
+};
+struct TMovingGas {
+  double Pressure = 0;
+  double Temperature = 0;
+  double Density = 0;
+};
+TMovingGas GatherSpeed(const TGasAtRest& rest, double massFlux, const TPipeFluid& fluid);
+
 struct TGasPipeInput {
   double MassFlow = 0;
   double Diameter = 0;

@@ -4,11 +4,13 @@
 #include <cmath>
 
 #include "foundation/SolverWarningIdsU.h"
+#include "losses/GasPipeLossU.h"
 #include "losses/GeneralResistanceU.h"
 #include "network/ElementU.h"
 #include "solver/BoundaryNodeU.h"
 #include "solver/PassageResultsU.h"
 #include "solver/SolverLinkU.h"
+#include "solver/SolverMixtureU.h"
 
 namespace {
 
@@ -96,6 +98,7 @@ void TResistancePipe::AssignResults(const TElementRow& element) {
     AssignDefaultResults(element);
     return;
   }
+  if (!IsPhysicalPipe()) FindStaticDensities();
   const TFluidState& in = Inlet();
   const double flow = std::abs(FMassFlow);
   // Behind a size change the gas expands further before it reaches the outlet pipe.
@@ -156,6 +159,26 @@ void TResistancePipe::AssignResults(const TElementRow& element) {
     if (FOut.Temperature <= range.Freezing) AddWarning(swSolidPhase);
   }
   AssignTexts(element, *FSupplyNode);
+}
+
+// Pipes know theirs. The losses of other links are told by the density at rest.
+void TResistancePipe::FindStaticDensities() {
+  const auto densityOf = [&](const TFluidState& gas, double area, double whenUnknown) {
+    if (!IsGasPhase(gas.PhaseState)) return whenUnknown;
+    const double sonicVelocity =
+        FirstPositive({gas.SonicVelocity, Inlet().SonicVelocity, FOut.SonicVelocity});
+    const TMovingGas moving =
+        GatherSpeed({.Pressure = gas.StagnationPressure,
+                     .Temperature = gas.Temperature,
+                     .Density = gas.Density,
+                     .SpecificHeat = gas.SpecificHeat,
+                     .SonicVelocity = sonicVelocity},
+                    std::abs(FMassFlow) / area, TMixtureFluid(*FSupplyNode->FFluid));
+    return moving.Density > 0 ? moving.Density : whenUnknown;
+  };
+  FInletStaticDensity = densityOf(Inlet(), FCSA, FInletStaticDensity);
+  FOut.StaticDensity = densityOf(FOut, FOutCSA, FOut.StaticDensity);
+  if (FSizeChangeExitDensity > 0) FSizeChangeExitDensity = FOut.StaticDensity;
 }
 
 void TResistancePipe::FindMachNumbers(TPassage& passage) {

@@ -252,6 +252,7 @@ class TResistancePipe : public TSolverAbstractBase {
   std::vector<TBaseNode*> FindBoundaries(bool downstream, int maxNodeCount) const;
   void AssignPhaseResults(const TElementRow& element) const;
   void FindMachNumbers(TPassage& passage);
+  void FindStaticDensities();
   void UpdateGasOutlet();
   void UpdateTwoPhaseOutlet();
 };

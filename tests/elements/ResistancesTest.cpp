@@ -318,6 +318,37 @@ TEST(OpenEnds, ShutAgainstWhatWouldComeIn) {
   }
 }
 
+// It is thinner than at rest, as they tell themselves.
+TEST(Resistances, ShowAFastGasAsThePipesBesideThemDo) {
+  const TPropertyValues air{{fmFluid, "air"}};
+  struct TCase {
+    int Kind;
+    TPropertyValues Values;
+  };
+  const TCase cases[] = {
+      {901, K(0.3)},
+      {702, Holds(4) + TPropertyValues{{fmAutoSize, 1}}},  // which is a static pressure
+  };
+  for (const auto& [kind, values] : cases) {
+    TElementFixture net;
+    net.Element("e", kind, values).Pressure("s", 5, air).Flow("t", 5.8, air);
+    net.Line("s", "e", 0.2, 100).Line("e", "t", 0.2, 100).Solve();
+    EXPECT_GT(net.Result("e", fmMachNumber), 0.35);
+    const auto expectSame = [&](int property, const char* pipe, int ofPipe) {
+      const double expected = net.Result(pipe, ofPipe);
+      EXPECT_NEAR(net.Result("e", property) / expected, 1, 1e-3) << kind << ' ' << property;
+    };
+    expectSame(fmVelocity, "s-e", fmOutVelocity);
+    expectSame(fmStaticPressure, "s-e", fmOutStaticPressure);
+    expectSame(fmMachNumber, "s-e", fmOutMachNumber);
+    expectSame(fmOutVelocity, "e-t", fmVelocity);
+    expectSame(fmOutStaticPressure, "e-t", fmStaticPressure);
+    if (kind == 702) {
+      EXPECT_NEAR(net.Result("e", fmOutStaticPressure), 4e5, 400);
+    }
+  }
+}
+
 TEST(OpenEnds, PassNoMoreGasThanTheSpeedOfSoundAllows) {
   const TPropertyValues air{{fmFluid, "air"}};
   TElementFixture net;

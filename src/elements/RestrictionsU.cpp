@@ -133,21 +133,9 @@ void TVirtualOrifice::Replace(TBaseNode& node, const TElementRow& element,
 }
 
 TOrificeLoss TVirtualOrifice::LossAt(double massFlow) const {
-  constexpr double tolerance = 1e-7;
-  constexpr int mostSteps = 30;
   TRestrictionInput input = RestrictionInputOf(*this, 0);
   input.MassFlow = std::abs(massFlow);
-  TOrificeLoss loss = FShape.LossOf(input, FOrificeDiameter);
-  if (!IsGasPhase(input.PhaseState)) return loss;
-  // The more a gas loses the more it expands on the way.
-  const double critical = CalculateCriticalDrop(input);
-  for (int i = 0; i < mostSteps; ++i) {
-    input.PressureDrop = std::clamp(loss.Loss, 0.0, std::max(critical, 0.0));
-    const double before = loss.Loss;
-    loss = FShape.LossOf(input, FOrificeDiameter);
-    if (std::abs(loss.Loss - before) <= tolerance * before) break;
-  }
-  return loss;
+  return FShape.LossOf(input, FOrificeDiameter);
 }
 
 double TVirtualOrifice::OpenLoss(double massFlow) const {

@@ -141,16 +141,16 @@ void TVirtualSonicSizeChange::AssignChokedResults(const TElementRow& element, do
   if (Range() != TRange::Holding) return;
   const TFluidState& in = Inlet();
   const TOrificeTappings taps =
-      CalculateCriticalPressureDrop({.PhaseState = in.PhaseState,
-                                     .MassFlow = std::abs(FMassFlow),
-                                     .Density = in.Density,
-                                     .Viscosity = in.Viscosity,
-                                     .SpecificHeatRatio = Gas().IsentropicExponent,
-                                     .StaticPressure = StaticPressure(),
-                                     .StagnationPressure = in.StagnationPressure,
-                                     .PipeDiameter = largeDiameter,
-                                     .Limits = Context().Options.Friction},
-                                    smallDiameter);
+      CalculateTapDifferentials({.PhaseState = in.PhaseState,
+                                 .MassFlow = std::abs(FMassFlow),
+                                 .Density = in.Density,
+                                 .Viscosity = in.Viscosity,
+                                 .SpecificHeatRatio = Gas().IsentropicExponent,
+                                 .StaticPressure = StaticPressure(),
+                                 .StagnationPressure = in.StagnationPressure,
+                                 .PipeDiameter = largeDiameter,
+                                 .Limits = Context().Options.Friction},
+                                smallDiameter);
   const double velocity = SonicGas().Velocity;
   const double k = KOfPipeBefore(*this, FPressureLoss);
   element.SetFloats({{fmOrificeCornerLoss, taps.Corner},

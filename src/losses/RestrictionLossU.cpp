@@ -18,14 +18,6 @@ double VelocityHead(double massFlow, double density, double area) {
   return flux * flux / (2 * density);
 }
 
-// Of nozzles and venturis, after the first edition of ISO 5167.
-double Expansibility(const TRestrictionInput& input, double ratio4) {
-  if (!IsGasPhase(input.PhaseState)) return 1;
-  const double factor =
-      1 - (0.41 + 0.35 * ratio4) * input.PressureDrop / (1.3 * input.StaticPressure);
-  return factor > 0 && factor <= 1 ? factor : 1;
-}
-
 }  // namespace
 
 // ISO 5167-2.
@@ -42,7 +34,13 @@ double CalculateThickOrificeLoss(const TRestrictionInput& input, double bore, do
   const double factor =
       GetFrictionFactorFromReynolds(input.ReynoldsNo(bore), bore, roughness, input.Limits);
   const double k = CalculateThickOrificeK(bore / input.PipeDiameter, thickness / bore, factor);
-  return FiniteOr(k * VelocityHead(input.MassFlow, input.Density, CircleArea(bore)), 0);
+  const double head = VelocityHead(input.MassFlow, input.Density, CircleArea(bore));
+  // That is for liquids. Behind its edge a gas expands as behind that of a thin plate.
+  constexpr double thinPlateCoefficient = 0.6;
+  const double liquidDrop =
+      (1 - Power4(bore / input.PipeDiameter)) * head / Square(thinPlateCoefficient);
+  return FiniteOr(
+      k * head * ExpansionFactor(input, bore, liquidDrop, CalculateOrificeExpansibilityFactor), 0);
 }
 
 // ISO 5167-3.
@@ -52,10 +50,10 @@ double CalculateNozzleLoss(const TRestrictionInput& input, double throat, TNozzl
   const double ratio4 = Power4(ratio);
   const double c =
       CalculateNozzleDischargeCoefficient(nozzle, ratio, input.ReynoldsNo(input.PipeDiameter));
-  const double flow = c * Expansibility(input, ratio4);
-  const double tapDrop = (1 - ratio4) *
-                         VelocityHead(input.MassFlow, input.Density, CircleArea(throat)) /
-                         (flow * flow);
+  const double liquidDrop =
+      (1 - ratio4) * VelocityHead(input.MassFlow, input.Density, CircleArea(throat)) / (c * c);
+  const double tapDrop =
+      liquidDrop * ExpansionFactor(input, throat, liquidDrop, CalculateNozzleExpansibilityFactor);
   const double root = std::sqrt(1 - ratio4);
   const double jet = c * ratio * ratio;
   return FiniteOr(tapDrop * (root - jet) / (root + jet), 0);
@@ -78,10 +76,11 @@ double CalculateVenturiLoss(const TRestrictionInput& input, double throat,
       friction(throat) * shape.ThroatLength / throat +
       8.3 * std::pow(std::tan(halfAngle(shape.OutletAngle)), 1.75) * (1 - ratio2) * (1 - ratio2) +
       inPipe / std::sin(halfAngle(shape.OutletAngle));
-  const double expansibility = Expansibility(input, ratio4);
-  return FiniteOr(k * VelocityHead(input.MassFlow, input.Density, CircleArea(throat)) /
-                      (expansibility * expansibility),
-                  0);
+  const double head = VelocityHead(input.MassFlow, input.Density, CircleArea(throat));
+  // Next to nothing is lost up to the throat.
+  const double expansion =
+      ExpansionFactor(input, throat, (1 - ratio4) * head, CalculateNozzleExpansibilityFactor);
+  return FiniteOr(k * head * expansion, 0);
 }
 
 // Crane, TP-410.

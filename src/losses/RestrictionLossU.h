@@ -3,8 +3,7 @@
 
 #include "losses/RestrictionSizingU.h"
 
-// Pa at the flow of the input, whose pressure drop tells how far a gas expands on the way: that of
-// the last evaluation will do. 0 for a bore that is not smaller than the pipe.
+// Pa at the flow of the input. 0 for a bore that is not smaller than the pipe.
 struct TOrificeLoss {
   double Loss = 0;
   TOrificeTappings Taps = {};

@@ -28,20 +28,17 @@ TRestrictionSize SizeFor(const TRestrictionInput& input, double chokedCoefficien
       !AllFinite(input.MassFlow, input.PressureDrop, input.Density, input.Viscosity,
                  input.PipeDiameter))
     return result;
-  const bool isGas = IsGasPhase(input.PhaseState);
-  TRestrictionInput expanding = input;
-  if (isGas) expanding.PressureDrop = std::min(input.PressureDrop, CalculateCriticalDrop(input));
   double low = 0;
   double high = 0.9999 * input.PipeDiameter;
-  if (lossOf(expanding, high) > input.PressureDrop) return result;
+  if (lossOf(input, high) > input.PressureDrop) return result;
   for (int i = 0; i < 40; ++i) {
     const double middle = (low + high) / 2;
-    (lossOf(expanding, middle) > input.PressureDrop ? low : high) = middle;
+    (lossOf(input, middle) > input.PressureDrop ? low : high) = middle;
   }
   result.Size = high;
   // What it loses for good says little about the pressure in its throat, where a gas may choke all
   // the same.
-  if (isGas) {
+  if (IsGasPhase(input.PhaseState)) {
     const double flux =
         chokedCoefficient *
         CalculateCriticalFlux(input.SpecificHeatRatio, input.Density, input.StagnationPressure);
@@ -53,11 +50,17 @@ TRestrictionSize SizeFor(const TRestrictionInput& input, double chokedCoefficien
   return result;
 }
 
-double TapDifferential(const TRestrictionInput& input, double bore, double coefficient,
-                       double expansibility) {
-  const double ratio4 = Power4(bore / input.PipeDiameter);
-  const double flow = input.MassFlow / (expansibility * coefficient);
-  return EightOverPiSquared * flow * flow * (1 - ratio4) / (input.Density * Power4(bore));
+double TapDifferential(const TRestrictionInput& input, double bore, double coefficient) {
+  const double liquidDrop = EightOverPiSquared * Square(input.MassFlow / coefficient) *
+                            (1 - Power4(bore / input.PipeDiameter)) /
+                            (input.Density * Power4(bore));
+  return liquidDrop * ExpansionFactor(input, bore, liquidDrop, CalculateOrificeExpansibilityFactor);
+}
+
+// Behind the restriction over before it. Below this ratio the standard knows no factors.
+double PressureRatio(const TExpansibilityInput& input) {
+  constexpr double least = 0.75;
+  return std::max((input.StaticPressure - input.PressureDrop) / input.StaticPressure, least);
 }
 
 // ISO 5167-2, the part of the coefficient that depends on where the taps are.
@@ -103,35 +106,52 @@ TOrificeTappings CalculateReaderHarrisGallagherCoefficient(double reynoldsNo, do
           common + CalculateOrificeTappingTerm(1, 0.47, mm, a, ratio)};
 }
 
-// ISO 5167.
+// ISO 5167-2.
 double CalculateOrificeExpansibilityFactor(const TExpansibilityInput& input) {
   if (!IsGasPhase(input.PhaseState) || !(input.SpecificHeatRatio * input.StaticPressure > 0)) {
     return 1;
   }
-  const double pressureRatio =
-      std::max((input.StaticPressure - input.PressureDrop) / input.StaticPressure, 0.75);
   const double ratio4 = Power4(input.DiameterRatio);
   const double factor = 1 - (0.351 + 0.256 * ratio4 + 0.93 * ratio4 * ratio4) *
-                                (1 - std::pow(pressureRatio, 1 / input.SpecificHeatRatio));
+                                (1 - std::pow(PressureRatio(input), 1 / input.SpecificHeatRatio));
   return factor >= 0 && factor <= 1 ? factor : 1;
 }
 
-TOrificeTappings CalculateTapDifferentials(const TRestrictionInput& input, double bore) {
-  const TOrificeTappings c =
-      CalculateReaderHarrisGallagherCoefficient(input.ReynoldsNo(input.PipeDiameter), input.PipeDiameter, bore);
-  const double expansibility = CalculateOrificeExpansibilityFactor(
-      {input.PhaseState, input.StaticPressure, input.SpecificHeatRatio, input.PressureDrop,
-       bore / input.PipeDiameter});
-  const TOrificeTappings result{TapDifferential(input, bore, c.Corner, expansibility),
-                                TapDifferential(input, bore, c.Flange, expansibility),
-                                TapDifferential(input, bore, c.DAndHalfD, expansibility)};
-  return AllFinite(result.Corner, result.Flange, result.DAndHalfD) ? result : TOrificeTappings{};
+// ISO 5167-3 and 5167-4: without friction and heat.
+double CalculateNozzleExpansibilityFactor(const TExpansibilityInput& input) {
+  if (!IsGasPhase(input.PhaseState) || !(input.StaticPressure > 0)) return 1;
+  const double k = ClampSpecificHeatRatio(input.SpecificHeatRatio);
+  const double ratio = PressureRatio(input);
+  const double expansion = std::pow(ratio, 2 / k);
+  const double ratio4 = Power4(input.DiameterRatio);
+  const double factor =
+      std::sqrt(k * expansion / (k - 1) * (1 - ratio4) / (1 - ratio4 * expansion) *
+                (1 - std::pow(ratio, (k - 1) / k)) / (1 - ratio));
+  return factor >= 0 && factor <= 1 ? factor : 1;
 }
 
-TOrificeTappings CalculateCriticalPressureDrop(const TRestrictionInput& input, double bore) {
-  TRestrictionInput critical = input;
-  critical.PressureDrop = CalculateCriticalDrop(input);
-  return CalculateTapDifferentials(critical, bore);
+double ExpansionFactor(const TRestrictionInput& input, double bore, double liquidDrop,
+                       double (*expansibility)(const TExpansibilityInput&)) {
+  constexpr double precision = 1e-7;
+  constexpr int mostSteps = 30;
+  double factor = 1;
+  for (int i = 0; i < mostSteps && IsGasPhase(input.PhaseState); ++i) {
+    const double before = factor;
+    factor =
+        1 / Square(expansibility({input.PhaseState, input.StaticPressure, input.SpecificHeatRatio,
+                                  factor * liquidDrop, bore / input.PipeDiameter}));
+    if (std::abs(factor - before) <= precision) break;
+  }
+  return factor;
+}
+
+TOrificeTappings CalculateTapDifferentials(const TRestrictionInput& input, double bore) {
+  const TOrificeTappings c = CalculateReaderHarrisGallagherCoefficient(
+      input.ReynoldsNo(input.PipeDiameter), input.PipeDiameter, bore);
+  const TOrificeTappings result{TapDifferential(input, bore, c.Corner),
+                                TapDifferential(input, bore, c.Flange),
+                                TapDifferential(input, bore, c.DAndHalfD)};
+  return AllFinite(result.Corner, result.Flange, result.DAndHalfD) ? result : TOrificeTappings{};
 }
 
 TRestrictionSize SizeOrificeBore(const TRestrictionInput& input) {
@@ -140,8 +160,7 @@ TRestrictionSize SizeOrificeBore(const TRestrictionInput& input) {
       [](const TRestrictionInput& at, double bore) { return CalculateOrificeLoss(at, bore).Loss; });
   if (!(result.Size > 0)) return result;
   result.IsConverged = result.IsChoked || result.Size < LargestOrificeRatio * input.PipeDiameter;
-  result.TapDifferential = result.IsChoked ? CalculateCriticalPressureDrop(input, result.Size)
-                                           : CalculateTapDifferentials(input, result.Size);
+  result.TapDifferential = CalculateTapDifferentials(input, result.Size);
   return result;
 }
 

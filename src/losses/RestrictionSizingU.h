@@ -16,6 +16,7 @@ struct TOrificeTappings {
 TOrificeTappings CalculateReaderHarrisGallagherCoefficient(double reynoldsNo, double pipeDiameter,
                                                            double bore);
 
+// How much less of a gas than of a liquid as dense passes at a pressure drop between the taps.
 struct TExpansibilityInput {
   int PhaseState = psLiquid;
   double StaticPressure = 0;
@@ -24,6 +25,7 @@ struct TExpansibilityInput {
   double DiameterRatio = 0;  // bore over pipe
 };
 double CalculateOrificeExpansibilityFactor(const TExpansibilityInput& input);
+double CalculateNozzleExpansibilityFactor(const TExpansibilityInput& input);  // and of venturis
 
 struct TRestrictionInput {
   int PhaseState = psLiquid;
@@ -33,7 +35,7 @@ struct TRestrictionInput {
   double SpecificHeatRatio = 0;
   double StaticPressure = 0;      // upstream
   double StagnationPressure = 0;  // upstream
-  double PressureDrop = 0;
+  double PressureDrop = 0;        // to size for
   double PipeDiameter = 0;
   TFrictionLimits Limits;
 
@@ -55,10 +57,13 @@ double CalculateCriticalFlux(double specificHeatRatio, double density, double st
 constexpr double ChokedEdgeCoefficient = 0.78;
 constexpr double ChokedThroatCoefficient = 0.98;
 
-// Between the taps of an orifice plate, at the flow and the pressure drop given.
+// How many times as much a gas loses in a restriction as a liquid as dense, which has `liquidDrop`
+// between the taps. By ISO 5167 the gas expands by its own drop between them, not by the part of it
+// that is lost for good.
+double ExpansionFactor(const TRestrictionInput& input, double bore, double liquidDrop,
+                       double (*expansibility)(const TExpansibilityInput&));
+// Between the taps of an orifice plate at the flow given.
 TOrificeTappings CalculateTapDifferentials(const TRestrictionInput& input, double bore);
-// At the pressure drop at which the flow chokes.
-TOrificeTappings CalculateCriticalPressureDrop(const TRestrictionInput& input, double bore);
 
 TRestrictionSize SizeOrificeBore(const TRestrictionInput& input);
 enum class TNozzle { Isa1932, LongRadius };

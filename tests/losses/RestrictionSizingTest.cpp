@@ -48,6 +48,39 @@ TEST(RestrictionSizing, DischargeCoefficients) {
   EXPECT_NEAR(CalculateOrificeExpansibilityFactor({3, 1e5, 1.4, 5e3, 0.5}), 0.98667, 1e-5);
   EXPECT_NEAR(CalculateOrificeExpansibilityFactor({3, 1e5, 1.4, 1e4, 0.6}), 0.97102, 1e-5);
   EXPECT_EQ(CalculateOrificeExpansibilityFactor({1, 1e5, 1.4, 1e4, 0.6}), 1);
+  EXPECT_NEAR(CalculateNozzleExpansibilityFactor({3, 1e5, 1.4, 5e3, 0.5}), 0.97056, 1e-5);
+  EXPECT_NEAR(CalculateNozzleExpansibilityFactor({3, 1e5, 1.4, 1e4, 0.6}), 0.93524, 1e-5);
+  EXPECT_EQ(CalculateNozzleExpansibilityFactor({3, 1e5, 1.4, 0, 0.6}), 1);
+  EXPECT_EQ(CalculateNozzleExpansibilityFactor({1, 1e5, 1.4, 1e4, 0.6}), 1);
+}
+
+// By hand, air of 5 bar and 20 °C through 60 of 100 mm with 1 bar between the taps: expansibility
+// 0.9411 of the plate, 0.8690 of the nozzle and the venturi.
+TEST(RestrictionSizing, AGasExpandsByWhatLiesBetweenTheTaps) {
+  TRestrictionInput air{.PhaseState = 3,
+                        .Density = 5.9419,
+                        .Viscosity = 1.8e-5,
+                        .SpecificHeatRatio = 1.4,
+                        .StaticPressure = 5e5,
+                        .StagnationPressure = 5e5,
+                        .PipeDiameter = 0.1,
+                        .Limits = {}};
+  air.MassFlow = 1.88127;
+  const TOrificeLoss plate = CalculateOrificeLoss(air, 0.06);
+  EXPECT_NEAR(plate.Taps.Corner, 1e5, 20);
+  EXPECT_NEAR(plate.Loss, 62113, 20);
+  air.MassFlow = 2.76198;
+  EXPECT_NEAR(CalculateNozzleLoss(air, 0.06, TNozzle::Isa1932), 45855, 20);
+  // The others lose as a liquid does but for that.
+  air.MassFlow = 2.76198 / 0.96204;
+  TRestrictionInput liquid = air;
+  liquid.PhaseState = 1;
+  EXPECT_NEAR(CalculateVenturiLoss(air, 0.06, {}) / CalculateVenturiLoss(liquid, 0.06, {}),
+              1 / (0.8690 * 0.8690), 1e-4);
+  air.MassFlow = liquid.MassFlow = 1.88127 * 0.6 / 0.60507;
+  EXPECT_NEAR(
+      CalculateThickOrificeLoss(air, 0.06, 0.06) / CalculateThickOrificeLoss(liquid, 0.06, 0.06),
+      1 / (0.9411 * 0.9411), 1e-4);
 }
 
 TEST(RestrictionSizing, ThickOrificeK) {

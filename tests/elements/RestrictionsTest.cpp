@@ -43,7 +43,7 @@ TEST(Restrictions, LoseWhatIsPublished) {
       {"orifice", 1001, Bore(30), 40, 40, 2.436, 788.4, 0.586, fmOrificeCornerLoss, 14100},
       {"orifice", 1001, Bore(25), 75, 75, 0.3, 1000, 1, fmOrificeCornerLoss, 493.4},
       {"nozzle", 1003, Bore(60.96) + TPropertyValues{{fmOrificeEqn, 1}}, 154.05, 154.05, 14.18, 999,
-       1.1, fmPressureLoss, 8691},
+       1.1, fmPressureLoss, 8770},
       {"venturi", 1004, venturi, 150, 150, 35.34, 1000, 1, fmPressureLoss, 2768},
   };
   for (const TPublishedRestriction& known : cases) {

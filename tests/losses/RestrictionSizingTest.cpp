@@ -70,7 +70,7 @@ TEST(RestrictionSizing, AGasExpandsByWhatLiesBetweenTheTaps) {
   EXPECT_NEAR(plate.Taps.Corner, 1e5, 20);
   EXPECT_NEAR(plate.Loss, 62113, 20);
   air.MassFlow = 2.76198;
-  EXPECT_NEAR(CalculateNozzleLoss(air, 0.06, TNozzle::Isa1932), 45855, 20);
+  EXPECT_NEAR(CalculateNozzleLoss(air, 0.06, TNozzle::Isa1932), 48366, 20);
   // The others lose as a liquid does but for that.
   air.MassFlow = 2.76198 / 0.96204;
   TRestrictionInput liquid = air;

@@ -326,6 +326,8 @@ bool TKnockOutPot::FindsPressure(const TSurroundings& around) {
         std::max(expected, (node.FState.StagnationPressure + slope * pressure) / (1 + slope));
   }
   const double excess = needed - pressure;
+  const double tolerance = Context().Options.PressureTolerance * pressure;
+  const bool isJustAbove = pressure > FTooLow.Pressure && pressure - FTooLow.Pressure <= tolerance;
   if (RunsOutByItsFeed()) {
     // With a higher one it would only do so faster.
     if (around.AreSettled && excess >= 0) return true;
@@ -340,8 +342,10 @@ bool TKnockOutPot::FindsPressure(const TSurroundings& around) {
   // pot has.
   const bool runsDown = FWasTooLow && FTooLow.Pressure > 0 && excess > FTooLow.Excess / 2 &&
                         excess <= TPhysicalPipe::LeastFallToBoil * pressure;
-  if (runsDown || std::abs(excess) <= Context().Options.PressureTolerance * pressure + ofFlow)
-    return true;
+  // With any less pressure gas would leave the liquid, which needs more to get out by itself.
+  const bool keepsGasDissolved =
+      excess < 0 && FCalculatedQuality == 0 && FTooLow.HasVapor && isJustAbove;
+  if (keepsGasDissolved || runsDown || std::abs(excess) <= tolerance + ofFlow) return true;
   // False position. The side that keeps its pressure counts for less each time.
   const bool isTooLow = excess > 0;
   TTrial& side = isTooLow ? FTooLow : FTooHigh;
@@ -349,7 +353,7 @@ bool TKnockOutPot::FindsPressure(const TSurroundings& around) {
   if (FWasTooLow == isTooLow) other.Excess /= 2;
   const TTrial last = FWasTooLow == isTooLow ? side : TTrial{};
   FWasTooLow = isTooLow;
-  side = {pressure, excess};
+  side = {pressure, excess, FCalculatedQuality > 0};
   // What lies on the wrong side is from before the surroundings changed.
   constexpr double rounding = 1e-9;
   const double way = isTooLow ? other.Pressure - pressure : pressure - other.Pressure;

@@ -115,6 +115,7 @@ class TKnockOutPot final : public TBoundaryNode {
   struct TTrial {
     double Pressure = 0;
     double Excess = 0;  // Pa by which it was too low
+    bool HasVapor = false;
   };
   TTrial FTooLow;
   TTrial FTooHigh;

@@ -228,6 +228,9 @@ TEST_F(TRandomDocuments, FindTheSameWithAnyElement) {
   // Warm water whose flows were set back, and with them the pressure that a pot had found since.
   for (const unsigned seed : {53, 69})
     DrawTwice(Medium("cold and warm water"), TElements::Any, seed, seed + 1);
+  // Air that cannot leave a pot by its own outlet, nor come out of the water above some pressure.
+  for (const unsigned seed : {140, 190})
+    DrawTwice(Medium("water with air"), TElements::Any, seed, seed + 1);
   // A pot from which a user draws by its feed.
   DrawTwice(Medium("air"), TElements::Any, 35, 36);
   // One behind which all of the steam has to pass an orifice.

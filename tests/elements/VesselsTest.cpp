@@ -296,6 +296,27 @@ TEST(KnockOutPots, PartAGasFromTheLiquidThatItJoined) {
     }
 }
 
+// Where air has no way out by itself, the pot takes as much pressure as keeps it dissolved.
+TEST(KnockOutPots, KeepGasDissolvedThatCannotLeave) {
+  constexpr double water = 9;
+  const auto pressureFor = [&](double air) {
+    TElementFixture net;
+    const TPropertyValues gas{{fmFluid, "air"}};
+    net.Element("pot", 1206).Flow("main", -water).Flow("compressor", -air, gas).Junction("tee");
+    net.Pressure("vent", 5.5, gas).Pressure("drain", 1.5);
+    net.Line("main", "tee", 20, 80).Line("compressor", "tee", 10, 50).Line("tee", "pot", 30, 100);
+    net.Line("pot", "vent", 20, 40).Line("pot", "drain", 10, 100);
+    net["pot"].SetInteger(fmCrossStraightPipeExitNumber, net.Id("pot-vent"));
+    net["pot"].SetInteger(fmDirectionalExitPipeNumber, net.Id("pot-drain"));
+    EXPECT_EQ(net.TrySolve().Error, ceNone);
+    EXPECT_NEAR(net.FlowOf("pot-vent"), 0, 1e-6);
+    EXPECT_NEAR(net.FlowOf("pot-drain"), water + air, 1e-4 * water);
+    return net.Result("pot", fmStagnationPressure);
+  };
+  // By Henry's law
+  EXPECT_NEAR(pressureFor(0.0015) / pressureFor(0.001), 1.5, 0.01);
+}
+
 // The search for the pressure begins above that of the feed, as the gas goes on to a higher one.
 TEST(KnockOutPots, FeedACompressor) {
   TElementFixture net;

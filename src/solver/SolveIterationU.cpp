@@ -312,6 +312,17 @@ TSolveRun::TLossOutcome TSolveRun::CalculatePressureLosses() {
   return result;
 }
 
+bool TSolveRun::KeepsTurning(const TResistancePipe& pipe) const {
+  // A pipe that nothing but rounding turns may yet be needed, by a relief device or by a circuit
+  // that gets its pressure on it.
+  // Not so where fixed heat does it, which has no steady state in what stands still.
+  const bool isTurnedByRounding = IsIdle(pipe) && pipe.FHeatLossModel != hlFixedHeat;
+  const bool lacksDirection =
+      pipe.FSwapCount > MostSwaps && !isTurnedByRounding &&
+      (FWarmFlows.Holds(pipe.FSubnetNumber) ? MayCloseTank(pipe) : pipe.MayLackDirection());
+  return lacksDirection || pipe.FCloseRequest;
+}
+
 TSolveRun::TLossOutcome TSolveRun::EvaluatePipe(TResistancePipe& pipe) {
   if (pipe.Inlet().PhaseState == psNonNewtonian && pipe.FDiameter > 0) {
     pipe.FNNShearRate = 8 * pipe.Velocity() / pipe.FDiameter;
@@ -324,15 +335,7 @@ TSolveRun::TLossOutcome TSolveRun::EvaluatePipe(TResistancePipe& pipe) {
 
   auto& physical = static_cast<TPhysicalPipe&>(pipe);
   ReviewSize(physical);
-  // A pipe that nothing but rounding turns may yet be needed, by a relief device or by a circuit
-  // that gets its pressure on it.
-  // Not so where fixed heat does it, which has no steady state in what stands still.
-  const bool isTurnedByRounding = IsIdle(pipe) && pipe.FHeatLossModel != hlFixedHeat;
-  const bool lacksDirection =
-      pipe.FSwapCount > MostSwaps && !isTurnedByRounding &&
-      (FWarmFlows.Holds(pipe.FSubnetNumber) ? MayCloseTank(pipe) : pipe.MayLackDirection());
-  if ((lacksDirection || pipe.FCloseRequest) &&
-      (pipe.FSwapCount > MostNeededSwaps || !CutsOffFlow(pipe))) {
+  if (KeepsTurning(pipe) && (pipe.FSwapCount > MostNeededSwaps || !CutsOffFlow(pipe))) {
     pipe.FStatus = esClosed;
     ForgetTurns(pipe.FSubnetNumber);
     FClosedPipes.push_back({pipe.ElementId(), swPipeClosedInternally});
@@ -442,13 +445,18 @@ void TSolveRun::UpdateControlElements() {
 bool TSolveRun::SeparatorsHavePressure(bool isSettled) {
   constexpr int fewIterations = 10;
   const bool mayGiveUp = FContext.IterationCount - FLastMove > fewIterations;
+  // What turns for ever at this pressure may settle at the next one.
+  const bool isTurning =
+      HasSeparators() && std::ranges::any_of(FObjects.Pipes, [this](const TResistancePipe* pipe) {
+        return pipe->IsPhysicalPipe() && KeepsTurning(*pipe);
+      });
   const TBaseNode::TSurroundings around{
       .ResponseAt = [this](const TBaseNode& node) { return FEquations.ResponseAt(node); },
       .AreSettled = isSettled};
   bool isDone = true;
   for (TBaseNode* separator : FObjects.Separators)
     if (!separator->FAttachedPipes.empty() &&
-        (isSettled || (mayGiveUp && separator->RunsOutByItsFeed())))
+        (isSettled || isTurning || (mayGiveUp && separator->RunsOutByItsFeed())))
       isDone = separator->FindsPressure(around) && isDone;
   if (!isDone) SettleAnew();
   return isDone;

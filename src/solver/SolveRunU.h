@@ -170,6 +170,8 @@ class TSolveRun {
   enum class TLossOutcome { Done, PipeClosed, BoundaryChanged };
   TLossOutcome CalculatePressureLosses();
   TLossOutcome EvaluatePipe(TResistancePipe& pipe);
+  // So often that it is closed for it.
+  bool KeepsTurning(const TResistancePipe& pipe) const;
   void ReviewSize(TPhysicalPipe& pipe) const;
   static void RestIdleLink(TResistancePipe& pipe);
   void ForgetTurns(int part);

@@ -231,6 +231,8 @@ TEST_F(TRandomDocuments, FindTheSameWithAnyElement) {
   // Air that cannot leave a pot by its own outlet, nor come out of the water above some pressure.
   for (const unsigned seed : {140, 190})
     DrawTwice(Medium("water with air"), TElements::Any, seed, seed + 1);
+  // A line between two waters that turned for ever at the first pressure of a pot.
+  DrawTwice(Medium("water with air"), TElements::Any, 84, 85);
   // A pot from which a user draws by its feed.
   DrawTwice(Medium("air"), TElements::Any, 35, 36);
   // One behind which all of the steam has to pass an orifice.

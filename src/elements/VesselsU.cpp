@@ -329,8 +329,8 @@ bool TKnockOutPot::FindsPressure(const TSurroundings& around) {
   const double tolerance = Context().Options.PressureTolerance * pressure;
   const bool isJustAbove = pressure > FTooLow.Pressure && pressure - FTooLow.Pressure <= tolerance;
   if (RunsOutByItsFeed()) {
-    // With a higher one it would only do so faster.
-    if (around.AreSettled && excess >= 0) return true;
+    // With a higher one it would only do so faster, and any less was too low each time.
+    if (around.AreSettled && (excess >= 0 || (isJustAbove && FHasBegunAnew))) return true;
     if (FTooLow.Pressure > 0 && FTooLow.Pressure < pressure) {
       FTooHigh = {pressure, FTooLow.Pressure - pressure};
       FWasTooLow = false;
@@ -357,7 +357,10 @@ bool TKnockOutPot::FindsPressure(const TSurroundings& around) {
   // What lies on the wrong side is from before the surroundings changed.
   constexpr double rounding = 1e-9;
   const double way = isTooLow ? other.Pressure - pressure : pressure - other.Pressure;
-  if (way < rounding * pressure) other = {};
+  if (way < rounding * pressure) {
+    FHasBegunAnew = FHasBegunAnew || other.Pressure > 0;
+    other = {};
+  }
   double next = expected;
   if (other.Pressure > 0) {
     next = pressure + (other.Pressure - pressure) * excess / (excess - other.Excess);
@@ -466,6 +469,7 @@ bool TKnockOutPot::JoinsOrParts(TSolverNetwork& network, bool isSettled) {
 
 void TKnockOutPot::BeginSearch() {
   FTooLow = FTooHigh = {};
+  FHasBegunAnew = false;
 }
 
 void TKnockOutPot::SetPressure(double pressure) {

@@ -119,5 +119,6 @@ class TKnockOutPot final : public TBoundaryNode {
   };
   TTrial FTooLow;
   TTrial FTooHigh;
-  bool FWasTooLow = false;  // the last one
+  bool FWasTooLow = false;     // the last one
+  bool FHasBegunAnew = false;  // since nothing was left between them
 };

@@ -231,6 +231,8 @@ TEST_F(TRandomDocuments, FindTheSameWithAnyElement) {
   // Air that cannot leave a pot by its own outlet, nor come out of the water above some pressure.
   for (const unsigned seed : {140, 190})
     DrawTwice(Medium("water with air"), TElements::Any, seed, seed + 1);
+  // Another one, to which nothing comes any more long before that.
+  DrawTwice(Medium("water with air"), TElements::Any, 218, 219);
   // A line between two waters that turned for ever at the first pressure of a pot.
   DrawTwice(Medium("water with air"), TElements::Any, 84, 85);
   // A pot from which a user draws by its feed.

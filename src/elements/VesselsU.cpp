@@ -343,8 +343,8 @@ bool TKnockOutPot::FindsPressure(const TSurroundings& around) {
   const bool runsDown = FWasTooLow && FTooLow.Pressure > 0 && excess > FTooLow.Excess / 2 &&
                         excess <= TPhysicalPipe::LeastFallToBoil * pressure;
   // With any less pressure gas would leave the liquid, which needs more to get out by itself.
-  const bool keepsGasDissolved =
-      excess < 0 && FCalculatedQuality == 0 && FTooLow.HasVapor && isJustAbove;
+  const bool keepsGasDissolved = excess < 0 && FCalculatedQuality == 0 && FTooLow.HasVapor &&
+                                 isJustAbove && FFluid->Count() > 1;
   if (keepsGasDissolved || runsDown || std::abs(excess) <= tolerance + ofFlow) return true;
   // False position. The side that keeps its pressure counts for less each time.
   const bool isTooLow = excess > 0;

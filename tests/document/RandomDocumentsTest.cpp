@@ -225,43 +225,43 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
 }
 
 TEST_F(TRandomDocuments, FindTheSameWithAnyElement) {
+  const auto drawAgain = [](const char* name, unsigned seed) {
+    DrawTwice(Medium(name), TElements::Any, seed, seed + 1);
+  };
   // Warm water whose flows were set back, and with them the pressure that a pot had found since.
-  for (const unsigned seed : {53, 69})
-    DrawTwice(Medium("cold and warm water"), TElements::Any, seed, seed + 1);
+  for (const unsigned seed : {53, 69}) drawAgain("cold and warm water", seed);
   // Air that cannot leave a pot by its own outlet, nor come out of the water above some pressure.
-  for (const unsigned seed : {140, 190})
-    DrawTwice(Medium("water with air"), TElements::Any, seed, seed + 1);
+  for (const unsigned seed : {140, 190}) drawAgain("water with air", seed);
   // Another one, to which nothing comes any more long before that.
-  DrawTwice(Medium("water with air"), TElements::Any, 218, 219);
+  drawAgain("water with air", 218);
   // A line between two waters that turned for ever at the first pressure of a pot.
-  DrawTwice(Medium("water with air"), TElements::Any, 84, 85);
+  drawAgain("water with air", 84);
   // A pot from which a user draws by its feed.
-  DrawTwice(Medium("air"), TElements::Any, 35, 36);
+  drawAgain("air", 35);
   // One behind which all of the steam has to pass an orifice.
-  DrawTwice(Medium("steam"), TElements::Any, 235, 236);
+  drawAgain("steam", 235);
   // Gas that stands still, and grew hotter without end.
-  DrawTwice(Medium("natural gas"), TElements::Any, 66, 67);
+  drawAgain("natural gas", 66);
   // A user who asks for twice as much gas as an orifice passes.
-  DrawTwice(Medium("air"), TElements::Any, 94, 95);
+  drawAgain("air", 94);
   // A ring beside a pot, in which warmth drives nothing for long.
-  DrawTwice(Medium("water"), TElements::Any, 58, 59);
+  drawAgain("water", 58);
   // A way whose heat drove any flow in it back.
-  DrawTwice(Medium("water"), TElements::Any, 139, 140);
+  drawAgain("water", 139);
   // Pipes that opened again once a pot had stood aside, and went on in a part that was no more.
-  DrawTwice(Medium("slurry"), TElements::Any, 166, 167);
+  drawAgain("slurry", 166);
   // A pot that went on delivering once its feed had been closed.
-  DrawTwice(Medium("slurry"), TElements::Any, 330, 331);
+  drawAgain("slurry", 330);
   // Heat in a branch that solids have all but blocked, which made steam of slurry and back.
-  DrawTwice(Medium("slurry"), TElements::Any, 0, 1);
+  drawAgain("slurry", 0);
   // Heat and cold in a blocked ring, which drove each other to and fro.
-  DrawTwice(Medium("slurry"), TElements::Any, 66, 67);
+  drawAgain("slurry", 66);
   // A user's loss that grows with the pressure, and became a gain below a vacuum.
-  DrawTwice(Medium("slurry"), TElements::Any, 29, 30);
+  drawAgain("slurry", 29);
   // Wet steam cooled by some degrees, which condensed and boiled again by turns.
-  for (const unsigned seed : {2, 102})
-    DrawTwice(Medium("wet steam"), TElements::Any, seed, seed + 1);
+  for (const unsigned seed : {2, 102}) drawAgain("wet steam", seed);
   // Its liquid, which seemed to gain too much from the steam that it joins in a tee.
-  DrawTwice(Medium("wet steam"), TElements::Any, 207, 208);
+  drawAgain("wet steam", 207);
 
   const auto [first, end] = Seeds(7, 12);
   for (const TMedium& medium : Media()) DrawTwice(medium, TElements::Any, first, end);

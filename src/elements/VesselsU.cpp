@@ -264,10 +264,22 @@ void TKnockOutPot::AddOutlet(TOutlet& outlet, TSolverNetwork& network) {
   node.FParent = this;
   // What the pot parts leaves it.
   if (outlet.Pipe->FDemandNode == this) outlet.Pipe->SwapNodes(true);
-  outlet.Pipe->MoveEnd(*this, node);
-  node.FAttachedPipes = {outlet.Pipe};
+  Part(outlet, network);
+}
+
+void TKnockOutPot::Part(const TOutlet& outlet, TSolverNetwork& network) {
+  outlet.Pipe->MoveEnd(*this, *outlet.Node);
+  outlet.Node->FAttachedPipes = {outlet.Pipe};
   std::erase(FAttachedPipes, outlet.Pipe);
-  network.Nodes.push_back(&node);
+  network.Nodes.push_back(outlet.Node);
+}
+
+void TKnockOutPot::Join(const TOutlet& outlet, TSolverNetwork& network) {
+  std::vector<TResistancePipe*>& pipes = outlet.Node->FAttachedPipes;  // none once it is shut
+  FAttachedPipes.insert(FAttachedPipes.end(), pipes.begin(), pipes.end());
+  pipes.clear();
+  outlet.Pipe->MoveEnd(*outlet.Node, *this);
+  network.Remove(*outlet.Node);
 }
 
 void TKnockOutPot::Decompose(TSolverNetwork& network) {
@@ -420,15 +432,8 @@ void TKnockOutPot::StandAside(TSolverNetwork& network, const std::vector<char>& 
   AddWarning(!HasWayOn(FLiquid, hasPressure)  ? swPotLiquidPathIncorrect
              : !HasWayOn(FVapor, hasPressure) ? swPotVaporPathIncorrect
                                               : swPotFeedPathIncorrect);
-  for (const TOutlet* outlet : {&FVapor, &FLiquid}) {
-    if (outlet == FPassing) continue;
-    TBoundaryNode& node = *outlet->Node;
-    FAttachedPipes.insert(FAttachedPipes.end(), node.FAttachedPipes.begin(),
-                          node.FAttachedPipes.end());
-    node.FAttachedPipes.clear();
-    outlet->Pipe->MoveEnd(node, *this);
-    network.Remove(node);
-  }
+  for (const TOutlet* outlet : {&FVapor, &FLiquid})
+    if (outlet != FPassing) Join(*outlet, network);
   FFeedPipe = nullptr;
   FCalculatedQuality = 0;
   FKind = FOriginalKind;
@@ -445,11 +450,7 @@ bool TKnockOutPot::JoinsOrParts(TSolverNetwork& network, bool isSettled) {
   if (FPassing) {
     if (!isSettled || (hasOnePhase && FPassing == &OutletFor(phase))) return false;
     // It has something to part after all.
-    TBaseNode& node = *FPassing->Node;
-    FPassing->Pipe->MoveEnd(*this, node);
-    node.FAttachedPipes = {FPassing->Pipe};
-    std::erase(FAttachedPipes, FPassing->Pipe);
-    network.Nodes.push_back(&node);
+    Part(*FPassing, network);
     FKind = ekKnownPressure;
     SetPressure(FState.StagnationPressure);
     FPassing = nullptr;
@@ -459,10 +460,7 @@ bool TKnockOutPot::JoinsOrParts(TSolverNetwork& network, bool isSettled) {
   if (isSettled || !hasOnePhase || FHasPassed || outlet.Node->FAttachedPipes.empty()) return false;
   FHasPassed = true;
   FPassing = &outlet;
-  outlet.Pipe->MoveEnd(*outlet.Node, *this);
-  FAttachedPipes.push_back(outlet.Pipe);
-  outlet.Node->FAttachedPipes.clear();
-  network.Remove(*outlet.Node);
+  Join(outlet, network);
   FKind = FOriginalKind;
   return true;
 }

@@ -92,6 +92,9 @@ class TKnockOutPot final : public TBoundaryNode {
     TBoundaryNode* Node = nullptr;
   };
   void AddOutlet(TOutlet& outlet, TSolverNetwork& network);
+  // Makes a boundary of an outlet, or a joint of it and the pot.
+  void Part(const TOutlet& outlet, TSolverNetwork& network);
+  void Join(const TOutlet& outlet, TSolverNetwork& network);
   void Deliver(TOutlet& outlet, double massFlow, double temperature, int phase, double quality);
   void DeliverBoilingLiquid(double massFlow);
   double OutletPressure() const;  // that the flows leave at the outlets

@@ -105,7 +105,7 @@ double TVirtualBooster::HydraulicPower() const {
 
 void TVirtualBooster::AssignResults(const TElementRow& element) {
   TControllerLink::AssignResults(element);
-  if (FStatus == esClosed || std::abs(FMassFlow) < Context().Options.AssumedZeroFlow) return;
+  if (FStatus == esClosed || PassesNothing()) return;
   element.SetInteger(fmResultAutoSize, ResultAutoSize());
   element.SetFloat(fmPressureLoss, PressureRise());
   element.SetFloat(fmBoosterNPSHa, NPSHAvailable());

@@ -189,7 +189,7 @@ TControllerLink::TCondition TVirtualControlValve::OpenCondition() const {
 // --- Results
 
 bool TVirtualControlValve::IsIdle() const {
-  return FStatus == esClosed || std::abs(FMassFlow) < Context().Options.AssumedZeroFlow;
+  return FStatus == esClosed || PassesNothing();
 }
 
 void TVirtualControlValve::AssignDefaultResults(const TElementRow& element) {

@@ -93,7 +93,7 @@ void TVirtualSprinkler::AssignResults(const TElementRow& element) {
   element.SetFloat(fmSprinklerThresholdPressure, threshold);
   element.SetFloat(fmHytranK, FData.NominalK);
   if (FData.DefinedBy == DefinedByK) element.SetFloat(fmResultKValue, FData.NominalK);
-  if (FStatus == esClosed || std::abs(FMassFlow) < Context().Options.AssumedZeroFlow) return;
+  if (FStatus == esClosed || PassesNothing()) return;
 
   if (Range() == TRange::Holding) {
     element.SetValue(fmComponentWarnings, QString::number(swSonicChoking));

@@ -37,7 +37,7 @@ bool TControllerLink::FixesFlow() const {
 
 TControllerLink::TCondition TControllerLink::OpenCondition() const {
   constexpr double step = SecondFlowRatio - 1;
-  const bool isIdle = std::abs(FMassFlow) < Context().Options.AssumedZeroFlow;
+  const bool isIdle = PassesNothing();
   const double flow = isIdle ? 0 : FMassFlow;  // its sign would be rounding
   const double loss = FStatus == esIgnoreLosses ? 0 : OpenLoss(flow);
   const double second = FStatus == esIgnoreLosses ? 0 : OpenLoss(SecondFlowRatio * flow);

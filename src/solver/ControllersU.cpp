@@ -409,8 +409,7 @@ void TControllers::FindWaysIn() {
       const auto opensTurned = [&] { return link->Next(range, point.Reversed(), true) != range; };
       if (range == TRange::Shut) return row->IsKept ? opensTurned() : point.Flow < 0;
       // A flow turns an open one by itself. Where nothing flows, its condition may ask for it.
-      return range == TRange::Open && point.Flow < 0 &&
-             std::abs(link->FMassFlow) < FContext.Options.AssumedZeroFlow && opensTurned();
+      return range == TRange::Open && point.Flow < 0 && link->PassesNothing() && opensTurned();
     };
     if (range == TRange::Turned || isWanted()) FWaysIn.emplace_back(link, link->FDemandNode);
   }

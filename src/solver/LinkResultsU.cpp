@@ -94,7 +94,7 @@ void TResistancePipe::AssignPhaseResults(const TElementRow& element) const {
 
 void TResistancePipe::AssignResults(const TElementRow& element) {
   if (!HasOwnResults()) return;
-  if (FStatus == esClosed || std::abs(FMassFlow) < Context().Options.AssumedZeroFlow) {
+  if (FStatus == esClosed || PassesNothing()) {
     AssignDefaultResults(element);
     return;
   }

@@ -79,7 +79,7 @@ void TPhysicalPipe::AssignDefaultResults(const TElementRow& element) {
 }
 
 void TPhysicalPipe::AssignResults(const TElementRow& element) {
-  if (FStatus == esClosed || std::abs(FMassFlow) < Context().Options.AssumedZeroFlow) {
+  if (FStatus == esClosed || PassesNothing()) {
     AssignDefaultResults(element);
     return;
   }

@@ -355,8 +355,7 @@ bool TSolveRun::RemoveClosedPipes() {
 }
 
 void TSolveRun::WarnOfIdleHeat(const TResistancePipe& pipe) {
-  const bool isIdle = std::abs(pipe.FMassFlow) < FContext.Options.AssumedZeroFlow;
-  if (isIdle && pipe.FHeatLossModel == hlFixedHeat && pipe.IsPhysicalPipe() &&
+  if (pipe.PassesNothing() && pipe.FHeatLossModel == hlFixedHeat && pipe.IsPhysicalPipe() &&
       pipe.FOrigStatus != esClosed)
     FClosedPipes.push_back({pipe.ElementId(), swPipeClosedInternally});
 }
@@ -559,10 +558,14 @@ bool TSolveRun::FollowsPressures(const TResistancePipe& pipe, const TBaseNode&) 
   return !link || !link->FixesFlow();
 }
 
+bool TSolveRun::FollowsDirections(const TResistancePipe& pipe, const TBaseNode& from) {
+  const TControllerLink* link = ControllerOf(pipe);
+  return !link || !link->HasDirection() || link->FSupplyNode == &from;
+}
+
 bool TSolveRun::MayFeed(const TResistancePipe& pipe, const TBaseNode& from) {
   const TControllerLink* link = ControllerOf(pipe);
-  if (link && StaysShut(*link)) return false;
-  return !link || !link->HasDirection() || link->FSupplyNode == &from;
+  return !(link && StaysShut(*link)) && FollowsDirections(pipe, from);
 }
 
 void TSolveRun::CloseWrongWays() {

@@ -233,9 +233,8 @@ double TSolveRun::PressureShare(const TNetworkPart& part) const {
 
 bool TSolveRun::StandsStill(const TBaseNode& node) const {
   return node.FKind != ekKnownFlow &&
-         std::ranges::all_of(node.FAttachedPipes, [this](const TResistancePipe* pipe) {
-           return std::abs(pipe->FMassFlow) < FContext.Options.AssumedZeroFlow;
-         });
+         std::ranges::all_of(node.FAttachedPipes,
+                             [this](const TResistancePipe* pipe) { return pipe->PassesNothing(); });
 }
 
 bool TSolveRun::LimitSteps() {
@@ -364,8 +363,7 @@ std::vector<char> TSolveRun::FindWaysOfSeparators(
 
 void TSolveRun::CloseIdlePipes() {
   const auto isIdle = [this](const TResistancePipe* pipe) {
-    return std::abs(pipe->FMassFlow) < FContext.Options.AssumedZeroFlow &&
-           pipe->FKind != ekGasRegulator && !PartOf(*pipe).IsSolved;
+    return pipe->PassesNothing() && pipe->FKind != ekGasRegulator && !PartOf(*pipe).IsSolved;
   };
   const std::vector<TResistancePipe*>& pipes = FObjects.Pipes;
   if (std::none_of(pipes.begin(), pipes.end(), isIdle)) return;

@@ -581,8 +581,8 @@ bool TSolveRun::LinkHasConverged(const TResistancePipe& pipe, double largestFlow
                                  const TTolerances& tolerances) {
   if (pipe.FMassFlow == 0) return true;
   // Heat that goes into a standing liquid makes no steady state; such a pipe is about to be closed.
-  if (pipe.FHeatLossModel == hlFixedHeat && pipe.CarriesLiquid() &&
-      std::abs(pipe.FMassFlow) < FContext.Options.AssumedZeroFlow && !HasSeparators())
+  if (pipe.FHeatLossModel == hlFixedHeat && pipe.CarriesLiquid() && pipe.PassesNothing() &&
+      !HasSeparators())
     return false;
   const double change =
       std::abs(pipe.FOldFlow - pipe.FMassFlow) / FlowShare(pipe) * std::max(1.0, pipe.FStiffness);

@@ -125,15 +125,12 @@ bool TSolveRun::LetSeparatorsStandAside() {
   if (FObjects.Separators.empty()) return false;
   const std::vector<char> hasPressure = SpreadFrom(
       [](const TBaseNode& node) { return node.FKind == ekKnownPressure; }, FollowsPressures);
-  const auto mayFeed = [](const TBaseNode& node) {
-    const bool sends = node.FKind == ekKnownFlow && (node.FMassFlow < 0 || node.FVirtual);
-    return sends || (node.FKind == ekKnownPressure && !node.IsSeparator());
-  };
-  const std::vector<char> isFed =
-      SpreadFrom(mayFeed, [](const TResistancePipe& pipe, const TBaseNode& from) {
-        const TControllerLink* link = ControllerOf(pipe);
-        return !link || !link->HasDirection() || link->FSupplyNode == &from;
-      });
+  const std::vector<char> isFed = SpreadFrom(
+      [](const TBaseNode& node) {
+        const bool sends = node.FKind == ekKnownFlow && (node.FMassFlow < 0 || node.FVirtual);
+        return sends || (node.FKind == ekKnownPressure && !node.IsSeparator());
+      },
+      FollowsDirections);
   const auto found = std::ranges::find_if(FObjects.Separators, [&](const TBaseNode* separator) {
     return !separator->FAttachedPipes.empty() &&
            separator->IsInVain(isFed[separator->FInternalNumber], hasPressure);
@@ -167,9 +164,8 @@ std::vector<char> TSolveRun::FindFedNodes() {
                     [this](const TResistancePipe& pipe, const TBaseNode& from) {
                       // Through a one-way without flow nothing comes from behind, open or shut.
                       const TControllerLink* link = ControllerOf(pipe);
-                      const bool isBehind =
-                          link && link->HasDirection() && pipe.FDemandNode == &from &&
-                          std::abs(pipe.FMassFlow) < FContext.Options.AssumedZeroFlow;
+                      const bool isBehind = link && link->HasDirection() &&
+                                            pipe.FDemandNode == &from && pipe.PassesNothing();
                       return !isBehind && FollowsPressures(pipe, from);
                     });
 }

@@ -106,11 +106,6 @@ int TSolveRun::FindImpossibleState(const TBaseNode& node) {
   return FindImpossibleState(static_cast<const TSolverAbstractBase&>(node));
 }
 
-// Heat brings what little is left of a flow to any temperature, and nobody is shown it.
-bool TSolveRun::PassesNothing(const TResistancePipe& pipe) const {
-  return std::abs(pipe.FMassFlow) < FContext.Options.AssumedZeroFlow;
-}
-
 void TSolveRun::ReportImpossibleStates() {
   std::set<int> reported;
   const auto report = [&](const auto& object) {
@@ -119,7 +114,8 @@ void TSolveRun::ReportImpossibleStates() {
       ReportError(error, object.ElementId());
   };
   for (const TStep& step : FFlowOrder) {
-    if (PassesNothing(*step.Pipe)) continue;
+    // Heat brings what little is left of a flow to any temperature, and nobody is shown it.
+    if (step.Pipe->PassesNothing()) continue;
     report(*step.Pipe->FSupplyNode);
     report(*step.Pipe);
     report(*step.Pipe->FDemandNode);
@@ -162,7 +158,7 @@ void TSolveRun::ReportFluidErrors() {
   if (FCriticalError > 0) ReportError(FCriticalError, FCriticalElement);
   // Everything downstream of a frozen node is frozen too, so the first one says it all.
   for (const TStep& step : FFlowOrder) {
-    if (PassesNothing(*step.Pipe)) continue;
+    if (step.Pipe->PassesNothing()) continue;
     for (const TBaseNode* node : {step.Pipe->FSupplyNode, step.Pipe->FDemandNode})
       if (node->FPhaseError > 0) return ReportError(node->FPhaseError, node->ElementId());
   }

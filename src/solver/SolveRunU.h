@@ -112,7 +112,9 @@ class TSolveRun {
       const std::function<bool(const TResistancePipe&, const TBaseNode& from)>& mayPass);
   // For SpreadFrom: through all that does not pass a set flow or none.
   static bool FollowsPressures(const TResistancePipe& pipe, const TBaseNode& from);
-  // Likewise, whatever may let something through once all have found their flow.
+  // Likewise, never against what lets nothing back.
+  static bool FollowsDirections(const TResistancePipe& pipe, const TBaseNode& from);
+  // The same, but through no relief device that has yet to lift.
   static bool MayFeed(const TResistancePipe& pipe, const TBaseNode& from);
   // Of the network that no link joins but those that are left out.
   void FindParts(const std::function<bool(const TResistancePipe&)>& isLeftOut = {});
@@ -276,7 +278,6 @@ class TSolveRun {
   // The error of an object below absolute zero or without pressure, 0 for others.
   static int FindImpossibleState(const TSolverAbstractBase& object);
   static int FindImpossibleState(const TBaseNode& node);
-  bool PassesNothing(const TResistancePipe& pipe) const;
   void ReportImpossibleStates();
   // A closed circuit that is given more heat than is taken from it never stops growing warmer.
   void ReportUnbalancedHeat();

@@ -363,7 +363,7 @@ void TResistancePipe::DoFixedTemperatureChangeHeatTransfer() {
 }
 
 double TResistancePipe::FixedHeat() const {
-  if (!CarriesLiquid() && std::abs(FMassFlow) < Context().Options.AssumedZeroFlow) return 0;
+  if (!CarriesLiquid() && PassesNothing()) return 0;
   if (Context().IsFinal) return FFixedHeattransferred;
   // Where warmth alone drives the flow there is next to none when the heat begins. All of it at
   // once would freeze or boil away what there is, so it may change the temperature by 10 K, and

@@ -3,6 +3,7 @@
 // the state in which the fluid leaves, heat, choking, reversal, results) is common to all.
 #pragma once
 
+#include <cmath>
 #include <limits>
 #include <memory>
 
@@ -144,6 +145,8 @@ class TResistancePipe : public TSolverAbstractBase {
 
   // The flow that the last digits of the pressures make.
   double RoundingFlow() const;
+  // Less than counts as a flow.
+  bool PassesNothing() const { return std::abs(FMassFlow) < Context().Options.AssumedZeroFlow; }
   bool CarriesLiquid() const { return FSupplyNode->IsLiquid() && FDemandNode->IsLiquid(); }
   // Whether the fluid from either end may drive the flow of a pipe back. With liquids only where a
   // node has no other way to go, since it then changes all at once when the flow turns.

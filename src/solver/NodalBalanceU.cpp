@@ -96,12 +96,15 @@ const TBaseNode* FindSupplyInPhase(TInPipes inPipes, int phase) {
 // for everything that needs no special care.
 int ChooseMixingMode(TInPipes inPipes) {
   int mode = psNone;
+  int ofLiquids = psNone;
   for (const TResistancePipe* pipe : inPipes) switch (pipe->FOut.PhaseState) {
       case psSlurry:
       case psPulpStock:
       case psNonNewtonian:
-      case psFixedLiquid:
         mode = pipe->FOut.PhaseState;
+        break;
+      case psFixedLiquid:
+        ofLiquids = psFixedLiquid;
         break;
       case psTwoPhase:
         mode = psTwoPhase;
@@ -117,7 +120,7 @@ int ChooseMixingMode(TInPipes inPipes) {
   const auto isGas = [](const TResistancePipe* pipe) { return IsGasPhase(pipe->FOut.PhaseState); };
   const bool samePhase = std::all_of(inPipes.begin(), inPipes.end(), isGas) ||
                          std::none_of(inPipes.begin(), inPipes.end(), isGas);
-  return !samePhase && InflowsCarrySamePureFluid(inPipes) ? psTwoPhasePure : psNone;
+  return !samePhase && InflowsCarrySamePureFluid(inPipes) ? psTwoPhasePure : ofLiquids;
 }
 
 // The heat in a pure fluid that may boil.

@@ -512,13 +512,20 @@ void TKnockOutPot::DeliverBoilingLiquid(double massFlow) {
     return;
   }
   Deliver(FLiquid, massFlow, temperature, isMixture ? psLiquid : psTwoPhasePure, TraceOfVapor);
-  if (there == pressure || !(there > 0)) return;
+  if (there != pressure) BoilOnItsWayOut(massFlow, temperature, psTwoPhasePure, pressure);
+}
+
+// Where less pressure than in the pot is left.
+void TKnockOutPot::BoilOnItsWayOut(double massFlow, double temperature, int phase,
+                                   double pressure) {
+  const double there = FLiquid.Node->FState.StagnationPressure;
+  if (!(there > 0)) return;
   const TFlashResult flash =
       CalculateTwoPhaseFlash({.MassFlow = massFlow,
                               .InletPressure = pressure,
                               .InletTemperature = temperature,
                               .OutletPressure = there,
-                              .PhaseState = psTwoPhasePure,
+                              .PhaseState = phase,
                               .LiquidSpecificHeat = FLiquid.Node->FPhases.HeavySpecificHeat},
                              TMixtureFluid(*FLiquid.Node->FFluid));
   Deliver(FLiquid, massFlow, flash.OutletTemperature, flash.PhaseState, flash.Quality);
@@ -552,9 +559,11 @@ void TKnockOutPot::UpdateOutlets() {
     FLiquid.Node->SetBoundaryFlow(0);
     FVapor.Node->SetBoundaryFlow(0);
     if (isGas) {
-      Deliver(FVapor, feed, temperature, psGas, 1);
+      Deliver(FVapor, feed, temperature, psFixedGas, 1);
     } else {
       Deliver(FLiquid, feed, temperature - subcooling, psLiquid, 0);
+      if (FFluid->Count() == 1)
+        BoilOnItsWayOut(feed, temperature - subcooling, psLiquid, FState.StagnationPressure);
     }
     return;
   }

@@ -97,6 +97,7 @@ class TKnockOutPot final : public TBoundaryNode {
   void Join(const TOutlet& outlet, TSolverNetwork& network);
   void Deliver(TOutlet& outlet, double massFlow, double temperature, int phase, double quality);
   void DeliverBoilingLiquid(double massFlow);
+  void BoilOnItsWayOut(double massFlow, double temperature, int phase, double pressure);
   double OutletPressure() const;  // that the flows leave at the outlets
   void BeginSearch();             // for the pressure
   double FirstPressure() const;

@@ -113,7 +113,7 @@ TValveFluid TVirtualControlValve::Fluid() const {
           .Pressure = pressure > 0 ? pressure : Inlet().StagnationPressure,
           .Density = InletDensity(),
           .Viscosity = InletViscosity(),
-          .SpecificHeatRatio = Gas().IsentropicExponent,
+          .SpecificHeatRatio = ExpansionExponent(),
           .VaporPressure = Inlet().VaporPressure,
           .CriticalPressure = CriticalPressureOf(*FSupplyNode),
           .Quality = Inlet().Quality,
@@ -136,8 +136,12 @@ TGasOpening TVirtualControlValve::GasOpening() const {
 
 double TVirtualControlValve::OpenLoss(double massFlow) const {
   if (IsSized()) return 0;
-  if (!HasGasLaw()) return FullyOpenValvePressureLoss(FValve, Pipes(), Fluid(), massFlow);
-  return std::copysign(GasOpening().DropAt(std::abs(massFlow)), massFlow);
+  const double ofLiquid =
+      HasGasLaw() ? 0 : FullyOpenValvePressureLoss(FValve, Pipes(), Fluid(), massFlow);
+  const double gasShare = HasGasLaw() ? 1 : GasShareOfVolume();
+  if (gasShare == 0) return ofLiquid;
+  const double ofGas = std::copysign(GasOpening().DropAt(std::abs(massFlow)), massFlow);
+  return ofLiquid + gasShare * (ofGas - ofLiquid);
 }
 
 TLiquidChoking TVirtualControlValve::MostLiquid() const {

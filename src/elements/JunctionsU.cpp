@@ -351,8 +351,9 @@ TTeeJunction::TLegValues TTeeJunction::RisesOfPattern(const TLegValues& flows) c
   const double flux = flows[pattern.Channel] / channel.FCSA;
   const TFluidState& in = channel.Inlet();
   double head = flux * flux / (2 * in.Density);
-  if (IsGasPhase(in.PhaseState) && in.StagnationPressure > 0)
-    head *= SpeedFactor(flux, in.Density, in.StagnationPressure);
+  const double gasShare = channel.GasShareOfVolume();
+  if (gasShare > 0 && in.StagnationPressure > 0)
+    head *= 1 + gasShare * (SpeedFactor(flux, in.Density, in.StagnationPressure) - 1);
   TLegValues rises = Coefficients(flows, pattern);
   for (const TLeg leg : {Branch, Run1, Run2})
     rises[leg] = FiniteOr(std::copysign(1, flows[leg]) * rises[leg] * head, 0);

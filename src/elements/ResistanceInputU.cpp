@@ -18,6 +18,7 @@ double UpstreamReynoldsNo(const TResistancePipe& link) {
 
 TResistanceInput ResistanceInputOf(const TResistancePipe& link, double quantity) {
   const TFluidState& in = link.Inlet();
+  const double gasShare = link.GasShareOfVolume();
   return {.MassFlow = link.FMassFlow,
           .Density = in.Density,
           .Viscosity = in.Viscosity,
@@ -27,7 +28,8 @@ TResistanceInput ResistanceInputOf(const TResistancePipe& link, double quantity)
           .PhaseState = in.PhaseState,
           .UpstreamReynoldsNo = in.PhaseState == psNonNewtonian ? UpstreamReynoldsNo(link) : 0,
           .Limits = link.Context().Options.Friction,
-          .ExpandsFrom = IsGasPhase(in.PhaseState) ? in.StagnationPressure : 0};
+          .ExpandsFrom = gasShare > 0 ? in.StagnationPressure : 0,
+          .GasShare = gasShare};
 }
 
 const TResistancePipe* PipeAt(const TResistancePipe& link, const TBaseNode& end) {

@@ -46,10 +46,11 @@ TRestrictionInput RestrictionInputOf(const TResistancePipe& link, double pressur
   const TResistancePipe* pipe = PipeAt(link, *link.FSupplyNode);
   const double velocity = pipe ? pipe->OutVelocity() : 0;
   return {.PhaseState = in.PhaseState,
+          .GasShare = link.GasShareOfVolume(),
           .MassFlow = std::abs(link.FMassFlow),
           .Density = in.Density,
           .Viscosity = link.InletViscosity(),
-          .SpecificHeatRatio = link.Gas().IsentropicExponent,
+          .SpecificHeatRatio = link.ExpansionExponent(),
           .StaticPressure = in.StagnationPressure - in.Density * velocity * velocity / 2,
           .StagnationPressure = in.StagnationPressure,
           .PressureDrop = pressureDrop,

@@ -11,8 +11,7 @@
 
 double TVirtualSonicSizeChange::ChokedFlow() const {
   return DischargeCoefficient() * FSonicArea *
-         CalculateCriticalFlux(Gas().IsentropicExponent, Inlet().Density,
-                               Inlet().StagnationPressure);
+         CalculateCriticalFlux(ExpansionExponent(), Inlet().Density, Inlet().StagnationPressure);
 }
 
 double TVirtualSonicSizeChange::ChokedLoss() const {
@@ -24,8 +23,7 @@ double TVirtualSonicSizeChange::ChokedLoss() const {
 }
 
 bool TVirtualSonicSizeChange::ChokesAt(const TPoint& point) const {
-  if (FStatus == esIgnoreLosses || !IsGasPhase(Inlet().PhaseState) || !(point.Drop() > 0))
-    return false;
+  if (FStatus == esIgnoreLosses || !FSupplyNode->IsMostlyGas() || !(point.Drop() > 0)) return false;
   // Flow and loss grow with the pressure before it.
   const double pressure = Inlet().StagnationPressure;
   const double loss = ChokedLoss();
@@ -85,7 +83,7 @@ double TVirtualSonicSizeChange::FlowAt(double drop) const {
 bool TVirtualSonicSizeChange::IsRuledWhenOpen() const {
   // Far from choking, the loss of a gas tells its flow.
   constexpr double nearChoking = 0.1;
-  if (FStatus == esIgnoreLosses || !IsGasPhase(Inlet().PhaseState)) return false;
+  if (FStatus == esIgnoreLosses || !FSupplyNode->IsMostlyGas()) return false;
   const double drop = Point().Drop();
   const double loss = ChokedLoss();
   return drop > 0 && loss > 0 && drop > nearChoking * loss;
@@ -121,7 +119,7 @@ TControllerLink::TCondition TVirtualSonicSizeChange::HeldCondition() const {
 }
 
 double TVirtualSonicSizeChange::GetPressureLoss() {
-  const bool isGas = IsGasPhase(Inlet().PhaseState);
+  const bool isGas = FSupplyNode->IsMostlyGas();
   if (isGas) FSupplyNode->FState.SonicVelocity = SonicGas().Velocity;
   FSonicFlow = isGas ? ChokedFlow() : 0;
   FSonicPressureLoss = GetCriticalPressureDrop();
@@ -130,7 +128,7 @@ double TVirtualSonicSizeChange::GetPressureLoss() {
 
 TVirtualSonicSizeChange::TSonicGas TVirtualSonicSizeChange::SonicGas() const {
   const TFluidState& in = Inlet();
-  const double k = ClampSpecificHeatRatio(Gas().IsentropicExponent);
+  const double k = ClampSpecificHeatRatio(ExpansionExponent());
   const double density = in.Density * std::pow(2 / (k + 1), 1 / (k - 1));
   const double pressure = in.StagnationPressure * std::pow(2 / (k + 1), k / (k - 1));
   return {.Velocity = std::sqrt(k * pressure / density), .Density = density, .Pressure = pressure};
@@ -145,7 +143,7 @@ void TVirtualSonicSizeChange::AssignChokedResults(const TElementRow& element, do
                                  .MassFlow = std::abs(FMassFlow),
                                  .Density = in.Density,
                                  .Viscosity = in.Viscosity,
-                                 .SpecificHeatRatio = Gas().IsentropicExponent,
+                                 .SpecificHeatRatio = ExpansionExponent(),
                                  .StaticPressure = StaticPressure(),
                                  .StagnationPressure = in.StagnationPressure,
                                  .PipeDiameter = largeDiameter,

@@ -140,7 +140,9 @@ double LossOfExpanding(const TResistanceInput& link, double flow, double loss) {
   const double share =
       std::abs(loss) / pressure * SpeedFactor(flow / FlowArea(link), link.Density, pressure);
   const double left = std::sqrt(1 - 2 * std::min(share, most));
-  return std::copysign(pressure * (1 - left + std::max(share - most, 0.0) / left), loss);
+  const double ofGas =
+      std::copysign(pressure * (1 - left + std::max(share - most, 0.0) / left), loss);
+  return loss + link.GasShare * (ofGas - loss);
 }
 
 double CorrectKForNonNewtonian(double k, const TResistanceInput& link) {

@@ -23,13 +23,14 @@ struct TResistanceInput {
   TFrictionLimits Limits;
   // Of a gas that thins as it loses pressure, Pa; 0: the density stays
   double ExpandsFrom = 0;
+  double GasShare = 1;  // of the volume of what does so
 };
 
 // How many times as much a gas loses that flows at this speed as its density at rest tells: it is
 // thinner on its way, up to the speed of sound.
 double SpeedFactor(double massFlux, double density, double pressure);
 // What a gas loses at this flow that would lose `loss` if it stayed as dense as at rest before the
-// link; any other fluid that loss itself.
+// link; a liquid that loss itself, and both together something in between.
 double LossOfExpanding(const TResistanceInput& link, double flow, double loss);
 
 struct TResistanceResult : TPipeLossResult {

@@ -134,15 +134,16 @@ double ExpansionFactor(const TRestrictionInput& input, double bore, double liqui
                        double (*expansibility)(const TExpansibilityInput&)) {
   constexpr double precision = 1e-7;
   constexpr int mostSteps = 30;
+  const double gasShare = IsTwoPhase(input.PhaseState) ? input.GasShare : 1;
+  const int phase = IsTwoPhase(input.PhaseState) ? int(psGas) : input.PhaseState;
   double factor = 1;
-  for (int i = 0; i < mostSteps && IsGasPhase(input.PhaseState); ++i) {
+  for (int i = 0; i < mostSteps && IsGasPhase(phase); ++i) {
     const double before = factor;
-    factor =
-        1 / Square(expansibility({input.PhaseState, input.StaticPressure, input.SpecificHeatRatio,
-                                  factor * liquidDrop, bore / input.PipeDiameter}));
+    factor = 1 / Square(expansibility({phase, input.StaticPressure, input.SpecificHeatRatio,
+                                       factor * liquidDrop, bore / input.PipeDiameter}));
     if (std::abs(factor - before) <= precision) break;
   }
-  return factor;
+  return 1 + gasShare * (factor - 1);
 }
 
 TOrificeTappings CalculateTapDifferentials(const TRestrictionInput& input, double bore) {

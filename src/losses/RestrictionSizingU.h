@@ -29,6 +29,7 @@ double CalculateNozzleExpansibilityFactor(const TExpansibilityInput& input);  //
 
 struct TRestrictionInput {
   int PhaseState = psLiquid;
+  double GasShare = 0;  // of the volume of two phases
   double MassFlow = 0;
   double Density = 0;
   double Viscosity = 0;

@@ -145,7 +145,7 @@ double TPhysicalPipe::GetGasPressureLoss() {
   FIsFast = false;
 
   FSonicState = TSonicState::ssBelowSonic;
-  const TGasPipeResult gas =
+  TGasPipeResult gas =
       CalculateDuxburyGasPressureLoss(GasInput(), TMixtureFluid(*FSupplyNode->FFluid),
                                       Context().IsFinal ? &Special().Profile : nullptr);
   if (!wasFast && (gas.IsChoked || IsFast(gas)) && TakeFlowBetweenEnds()) return FPressureLoss;
@@ -161,6 +161,10 @@ double TPhysicalPipe::GetGasPressureLoss() {
     return FPressureLoss;
   }
   FPressureLoss = gas.PressureLoss;
+  if (const std::optional<double> loss = CondensingLoss()) {
+    gas.StagnationPressure += FPressureLoss - *loss;
+    FPressureLoss = *loss;
+  }
   TakeGasOutlet(gas);
   UpdateGasFlowDerivative();
   const double weight = ElevationPressureDifference();
@@ -214,8 +218,38 @@ void TPhysicalPipe::TakeGasOutlet(const TGasPipeResult& gas) {
   }
 }
 
-// The loss of a gas pipe is that of a gas. What has become liquid in it follows from the heat that
-// it gives off.
+// What becomes liquid on its way leaves room to the rest, as in a pipe to which a little of it has
+// come as a liquid. The loss is to that of the gas what it is by the laws for both. None where
+// nothing condenses, or traps take the liquid out.
+std::optional<double> TPhysicalPipe::CondensingLoss() {
+  const double heat = HeatTaken(FMassFlow);
+  if (heat >= 0 || VaporShare(FOut) == 1 || Context().Options.IncludeSteamTraps) return {};
+  const TMixtureFluid fluid(*FSupplyNode->FFluid);
+  const TFluidState& in = Inlet();
+  SetPipeOrientation();
+  TTwoPhaseInput dry = TwoPhaseInput();
+  dry.Quality = 1;
+  dry.Heat = 0;
+  dry.PhaseState = psTwoPhase;
+  double superheat = 0;  // J/kg
+  if (!fluid.IsMixture()) {
+    dry.PhaseState = psTwoPhasePure;
+    dry.Temperature = fluid.BoilingPoint(in.StagnationPressure);
+    superheat = in.SpecificHeat * (in.Temperature - dry.Temperature);
+  }
+  dry.Fluid = fluid.TwoPhaseProperties(dry.Temperature, in.StagnationPressure);
+  TTwoPhaseInput condensing = dry;
+  condensing.Heat = std::min(heat + superheat, 0.0);
+  TGasPipeInput gas = GasInput();
+  gas.Surroundings = nullptr;
+  const double loss = CalculateDuxburyGasPressureLoss(gas, fluid).PressureLoss *
+                      CalculateTwoPhasePressureLoss(condensing, fluid).PressureLoss /
+                      CalculateTwoPhasePressureLoss(dry, fluid).PressureLoss;
+  if (!std::isfinite(loss)) return {};
+  return loss;
+}
+
+// What has become liquid in a gas pipe follows from the heat that it gives off.
 void TPhysicalPipe::Condense() {
   const TFluidState gas = FOut;
   switch (FHeatLossModel) {

@@ -95,6 +95,7 @@ class TPhysicalPipe final : public TResistancePipe {
   double GetGasPressureLoss();
   void TakeGasOutlet(const TGasPipeResult& gas);
   THeatResult ExchangedHeat(double massFlow) const;  // with the surroundings
+  std::optional<double> CondensingLoss();
   void Condense();
   double GetSlurryPressureLoss();
   void TakeSolids();  // of the slurry that enters

@@ -136,6 +136,17 @@ double TResistancePipe::InletDensity() const {
   return FInletStaticDensity > 0 ? FInletStaticDensity : in.Density;
 }
 
+double TResistancePipe::GasShareOfVolume() const {
+  const TFluidState& in = Inlet();
+  if (!IsTwoPhase(in.PhaseState)) return IsGasPhase(in.PhaseState) ? 1 : 0;
+  return std::clamp(FiniteOr(in.Quality * in.Density / Phases().LightDensity, 0), 0.0, 1.0);
+}
+
+double TResistancePipe::ExpansionExponent() const {
+  constexpr double ofSteam = 1.3;
+  return IsTwoPhase(Inlet().PhaseState) ? ofSteam : Gas().IsentropicExponent;
+}
+
 double TResistancePipe::OutletDensity() const {
   return IsGasPhase(FOut.PhaseState) && FOut.StaticDensity > 0 ? FOut.StaticDensity : FOut.Density;
 }

@@ -118,7 +118,9 @@ class TResistancePipe : public TSolverAbstractBase {
 
   double InletViscosity() const;  // the apparent one of a non-Newtonian fluid
   double OutletViscosity() const;
-  double InletDensity() const;  // the static one of a gas
+  double InletDensity() const;       // the static one of a gas
+  double GasShareOfVolume() const;   // at the inlet
+  double ExpansionExponent() const;  // by which the gas does so in a throat
   double OutletDensity() const;
   double Velocity() const;
   double OutVelocity() const;

@@ -276,9 +276,13 @@ TGasMarch::TState TGasMarch::March(double length, double pressure) {
 double TGasMarch::TemperatureRise(double heat, const TState& from) const {
   double rise = heat / FSpecificHeat;
   for (int pass = 0; pass < 5; ++pass) {
-    const double end = FFluid.GasSpecificHeat(from.Temperature + rise, from.Pressure);
-    if (!(end > 0)) break;
-    rise = 2 * heat / (FSpecificHeat + end);
+    const auto specificHeatAfter = [&](double change) {
+      return FFluid.GasSpecificHeat(from.Temperature + change, from.Pressure);
+    };
+    const double mean =
+        (FSpecificHeat + 4 * specificHeatAfter(rise / 2) + specificHeatAfter(rise)) / 6;
+    if (!(mean > 0)) break;
+    rise = heat / mean;
   }
   return rise;
 }

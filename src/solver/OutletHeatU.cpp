@@ -56,26 +56,39 @@ TMixtureStart StartOf(const THeatedFlow& flow) {
   return start;
 }
 
-// Of a fluid on its way from the inlet to an outlet of the same phase. That of a gas may differ by
-// half between the two, and near the critical point it has a peak in between.
+// Of one phase on its way between two temperatures. Near its dew point a gas has half as much again
+// as farther away.
+TPropertyValue MeanSpecificHeat(const THeatedFlow& flow, int phase, double from, double to,
+                                int pieces = 1) {
+  const TPhysicalProperty property = flow.Mixture.PP();
+  const int steps = 2 * pieces;
+  TPropertyValue mean;
+  for (int i = 0; i <= steps; ++i) {
+    const TPropertyValue cp =
+        property.Cp(phase, from + i * (to - from) / steps, flow.Outlet.StagnationPressure);
+    if (cp.Status != ppOk) mean.Status = cp.Status;
+    // Simpson's rule
+    const int weight = i == 0 || i == steps ? 1 : i % 2 == 1 ? 4 : 2;
+    mean.Value += weight * cp.Value / (3 * steps);
+  }
+  return mean;
+}
+
+// From the inlet to an outlet of the same phase. Near the critical point there is a peak in
+// between.
 double MeanSpecificHeat(const THeatedFlow& flow) {
   const TFluidState& in = flow.Inlet;
   const TFluidState& out = flow.Outlet;
   const bool isGas = IsGasPhase(in.PhaseState);
   if (!isGas && !IsLiquidPhase(in.PhaseState)) return (in.SpecificHeat + out.SpecificHeat) / 2;
-  const int pieces = IsDense(in.PhaseState) || IsDense(out.PhaseState) ? 12 : 1;
-  const TPhysicalProperty property = flow.Mixture.PP();
-  double sum = in.SpecificHeat / 2;
-  for (int i = 1; i <= pieces; ++i) {
-    const double share = double(i) / pieces;
-    const double temperature = in.Temperature + share * (out.Temperature - in.Temperature);
-    const TPropertyValue cp =
-        property.Cp(isGas ? psGas : psLiquid, temperature, out.StagnationPressure);
-    if (cp.Status != ppOk || !(cp.Value > 0)) return in.SpecificHeat;
-    sum += i < pieces ? cp.Value : cp.Value / 2;
-  }
-  return sum / pieces;
+  const int pieces = IsDense(in.PhaseState) || IsDense(out.PhaseState) ? 6 : 1;
+  const TPropertyValue mean =
+      MeanSpecificHeat(flow, isGas ? psGas : psLiquid, in.Temperature, out.Temperature, pieces);
+  return mean.Status == ppOk && mean.Value > 0 ? mean.Value : in.SpecificHeat;
 }
+
+// K from a boiling point to where the equations of the phase hold.
+constexpr double BesideBoiling = 2;
 
 // The constants of boiling at the outlet pressure.
 struct TBoiling {
@@ -90,33 +103,29 @@ struct TBoiling {
     const double pressure = flow.Outlet.StagnationPressure;
     Temperature = property.BPtInC(pressure).Value;
     Latent = property.VaporizationEnthalpy(Temperature).Value;
-    const bool isGas = IsGasPhase(flow.Inlet.PhaseState);
-    // On the way between the inlet and the boiling point
-    const double boilingCp = property.Cp(psLiquid, Temperature - 2, pressure).Value;
-    LiquidCp = IsLiquidPhase(flow.Inlet.PhaseState) ? (flow.Inlet.SpecificHeat + boilingCp) / 2
-                                                    : boilingCp;
-    VaporCp = isGas ? flow.Inlet.SpecificHeat : property.Cp(psGas, Temperature + 2, pressure).Value;
+    const int inlet = flow.Inlet.PhaseState;
+    const auto meanOf = [&](int phase, bool isInlet) {
+      const double boiling = Temperature + (phase == psGas ? BesideBoiling : -BesideBoiling);
+      const double mean =
+          MeanSpecificHeat(flow, phase, isInlet ? flow.Inlet.Temperature : boiling, boiling).Value;
+      return mean > 0 || !isInlet ? mean : flow.Inlet.SpecificHeat;
+    };
+    LiquidCp = meanOf(psLiquid, IsLiquidPhase(inlet));
+    VaporCp = meanOf(psGas, IsGasPhase(inlet));
     // A falling pressure sets heat free in what boils already, but its vapor took less of it.
-    const double latent = IsTwoPhase(flow.Inlet.PhaseState)
-                              ? property.VaporizationEnthalpy(flow.Inlet.Temperature).Value
-                              : Latent;
-    FromInlet = (isGas ? VaporCp : LiquidCp) * (Temperature - flow.Inlet.Temperature) -
+    const double latent =
+        IsTwoPhase(inlet) ? property.VaporizationEnthalpy(flow.Inlet.Temperature).Value : Latent;
+    FromInlet = (IsGasPhase(inlet) ? VaporCp : LiquidCp) * (Temperature - flow.Inlet.Temperature) -
                 VaporShare(flow.Inlet) * latent;
   }
 };
 
 // The temperature of one phase that has taken up heat, J/kg, since it was at its boiling point.
 double GoOnFrom(double boiling, double heat, int phase, const THeatedFlow& flow) {
-  const double beside = phase == psGas ? 2 : -2;  // K, where the equations of the phase hold
-  const auto cpAt = [&](double temperature) {
-    return flow.Mixture.PP().Cp(phase, temperature, flow.Outlet.StagnationPressure).Value;
-  };
-  const double first = cpAt(boiling + beside);
-  double change = heat / first;
+  const double start = boiling + (phase == psGas ? BesideBoiling : -BesideBoiling);
+  double change = heat / MeanSpecificHeat(flow, phase, start, start).Value;
   for (int pass = 0; pass < 4; ++pass) {
-    const double middle = cpAt(boiling + beside + change / 2),
-                 last = cpAt(boiling + beside + change);
-    const double mean = (first + 4 * middle + last) / 6;
+    const double mean = MeanSpecificHeat(flow, phase, start, start + change).Value;
     if (!(mean > 0) || !std::isfinite(mean)) break;
     change = heat / mean;
   }

@@ -127,6 +127,46 @@ TEST(ProcessEquipment, ExchangesTheHeatThatWasEntered) {
   EXPECT_NEAR(net.Result("e", fmPressureLoss), 20000, 1);
 }
 
+// Near its dew point a gas holds more heat for each degree than farther away. By the steam tables,
+// with 2943.1 kJ/kg to begin with, and the equation of Span and Wagner for carbon dioxide.
+TEST(ProcessEquipment, KnowsHowMuchHeatAGasHolds) {
+  const struct {
+    const char* Fluid;
+    double Pressure, Temperature, Heat;  // bar, °C, kJ/kg out of the gas
+    double Expected, Quality;
+  } cases[] = {
+      {"water", 10, 250, 500, 179.9, 0.8342},
+      {"water", 10, 250, 2500, 105.6, 0},
+      {"water", 10, 250, -300, 390.0, 1},
+      {"carbon dioxide", 50, 50, 50, 19.5, 1},
+  };
+  const TPropertyValues heat{{fmHeatLossModel, 2}, {fmHeatTransferredUnit, 557}};
+  for (const auto& test : cases) {
+    for (const bool isPipe : {false, true}) {
+      TElementFixture net;
+      net.Properties.Fluids().AddFluid(ShippedFluid("carbon dioxide"));
+      const TPropertyValues fluid{{fmFluid, test.Fluid}, {fmBoundaryTemperature, test.Temperature}};
+      const TPropertyValues heated =
+          heat + TPropertyValues{{fmHeatDirection, test.Heat > 0 ? 1 : -1},
+                                 {fmHeatTransferred, std::abs(test.Heat)}};
+      net.Pressure("s", test.Pressure, fluid).Flow("t", 1, fluid);
+      if (isPipe) {
+        net.Line("s", "t", 1, 300, heated);
+      } else {
+        net.Node("e", 1205, heated);
+        net.Line("s", "e", 1, 300).Line("e", "t", 1, 300);
+      }
+      net.Solve();
+      const char* element = isPipe ? "s-t" : "e";
+      EXPECT_NEAR(net.Result(element, fmOutTemperature), test.Expected, 0.3)
+          << test.Fluid << isPipe;
+      if (test.Quality > 0 && test.Quality < 1) {
+        EXPECT_NEAR(net.Result(element, fmOutTwoPhaseQuality), test.Quality, 1e-3) << isPipe;
+      }
+    }
+  }
+}
+
 TEST(ProcessEquipment, TellsWhenItsLossLeavesNoFlow) {
   for (const double outlet : {1.5, 0.5}) {
     TElementFixture net;

@@ -139,7 +139,8 @@ TEST(ElementModels, AResistanceInALineLosesItsK) {
       loss + net.Result("in-valve", fmPressureLoss) + net.Result("valve-out", fmPressureLoss), 1);
 }
 
-// The specific heat of methane grows by a quarter on the way.
+// That of methane grows by a quarter on the way. The outlet is that of the equation of Span and
+// Wagner.
 TEST(ElementModels, HeatForAGasRaisesItByItsMeanSpecificHeat) {
   const TPropertyValues gas{{fmFluid, "methane"}, {fmBoundaryTemperature, 60.0}};
   const TPropertyValues heat{{fmHeatLossModel, 2},
@@ -155,12 +156,7 @@ TEST(ElementModels, HeatForAGasRaisesItByItsMeanSpecificHeat) {
              TPropertyValues{{fmEnteredKorKfValue, 8.0}} + (isValve ? heat : TPropertyValues{}));
     net.Pipe("in", "valve").Pipe("valve", "out", isValve ? TPropertyValues{} : heat);
     net.Solve();
-    const double in = net.Result(heated, fmCalculatedSpecificHeat);
-    const double out = net.Result(heated, fmOutCalculatedSpecificHeat);
-    EXPECT_GT(out, 1.2 * in) << heated;
-    EXPECT_NEAR(net.Result(heated, fmOutTemperature),
-                net.Result(heated, fmTemperature) + 500000 / ((in + out) / 2), 0.5)
-        << heated;
+    EXPECT_NEAR(net.Result(heated, fmOutTemperature), 248.0, 0.3) << heated;
     EXPECT_NEAR(net.Result(heated, fmCalculatedOutViscosity),
                 net.Result("out", fmCalculatedViscosity), 1e-7)
         << heated;

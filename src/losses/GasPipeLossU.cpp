@@ -204,7 +204,7 @@ double TGasMarch::Expand(const TState& from, double densityStep, double friction
   to.Temperature = from.Temperature + (Square(velocity1) - Square(velocity2)) / (2 * FSpecificHeat);
   if (HeatLossModel() == hlNone)
     to.Temperature -= FPipe.JouleThomsonCoefficient * densityStep * from.Pressure;
-  if (!(to.Temperature >= AbsoluteZero && FResult.SonicVelocity >= velocity2)) return 0;
+  if (!(to.Temperature >= AbsoluteZero)) return 0;
   to.Pressure = GasPressure(FFluid, to.Temperature, to.Density, from.Pressure * (1 - densityStep));
   if (!(to.Pressure > 0)) return 0;
   if (velocity2 > surelySlow * FResult.SonicVelocity &&

@@ -182,6 +182,14 @@ double TPhysicalProperty::IdealSonicVelocity(int phase, double TinC, double PinP
   return std::sqrt(MolarGasConstant * 1000 * k * (TinC + KelvinAtZeroC) / MW);
 }
 
+double TPhysicalProperty::GasSonicVelocity(double TinC, double PinPa) const {
+  const double density = Density(psGas, TinC, PinPa).Value;
+  const double exponent = GasExponents(TinC, PinPa, density, GasHeatCapacities(TinC, PinPa)).N;
+  const double value = std::sqrt(exponent * PinPa / density);
+  return density > 0 && value > 0 && std::isfinite(value) ? value
+                                                          : IdealSonicVelocity(psGas, TinC, PinPa);
+}
+
 double TPhysicalProperty::JouleThomson(double TinC, double PinPa, double Z, double Cp) const {
   // Without pseudo-critical constants the routine gives 0.
   const TFluidConstants& fluid = OneFluid();

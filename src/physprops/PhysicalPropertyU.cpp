@@ -165,6 +165,25 @@ int TPhysicalProperty::GetNNLiquidPhysicalProperties(double TinC, double PinPa, 
   return filler.Status();
 }
 
+TPhysicalProperty::TGasExponents TPhysicalProperty::GasExponents(
+    double TinC, double PinPa, double density, const THeatCapacities& heat) const {
+  constexpr double unknownRatio = 1.3;
+  if (const TPPFluid* fluid = SingleFluid(*FMixture)) {
+    const double ratio = IsWater(*fluid) ? SteamHeatCapacityRatio(TinC)
+                         : IsAir(*fluid) ? AirHeatCapacityRatio(TinC)
+                                         : 0;
+    if (ratio > 0) return {ratio, ratio};
+  }
+  const bool isKnown = IsUsable(heat.Cv.Status) && heat.Cv.Value > 0;
+  double k = isKnown ? heat.Cp.Value / heat.Cv.Value : unknownRatio;
+  // No gas has a ratio of 1 or less: one of the two was a fallback.
+  if (!(k > 1)) k = unknownRatio;
+  // What a real gas has more than an ideal one, it has for being easier to press together.
+  constexpr double lower = 0.99;
+  const double stiffness = (1 - lower) / (1 - Density(psGas, TinC, lower * PinPa).Value / density);
+  return {k, stiffness > 0 && std::isfinite(stiffness) ? k * stiffness : k};
+}
+
 void TPhysicalProperty::GetVaporPhysicalProperties(double TinC, double PinPa, bool keepVapor,
                                                    TVaporProperties& set) const {
   double T = TinC;
@@ -180,7 +199,6 @@ void TPhysicalProperty::GetVaporPhysicalProperties(double TinC, double PinPa, bo
   set.Vp = PinPa;
   set.MW = MWt() > 0 ? MWt() : 29;
 
-  constexpr double unknownRatio = 1.3;
   const TPPFluid* fluid = SingleFluid(*FMixture);
   if (fluid && IsWater(*fluid)) {
     const TWaterState steam = SteamState(PinPa, T);
@@ -206,16 +224,7 @@ void TPhysicalProperty::GetVaporPhysicalProperties(double TinC, double PinPa, bo
   const THeatCapacities heat = GasHeatCapacities(T, PinPa);
   filler.StorePositive(set.Hc, heat.Cp);
   set.JT = JouleThomson(T, PinPa, set.Z, heat.Cp.Value);
-  if (fluid && IsAir(*fluid)) {
-    set.K = set.N = AirHeatCapacityRatio(T);
-  } else {
-    set.K = IsUsable(heat.Cv.Status) && heat.Cv.Value > 0 ? set.Hc / heat.Cv.Value : unknownRatio;
-    // No gas has a ratio of 1 or less: one of the two was a fallback.
-    if (!(set.K > 1)) set.K = unknownRatio;
-    // What a real gas has more than an ideal one, it has for being easier to press together.
-    constexpr double lower = 0.99;
-    const double stiffness =
-        (1 - lower) / (1 - Density(psGas, T, lower * PinPa).Value / density.Value);
-    set.N = stiffness > 0 && std::isfinite(stiffness) ? set.K * stiffness : set.K;
-  }
+  const TGasExponents exponents = GasExponents(T, PinPa, density.Value, heat);
+  set.K = exponents.K;
+  set.N = exponents.N;
 }

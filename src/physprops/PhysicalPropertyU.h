@@ -135,6 +135,8 @@ class TPhysicalProperty {
   // From the densities at PinPa and at p2; a p2 equal to PinPa is replaced by 0.85 PinPa.
   TSonicVelocity SonicVelocity(int phase, double TinC, double PinPa, double p2) const;
   double IdealSonicVelocity(int phase, double TinC, double PinPa) const;
+  // Of a gas as it is: that of an ideal one is up to a half too high near the dew point.
+  double GasSonicVelocity(double TinC, double PinPa) const;
   // `Z` is the compressibility factor that Density gave for the same state.
   TPropertyValue JTCoefficient(int phase, double TinC, double PinPa, double Z) const;
 
@@ -163,6 +165,11 @@ class TPhysicalProperty {
     TPropertyValue Cp, Cv;
   };
   THeatCapacities GasHeatCapacities(double TinC, double PinPa) const;
+  struct TGasExponents {
+    double K = 0, N = 0;  // as those of TVaporProperties
+  };
+  TGasExponents GasExponents(double TinC, double PinPa, double density,
+                             const THeatCapacities& heat) const;
   // Of a gas whose density is known.
   TPropertyValue GasViscosity(double TinC, double PinPa, double density) const;
   TPropertyValue GasThermalConductivity(double TinC, double PinPa, double density) const;

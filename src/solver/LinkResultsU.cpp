@@ -12,18 +12,6 @@
 #include "solver/SolverLinkU.h"
 #include "solver/SolverMixtureU.h"
 
-namespace {
-
-constexpr double AssumedSonicVelocity = 320;  // m/s, of a gas whose own is unknown
-
-double FirstPositive(std::initializer_list<double> values) {
-  for (const double value : values)
-    if (value > 0) return value;
-  return AssumedSonicVelocity;
-}
-
-}  // namespace
-
 bool TResistancePipe::HasOwnResults() const {
   return FKind != ekConnector && FDecomposedKind != TDecomposedKind::dkConnectingPipe &&
          FDecomposedKind != TDecomposedKind::dkCirculator;
@@ -107,11 +95,8 @@ void TResistancePipe::AssignResults(const TElementRow& element) {
   double outVelocity = OutVelocity();
   if (FSizeChangeExitDensity > 0 && isGasOutlet && UsesSizeChangeDensity()) {
     outDensity = FSizeChangeExitDensity;
-    outVelocity = FOutCSA > 0 ? flow / (outDensity * FOutCSA) : 0;
-    if (in.SonicVelocity > 0) outVelocity = std::min(outVelocity, in.SonicVelocity);
+    outVelocity = FOutCSA > 0 ? std::min(flow / (outDensity * FOutCSA), LargestOutVelocity()) : 0;
   }
-  if (isGasOutlet && FOut.SonicVelocity > 0)
-    outVelocity = std::min(outVelocity, FOut.SonicVelocity);
   // The surroundings have taken up the jet.
   if (FVirtualBoundary && FDemandNode == FVirtualBoundary) outVelocity = 0;
 
@@ -165,14 +150,12 @@ void TResistancePipe::AssignResults(const TElementRow& element) {
 void TResistancePipe::FindStaticDensities() {
   const auto densityOf = [&](const TFluidState& gas, double area, double whenUnknown) {
     if (!IsGasPhase(gas.PhaseState)) return whenUnknown;
-    const double sonicVelocity =
-        FirstPositive({gas.SonicVelocity, Inlet().SonicVelocity, FOut.SonicVelocity});
     const TMovingGas moving =
         GatherSpeed({.Pressure = gas.StagnationPressure,
                      .Temperature = gas.Temperature,
                      .Density = gas.Density,
                      .SpecificHeat = gas.SpecificHeat,
-                     .SonicVelocity = sonicVelocity},
+                     .SonicVelocity = SonicVelocityOf(gas)},
                     std::abs(FMassFlow) / area, TMixtureFluid(*FSupplyNode->FFluid));
     return moving.Density > 0 ? moving.Density : whenUnknown;
   };
@@ -181,16 +164,21 @@ void TResistancePipe::FindStaticDensities() {
   if (FSizeChangeExitDensity > 0) FSizeChangeExitDensity = FOut.StaticDensity;
 }
 
+// Where nobody else needed it, it is still to be worked out.
+double TResistancePipe::SonicVelocityOf(const TFluidState& gas) const {
+  if (gas.SonicVelocity > 0) return gas.SonicVelocity;
+  return TMixtureFluid(*FSupplyNode->FFluid)
+      .GasSonicVelocity(gas.Temperature, gas.StagnationPressure);
+}
+
 void TResistancePipe::FindMachNumbers(TPassage& passage) {
-  const TFluidState& in = Inlet();
-  if (IsGasPhase(in.PhaseState)) {
-    const double mach = passage.In.Velocity / FirstPositive({in.SonicVelocity, FOut.SonicVelocity});
+  if (IsGasPhase(Inlet().PhaseState)) {
+    const double mach = passage.In.Velocity / SonicVelocityOf(Inlet());
     if (mach > 1) FSonicState = TSonicState::ssSizeChangeChoked;
     passage.In.MachNumber = std::min(mach, 1.0);
   }
   if (IsGasPhase(FOut.PhaseState)) {
-    const double mach = passage.Out.Velocity / FirstPositive({FOut.SonicVelocity, in.SonicVelocity,
-                                                              FDemandNode->FState.SonicVelocity});
+    const double mach = passage.Out.Velocity / SonicVelocityOf(FOut);
     if (mach > 1 && !IsPhysicalPipe()) FSonicState = TSonicState::ssSizeChangeChoked;
     passage.Out.MachNumber = std::min(mach, 1.0);
   }

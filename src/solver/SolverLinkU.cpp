@@ -155,14 +155,14 @@ double TResistancePipe::Velocity() const {
   return VelocityOf(FMassFlow, FCSA, InletDensity());
 }
 
+double TResistancePipe::LargestOutVelocity() const {
+  const double sonic = FOut.SonicVelocity > 0 ? FOut.SonicVelocity : Inlet().SonicVelocity;
+  return sonic > 0 ? sonic : std::numeric_limits<double>::max();
+}
+
 double TResistancePipe::OutVelocity() const {
-  const double sonic = Inlet().SonicVelocity;
   if (!IsGasPhase(FOut.PhaseState)) return VelocityOf(FMassFlow, FOutCSA, FOut.Density);
-  if (FSonicState == TSonicState::ssBoundaryForceSonic ||
-      FSonicState == TSonicState::ssSonicCanConverge)
-    return sonic;
-  const double velocity = VelocityOf(FMassFlow, FOutCSA, OutletDensity());
-  return sonic > 0 ? std::min(velocity, sonic) : velocity;
+  return std::min(VelocityOf(FMassFlow, FOutCSA, OutletDensity()), LargestOutVelocity());
 }
 
 double TResistancePipe::VelocityPressure() const {
@@ -573,9 +573,8 @@ void TResistancePipe::UpdateGasOutlet() {
   FOut.SpecificHeat = gas.Hc;
   FOut.Quality = IsGasPhase(in.PhaseState) ? VaporShare(in) : 1;
 
-  double velocity = VelocityOf(FMassFlow, FOutCSA > 0 ? FOutCSA : FCSA, FOut.Density);
-  for (const double sonic : {in.SonicVelocity, FOut.SonicVelocity})
-    if (sonic > 0) velocity = std::min(velocity, sonic);
+  const double velocity = std::min(
+      VelocityOf(FMassFlow, FOutCSA > 0 ? FOutCSA : FCSA, FOut.Density), LargestOutVelocity());
   const double staticPressure = pressure - FOut.Density * velocity * velocity / 2;
   const double staticTemperature =
       FOut.SpecificHeat > 0 ? FOut.Temperature - velocity * velocity / (2 * FOut.SpecificHeat)

@@ -123,6 +123,7 @@ class TResistancePipe : public TSolverAbstractBase {
   double ExpansionExponent() const;  // by which the gas does so in a throat
   double OutletDensity() const;
   double Velocity() const;
+  double LargestOutVelocity() const;  // that of sound, where a gas leaves
   double OutVelocity() const;
   double VelocityPressure() const;
   double OutVelocityPressure() const;
@@ -256,6 +257,7 @@ class TResistancePipe : public TSolverAbstractBase {
   void ResetLink(const TFluidState& state);
   std::vector<TBaseNode*> FindBoundaries(bool downstream, int maxNodeCount) const;
   void AssignPhaseResults(const TElementRow& element) const;
+  double SonicVelocityOf(const TFluidState& gas) const;
   void FindMachNumbers(TPassage& passage);
   void FindStaticDensities();
   void UpdateGasOutlet();

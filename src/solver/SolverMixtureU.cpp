@@ -196,7 +196,7 @@ double TMixtureFluid::GasViscosity(double temperature, double pressure) const {
 }
 
 double TMixtureFluid::GasSonicVelocity(double temperature, double pressure) const {
-  return FMixture.PP().IdealSonicVelocity(psGas, temperature, pressure);
+  return FMixture.PP().GasSonicVelocity(temperature, pressure);
 }
 
 THeatProperties TMixtureFluid::HeatProperties(int phase, double temperature,

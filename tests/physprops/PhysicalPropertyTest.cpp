@@ -369,6 +369,20 @@ TEST(Transport, SonicVelocity) {
   EXPECT_EQ(air.PP().IdealSonicVelocity(psGas, -300, 101325), 850);
   EXPECT_EQ(air.PP().SonicVelocity(psGas, 20, 1e5, 1e5).P2, 0.85e5);
   EXPECT_EQ(air.PP().JTCoefficient(psLiquid, 20, 1e5, 1).Value, 0);
+
+  // IAPWS-IF97 and the equations of Span and Wagner
+  const struct {
+    const char* Fluid;
+    double T, P, Expected;
+  } cases[] = {{"air", 20, 101325, 343.3},
+               {"water", 185, 1e6, 505.5},
+               {"water", 255, 4e6, 507.8},
+               {"propane", 30, 8e5, 226.2},
+               {"carbon dioxide", 40, 6e6, 228.7}};
+  for (const auto& [fluid, T, P, expected] : cases) {
+    const TPPMixture gas = MixtureOf({{fluid, 1}});
+    EXPECT_NEAR(gas.PP().GasSonicVelocity(T, P) / expected, 1, 0.015) << fluid << P;
+  }
 }
 
 TEST(Transport, JouleThomsonCoefficientOfADenseGas) {

@@ -129,23 +129,21 @@ struct TBoilingFluid {
   double Pressure = 0;
   double BoilingPoint = Property.BPtInC(Pressure).Value;
   double Latent = Property.VaporizationEnthalpy(BoilingPoint).Value;
-  double DryCp = Property.Cp(psGas, BoilingPoint + 5, Pressure).Value;
 
-  // Between the boiling point and a temperature. That of steam falls by a third above it.
-  double VaporCp(double temperature) const {
-    const TPropertyValue cp = Property.Cp(psGas, std::max(temperature, BoilingPoint + 5), Pressure);
-    return cp.Status == ppOk && cp.Value > 0 ? (DryCp + cp.Value) / 2 : DryCp;
-  }
-  // Mean value between a temperature and the boiling point. That of hot water grows by a tenth.
-  double LiquidCp(double temperature) const {
-    constexpr double beside = 0.5;  // K, where nothing boils yet
-    const double end = BoilingPoint - beside;
+  // Mean value of a phase between a temperature and the boiling point. That of hot water grows by a
+  // tenth, that of steam falls by a third.
+  double MeanCp(int phase, double temperature) const {
+    constexpr double beside = 0.5;  // K, where the equations of the phase hold
+    const bool isGas = phase == psGas;
+    const double end = BoilingPoint + (isGas ? beside : -beside);
+    const double start = isGas ? std::max(temperature, end) : std::min(temperature, end);
     const auto at = [&](double share) {
-      const double there = std::min(temperature, end) * (1 - share) + share * end;
-      return Property.Cp(psLiquid, there, Pressure).Value;
+      return Property.Cp(phase, start * (1 - share) + share * end, Pressure).Value;
     };
     return (at(0) + 4 * at(0.5) + at(1)) / 6;
   }
+  double LiquidCp(double temperature) const { return MeanCp(psLiquid, temperature); }
+  double VaporCp(double temperature) const { return MeanCp(psGas, temperature); }
   // Above that of the boiling liquid, J/kg.
   double Enthalpy(double quality, double temperature) const {
     const double fromBoiling = temperature - BoilingPoint;
@@ -472,7 +470,7 @@ void TBaseNode::MixInflowsWithPhaseChange(TInPipes inPipes) {
     FState.Quality = 1;
     FState.PhaseState = psGas;
     const double superheat = boiled - fluid.Latent;
-    FState.Temperature = superheat / fluid.DryCp + fluid.BoilingPoint;
+    FState.Temperature = fluid.BoilingPoint;
     for (int pass = 0; pass < 5; ++pass)
       FState.Temperature = superheat / fluid.VaporCp(FState.Temperature) + fluid.BoilingPoint;
   } else {

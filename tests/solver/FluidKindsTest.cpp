@@ -325,15 +325,15 @@ TEST(FluidKinds, WetSteamThatLosesHeatCondenses) {
 TEST(FluidKinds, WaterCoolsSteam) {
   // From the steam tables, at 6 bar: (3062 + m·84.5)/(1 + m) kJ/kg
   for (const auto& [water, temperature, quality] :
-       {std::tuple{0.05, 232.2, 1.0}, {0.3, 158.6, 0.817}}) {
+       {std::tuple{0.05, 232.2, 1.0}, {0.1, 173.6, 1.0}, {0.3, 158.8, 0.817}}) {
     TSolverFixture net;
     net.Pressure("steam", 6, {{fmBoundaryTemperature, 300.0}}).Flow("water", -water);
     net.Junction("mix").Flow("out", 1 + water);
     net.Pipe("steam", "mix").Pipe("water", "mix").Pipe("mix", "out", {{fmPipeDiameter, 150.0}});
     net.TrySolve();
-    EXPECT_NEAR(net.Result("mix", fmTemperature), temperature, 5);
+    EXPECT_NEAR(net.Result("mix", fmTemperature), temperature, 1);
     if (quality < 1) {
-      EXPECT_NEAR(net.Result("mix-out", fmTwoPhaseQuality), quality, 0.006);
+      EXPECT_NEAR(net.Result("mix-out", fmTwoPhaseQuality), quality, 0.002);
     }
   }
 }

@@ -7,6 +7,7 @@
 #include "losses/GasPipeLossU.h"
 #include "losses/GeneralResistanceU.h"
 #include "network/ElementU.h"
+#include "platform/FloatGuardU.h"
 #include "solver/BoundaryNodeU.h"
 #include "solver/PassageResultsU.h"
 #include "solver/SolverLinkU.h"
@@ -150,13 +151,14 @@ void TResistancePipe::AssignResults(const TElementRow& element) {
 void TResistancePipe::FindStaticDensities() {
   const auto densityOf = [&](const TFluidState& gas, double area, double whenUnknown) {
     if (!IsGasPhase(gas.PhaseState)) return whenUnknown;
-    const TMovingGas moving =
-        GatherSpeed({.Pressure = gas.StagnationPressure,
-                     .Temperature = gas.Temperature,
-                     .Density = gas.Density,
-                     .SpecificHeat = gas.SpecificHeat,
-                     .SonicVelocity = SonicVelocityOf(gas)},
-                    std::abs(FMassFlow) / area, TMixtureFluid(*FSupplyNode->FFluid));
+    const TMixtureFluid fluid(*FSupplyNode->FFluid);
+    const TMovingGas moving = GatherSpeed(
+        {.Pressure = gas.StagnationPressure,
+         .Temperature = gas.Temperature,
+         .Density = gas.Density,
+         .SpecificHeat = gas.SpecificHeat,
+         .SonicVelocity = fluid.GasSonicVelocity(gas.Temperature, gas.StagnationPressure)},
+        std::abs(FMassFlow) / area, fluid);
     return moving.Density > 0 ? moving.Density : whenUnknown;
   };
   FInletStaticDensity = densityOf(Inlet(), FCSA, FInletStaticDensity);
@@ -164,21 +166,22 @@ void TResistancePipe::FindStaticDensities() {
   if (FSizeChangeExitDensity > 0) FSizeChangeExitDensity = FOut.StaticDensity;
 }
 
-// Where nobody else needed it, it is still to be worked out.
-double TResistancePipe::SonicVelocityOf(const TFluidState& gas) const {
-  if (gas.SonicVelocity > 0) return gas.SonicVelocity;
+double TResistancePipe::SonicVelocityOf(const TPassageEnd& end) const {
+  const double cooled = FiniteOr(end.Velocity * end.Velocity / (2 * end.Fluid.SpecificHeat), 0);
   return TMixtureFluid(*FSupplyNode->FFluid)
-      .GasSonicVelocity(gas.Temperature, gas.StagnationPressure);
+      .GasSonicVelocity(end.Fluid.Temperature - cooled, end.StaticPressure());
 }
 
 void TResistancePipe::FindMachNumbers(TPassage& passage) {
   if (IsGasPhase(Inlet().PhaseState)) {
-    const double mach = passage.In.Velocity / SonicVelocityOf(Inlet());
+    const double mach = passage.In.Velocity / SonicVelocityOf(passage.In);
     if (mach > 1) FSonicState = TSonicState::ssSizeChangeChoked;
     passage.In.MachNumber = std::min(mach, 1.0);
   }
   if (IsGasPhase(FOut.PhaseState)) {
-    const double mach = passage.Out.Velocity / SonicVelocityOf(FOut);
+    const bool isKnown = IsPhysicalPipe() && FOut.SonicVelocity > 0;
+    const double mach =
+        passage.Out.Velocity / (isKnown ? FOut.SonicVelocity : SonicVelocityOf(passage.Out));
     if (mach > 1 && !IsPhysicalPipe()) FSonicState = TSonicState::ssSizeChangeChoked;
     passage.Out.MachNumber = std::min(mach, 1.0);
   }

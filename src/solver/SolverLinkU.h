@@ -15,6 +15,7 @@
 class TBoundaryNode;
 class TSolverNetwork;
 struct TPassage;
+struct TPassageEnd;
 
 class TResistancePipe : public TSolverAbstractBase {
  public:
@@ -257,7 +258,7 @@ class TResistancePipe : public TSolverAbstractBase {
   void ResetLink(const TFluidState& state);
   std::vector<TBaseNode*> FindBoundaries(bool downstream, int maxNodeCount) const;
   void AssignPhaseResults(const TElementRow& element) const;
-  double SonicVelocityOf(const TFluidState& gas) const;
+  double SonicVelocityOf(const TPassageEnd& end) const;
   void FindMachNumbers(TPassage& passage);
   void FindStaticDensities();
   void UpdateGasOutlet();

@@ -342,6 +342,7 @@ TEST(Resistances, ShowAFastGasAsThePipesBesideThemDo) {
     expectSame(fmStaticPressure, "s-e", fmOutStaticPressure);
     expectSame(fmMachNumber, "s-e", fmOutMachNumber);
     expectSame(fmOutVelocity, "e-t", fmVelocity);
+    expectSame(fmOutMachNumber, "e-t", fmMachNumber);
     expectSame(fmOutStaticPressure, "e-t", fmStaticPressure);
     if (kind == 702) {
       EXPECT_NEAR(net.Result("e", fmOutStaticPressure), 4e5, 400);

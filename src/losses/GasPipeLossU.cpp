@@ -131,6 +131,7 @@ class TGasMarch {
   double StagnationPressure(const TState& state) const {
     return state.Pressure + Square(FMassFlux) / (2 * state.Density);
   }
+  double MeanSpecificHeat(double from, double to, double pressure) const;
   double TemperatureRise(double heat, const TState& from) const;
   void ExchangeHeat(TState& to, const TState& from, double length);
   THeatInput HeatInput(const TState& from, double length) const;
@@ -272,18 +273,18 @@ TGasMarch::TState TGasMarch::March(double length, double pressure) {
   return from;
 }
 
-// By a heat in J/kg. A step may be as long as the pipe, and the specific heat changes along it.
+// Of a gas on its way between two temperatures: a step may be as long as the pipe.
+double TGasMarch::MeanSpecificHeat(double from, double to, double pressure) const {
+  const auto at = [&](double temperature) { return FFluid.GasSpecificHeat(temperature, pressure); };
+  const double mean = (at(from) + 4 * at((from + to) / 2) + at(to)) / 6;
+  return mean > 0 ? mean : FSpecificHeat;
+}
+
+// By a heat in J/kg.
 double TGasMarch::TemperatureRise(double heat, const TState& from) const {
   double rise = heat / FSpecificHeat;
-  for (int pass = 0; pass < 5; ++pass) {
-    const auto specificHeatAfter = [&](double change) {
-      return FFluid.GasSpecificHeat(from.Temperature + change, from.Pressure);
-    };
-    const double mean =
-        (FSpecificHeat + 4 * specificHeatAfter(rise / 2) + specificHeatAfter(rise)) / 6;
-    if (!(mean > 0)) break;
-    rise = heat / mean;
-  }
+  for (int pass = 0; pass < 5; ++pass)
+    rise = heat / MeanSpecificHeat(from.Temperature, from.Temperature + rise, from.Pressure);
   return rise;
 }
 
@@ -409,7 +410,8 @@ void TGasMarch::SetOutletTemperature(const TState& end) {
   const TPipeSurroundings& around = *FPipe.Surroundings;
   if (model == hlTemperatureChange) {
     FResult.Temperature = FPipe.Temperature + around.TemperatureChange;
-    const double specificHeat = (FPipe.SpecificHeat + FResult.SpecificHeat) / 2;
+    const double specificHeat =
+        MeanSpecificHeat(FPipe.Temperature, FResult.Temperature, end.Pressure);
     FResult.HeatTransferred = std::abs(specificHeat * flow * around.TemperatureChange);
     return;
   }

@@ -87,48 +87,38 @@ double MeanSpecificHeat(const THeatedFlow& flow) {
   return mean.Status == ppOk && mean.Value > 0 ? mean.Value : in.SpecificHeat;
 }
 
-// K from a boiling point to where the equations of the phase hold.
-constexpr double BesideBoiling = 2;
+// J/kg that one phase takes up between its boiling point and a temperature.
+double HeatFromBoiling(const THeatedFlow& flow, int phase, double boiling, double temperature) {
+  const double beside = phase == psGas ? 2 : -2;  // K, where the equations of the phase hold
+  const double mean = MeanSpecificHeat(flow, phase, boiling + beside, temperature).Value;
+  return (mean > 0 ? mean : flow.Inlet.SpecificHeat) * (temperature - boiling);
+}
 
 // The constants of boiling at the outlet pressure.
 struct TBoiling {
   double Temperature = 0;
   double Latent = 0;
-  double LiquidCp = 0;
-  double VaporCp = 0;
   double FromInlet = 0;  // J/kg from there to a boiling liquid
 
   explicit TBoiling(const THeatedFlow& flow) {
+    const TFluidState& in = flow.Inlet;
     const TPhysicalProperty property = flow.Mixture.PP();
-    const double pressure = flow.Outlet.StagnationPressure;
-    Temperature = property.BPtInC(pressure).Value;
+    Temperature = property.BPtInC(flow.Outlet.StagnationPressure).Value;
     Latent = property.VaporizationEnthalpy(Temperature).Value;
-    const int inlet = flow.Inlet.PhaseState;
-    const auto meanOf = [&](int phase, bool isInlet) {
-      const double boiling = Temperature + (phase == psGas ? BesideBoiling : -BesideBoiling);
-      const double mean =
-          MeanSpecificHeat(flow, phase, isInlet ? flow.Inlet.Temperature : boiling, boiling).Value;
-      return mean > 0 || !isInlet ? mean : flow.Inlet.SpecificHeat;
-    };
-    LiquidCp = meanOf(psLiquid, IsLiquidPhase(inlet));
-    VaporCp = meanOf(psGas, IsGasPhase(inlet));
     // A falling pressure sets heat free in what boils already, but its vapor took less of it.
     const double latent =
-        IsTwoPhase(inlet) ? property.VaporizationEnthalpy(flow.Inlet.Temperature).Value : Latent;
-    FromInlet = (IsGasPhase(inlet) ? VaporCp : LiquidCp) * (Temperature - flow.Inlet.Temperature) -
-                VaporShare(flow.Inlet) * latent;
+        IsTwoPhase(in.PhaseState) ? property.VaporizationEnthalpy(in.Temperature).Value : Latent;
+    const int phase = IsGasPhase(in.PhaseState) ? psGas : psLiquid;
+    FromInlet =
+        -HeatFromBoiling(flow, phase, Temperature, in.Temperature) - VaporShare(in) * latent;
   }
 };
 
 // The temperature of one phase that has taken up heat, J/kg, since it was at its boiling point.
 double GoOnFrom(double boiling, double heat, int phase, const THeatedFlow& flow) {
-  const double start = boiling + (phase == psGas ? BesideBoiling : -BesideBoiling);
-  double change = heat / MeanSpecificHeat(flow, phase, start, start).Value;
-  for (int pass = 0; pass < 4; ++pass) {
-    const double mean = MeanSpecificHeat(flow, phase, start, start + change).Value;
-    if (!(mean > 0) || !std::isfinite(mean)) break;
-    change = heat / mean;
-  }
+  double change = std::copysign(1, heat);  // K, to begin with
+  for (int pass = 0; pass < 6 && change != 0; ++pass)
+    change *= heat / HeatFromBoiling(flow, phase, boiling, boiling + change);
   return boiling + change;
 }
 
@@ -311,7 +301,7 @@ double ApplyTemperatureChange(const THeatedFlow& flow, double change, TVaporSear
   }
   return m *
          (boiling.FromInlet + out.Quality * boiling.Latent +
-          (isGas ? boiling.VaporCp : boiling.LiquidCp) * (out.Temperature - boiling.Temperature));
+          HeatFromBoiling(flow, isGas ? psGas : psLiquid, boiling.Temperature, out.Temperature));
 }
 
 double ApplyHeat(const THeatedFlow& flow, double heat) {

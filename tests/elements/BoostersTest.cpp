@@ -230,7 +230,7 @@ TEST(Pumps, GiveTheLessTheThickerTheLiquidIs) {
 }
 
 TEST(Pumps, CondenseTheVapourThatTheyGet) {
-  // 119.6 °C and some steam at 2 bar
+  // 120.2 °C and some steam at 2 bar, by the steam tables 526.7 kJ/kg
   for (const bool isSized : {false, true}) {
     TBoosterFixture net;
     const TPropertyValues wet{{fmFluidType, 9}, {fmTwoPhaseFlowInputQuality, 0.01}};
@@ -241,8 +241,7 @@ TEST(Pumps, CondenseTheVapourThatTheyGet) {
                           : TPropertyValues());
     net.Pressure("s", 2, wet).Flow("t", 8);
     net.Line("s", "p", 0.1, 150).Line("p", "t", 100, 80).Solve();
-    // A hundredth of the latent heat warms it by 4 K.
-    EXPECT_NEAR(net.Result("p", fmOutTemperature), 124.8, 0.2) << isSized;
+    EXPECT_NEAR(net.Result("p", fmOutTemperature), 125.3, 0.2) << isSized;
     EXPECT_EQ(net["p-t"].Integer(fmPhaseState), psLiquid);
     EXPECT_LT(net.Result("p-t", fmPressureLoss), 4e4);
   }

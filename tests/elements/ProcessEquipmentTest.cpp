@@ -167,6 +167,36 @@ TEST(ProcessEquipment, KnowsHowMuchHeatAGasHolds) {
   }
 }
 
+TEST(ProcessEquipment, TellsTheHeatOfATemperatureChange) {
+  const struct {
+    const char* Fluid;
+    double Pressure, From, To, Expected;  // bar, °C, kJ/kg by the same tables
+  } cases[] = {{"water", 10, 250, 200, 115.0},
+               {"water", 10, 250, 100, 2523.4},
+               {"water", 10, 100, 250, 2523.4},
+               {"carbon dioxide", 40, 60, 20, 51.0}};
+  for (const auto& test : cases) {
+    for (const bool isPipe : {false, true}) {
+      TElementFixture net;
+      net.Properties.Fluids().AddFluid(ShippedFluid("carbon dioxide"));
+      const TPropertyValues fluid{{fmFluid, test.Fluid}, {fmBoundaryTemperature, test.From}};
+      const TPropertyValues change{{fmHeatLossModel, 1},
+                                   {fmHeatDirection, test.To < test.From ? 1 : -1},
+                                   {fmTemperatureChange, std::abs(test.To - test.From)}};
+      net.Pressure("s", test.Pressure, fluid).Flow("t", 1, fluid);
+      if (isPipe) {
+        net.Line("s", "t", 1, 300, change);
+      } else {
+        net.Node("e", 1205, change);
+        net.Line("s", "e", 1, 300).Line("e", "t", 1, 300);
+      }
+      net.Solve();
+      const double heat = net.Result(isPipe ? "s-t" : "e", fmCalculatedHeatTransferred) / 1000;
+      EXPECT_NEAR(heat / test.Expected, 1, 0.012) << test.Fluid << test.To << isPipe;
+    }
+  }
+}
+
 TEST(ProcessEquipment, TellsWhenItsLossLeavesNoFlow) {
   for (const double outlet : {1.5, 0.5}) {
     TElementFixture net;

@@ -15,22 +15,19 @@
 
 namespace {
 
-constexpr double SharpEntrance = 0.5;
-constexpr double Exit = 1;
-
 double EntranceK(const TAccumulatorAttachedPipe& connection) {
   constexpr double rounded[] = {0.5, 0.28, 0.24, 0.15, 0.09, 0.04};
-  enum { None, Sharp, Bellmouth, Projecting, Sloping };
+  enum { None, Sharp, Bellmouth, Projecting, Api };
   switch (connection.EntranceType) {
     case Sharp:
-      return SharpEntrance;
+      return 0.5;
     case Bellmouth: {
       const int ratio = connection.RDRatio;
       return ratio >= 0 && ratio < int(std::size(rounded)) ? rounded[ratio] : 0;
     }
     case Projecting:
       return 0.78;
-    case Sloping:
+    case Api:
       return 0.62;
     default:
       return 0;
@@ -229,8 +226,9 @@ void TVirtualTankKNode::Join(TVirtualReservoirBoundary& vessel, double k, TSolve
 }
 
 double TVirtualTankKNode::KValue() const {
+  constexpr double exit = 1;  // a jet is lost, whatever the edge it came over (Crane TP-410)
   const bool isEntering = FDemandNode->FKind == ekKnownPressure;
-  return isEntering && FK == SharpEntrance ? Exit : FK;
+  return isEntering ? exit : FK;
 }
 
 // --- Knock-out pots

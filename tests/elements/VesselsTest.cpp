@@ -78,8 +78,7 @@ TEST(Reservoirs, LoseAtTheirEntrances) {
     int Entrance, Ratio;
     double Out, In;
   };
-  for (const TCase& known :
-       {TCase{1, 0, 0.5, 1}, {2, 3, 0.15, 0.15}, {3, 0, 0.78, 0.78}, {0, 0, 0, 0}}) {
+  for (const TCase& known : {TCase{1, 0, 0.5, 1}, {2, 3, 0.15, 1}, {3, 0, 0.78, 1}, {0, 0, 0, 0}}) {
     for (const double flow : {10.0, -10.0}) {
       TVesselNet net;
       net.Vessel("v", 2, 3).Flow("u", flow);

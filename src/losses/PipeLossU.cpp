@@ -91,6 +91,12 @@ TPipeLossResult CalculateHazenWilliamsPressureLoss(const TPipeLossInput& pipe, d
   }
   result.PressureLoss = 10.6529332248 * pipe.Length * std::pow(flow / coefficient, 1.852) *
                         std::pow(1 / pipe.Diameter, 4.87) * pipe.Density * gravity;
+  // What Darcy's equation needs for the same loss.
+  const double velocity = flow / pipe.FlowArea();
+  result.ReynoldsNo = CalculateReynoldsNo({pipe.Density, pipe.Viscosity, velocity, pipe.Diameter});
+  result.FrictionFactor = FiniteOr(
+      2 * pipe.Diameter * result.PressureLoss / (pipe.Length * pipe.Density * velocity * velocity),
+      0);
   constexpr double secondRatio = 1.0185988563895958;  // SecondFlowRatio^1.852
   result.SecondLoss = secondRatio * result.PressureLoss;
   result.Derivative = TLossDerivative::Secant;

@@ -121,6 +121,12 @@ TEST(PipeLoss, HazenWilliamsAndShellMit) {
   // 10.67 L Q^1.852 / (C^1.852 D^4.87) metres
   ExpectNearRelative(hazen.PressureLoss, 13834, 0.01);
   ExpectNearRelative(hazen.SecondLoss / hazen.PressureLoss, std::pow(1.01, 1.852), 1e-12);
+  // Shown beside it, and what an expansion loop behind the pipe takes
+  ExpectNearRelative(hazen.ReynoldsNo, 1e5, 1e-9);
+  TPipeLossInput darcy = pipe;
+  darcy.UseFixedFrictionFactor = true;
+  darcy.FixedFrictionFactor = hazen.FrictionFactor;
+  ExpectNearRelative(CalculateDarcyPressureLoss(darcy).PressureLoss, hazen.PressureLoss, 1e-9);
   EXPECT_FALSE(CalculateHazenWilliamsPressureLoss(WaterPipe(0), 120, 9.80665).HasLoss);
 
   const TPipeLossResult shell = CalculateShellMitPressureLoss(pipe);

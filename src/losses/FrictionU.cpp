@@ -24,8 +24,23 @@ double Mix(double from, double to, double share) {
 
 }  // namespace
 
-TFrictionCurve::TFrictionCurve(double diameter, double roughness, const TFrictionLimits& limits)
-    : FLimits(limits) {
+// Shah and London, 1978
+double RectangleLaminar(double width, double height) {
+  const double a = std::min(width, height) / std::max(width, height);
+  return FiniteOr(
+      96 * (1 + a * (-1.3553 + a * (1.9467 + a * (-1.7012 + a * (0.9564 - a * 0.2537))))),
+      RoundLaminar);
+}
+
+double AnnulusLaminar(double innerDiameter, double outerDiameter) {
+  const double r = innerDiameter / outerDiameter;
+  return FiniteOr(RoundLaminar * Square(1 - r) / (1 + r * r + (1 - r * r) / std::log(r)),
+                  RoundLaminar);
+}
+
+TFrictionCurve::TFrictionCurve(double diameter, double roughness, const TFrictionLimits& limits,
+                               double laminar)
+    : FLaminar(laminar), FLimits(limits) {
   FLimits.TurbulentStart = std::max(limits.TurbulentStart, NarrowestTransition * limits.LaminarEnd);
   if (diameter > 0 && roughness > 0) {
     FRelativeRoughness = std::min(roughness / diameter, 0.05);
@@ -39,12 +54,12 @@ double TFrictionCurve::operator()(double reynoldsNo) const {
   if (reynoldsNo >= FLimits.TurbulentStart) {
     factor = Turbulent(reynoldsNo);
   } else if (reynoldsNo <= FLimits.LaminarEnd) {
-    factor = 64 / reynoldsNo;
+    factor = FLaminar / reynoldsNo;
   } else {
     const double join = JoinShare * (FLimits.TurbulentStart - FLimits.LaminarEnd);
     factor = Transition(reynoldsNo);
     if (reynoldsNo < FLimits.LaminarEnd + join) {
-      factor = Mix(64 / reynoldsNo, factor, (reynoldsNo - FLimits.LaminarEnd) / join);
+      factor = Mix(FLaminar / reynoldsNo, factor, (reynoldsNo - FLimits.LaminarEnd) / join);
     } else if (reynoldsNo > FLimits.TurbulentStart - join) {
       factor = Mix(Turbulent(reynoldsNo), factor, (FLimits.TurbulentStart - reynoldsNo) / join);
     }
@@ -98,7 +113,7 @@ double TFrictionCurve::Transition(double reynoldsNo) const {
                             0.27 * r - 110 * r / reynoldsNo;
   const double a = Power16(0.8687 * std::log(1 / turbulence));
   const double b = Power16(13269 / reynoldsNo);
-  const double laminar = 64 / reynoldsNo;
+  const double laminar = FLaminar / reynoldsNo;
   const double laminar12 = Square(Square(laminar)) * Square(Square(Square(laminar)));
   const double sum = a + b;
   return std::pow(laminar12 + 1 / (sum * std::sqrt(sum)), 1.0 / 12);
@@ -109,7 +124,7 @@ double TFrictionCurve::ReynoldsNoOf(double loss) const {
     return (*this)(reynoldsNo)*reynoldsNo * reynoldsNo;
   };
   double low = FLimits.LaminarEnd;
-  if (loss <= 64 * low) return loss / 64;
+  if (loss <= FLaminar * low) return loss / FLaminar;
   double high = FLimits.TurbulentStart;
   double atHigh = lossAt(high);
   if (loss >= atHigh) {
@@ -119,7 +134,7 @@ double TFrictionCurve::ReynoldsNoOf(double loss) const {
     return reynoldsNo;
   }
   // Regula falsi, halving the weight of an end that stays (Illinois).
-  double fromLow = 64 * low - loss;
+  double fromLow = FLaminar * low - loss;
   double fromHigh = atHigh - loss;
   double reynoldsNo = high;
   int lastSide = 0;

@@ -11,6 +11,12 @@ struct TFrictionLimits {
   bool UseColebrookWhite = false;
 };
 
+// What the shape of a pipe makes of laminar flow: friction factor times Reynolds number, both by
+// the hydraulic diameter. A narrow gap loses half as much again as a round pipe.
+inline constexpr double RoundLaminar = 64;
+double RectangleLaminar(double width, double height);
+double AnnulusLaminar(double innerDiameter, double outerDiameter);
+
 // The friction factor of one pipe as a function of the Reynolds number. The three regimes are
 // joined over a tenth of the transition range at either end: a factor that jumps there keeps a
 // looped network from converging.
@@ -18,7 +24,9 @@ class TFrictionCurve {
  public:
   // A smooth pipe with the default limits.
   TFrictionCurve() = default;
-  TFrictionCurve(double diameter, double roughness, const TFrictionLimits& limits = {});
+  // `laminar` is the factor times the Reynolds number as long as the flow is laminar.
+  TFrictionCurve(double diameter, double roughness, const TFrictionLimits& limits = {},
+                 double laminar = RoundLaminar);
 
   // 0.1 for a Reynolds number of 0 and for one that is not a number.
   double operator()(double reynoldsNo) const;
@@ -40,6 +48,7 @@ class TFrictionCurve {
 
   double FRelativeRoughness = 0;
   double FHaalandTerm = 0;
+  double FLaminar = RoundLaminar;
   TFrictionLimits FLimits;
 };
 

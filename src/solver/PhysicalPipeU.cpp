@@ -40,11 +40,10 @@ void TPhysicalPipe::Init(const TElementRow& element) {
   FDemandNumber = element.Integer(fmPipeNode2);
   FLength = Context().Read(element, fmPipeLength, fmPipeLengthUnit, utMetre);
   if (!(FLength > 0)) FLength = options.InternalZeroPipeLength;
-  ReadGeometry(element);
   FAbsRoughness = element.IsNull(fmPipeRoughnessUnit)
                       ? 0
                       : Context().Read(element, fmPipeRoughness, fmPipeRoughnessUnit, utMetre);
-  FFriction = TFrictionCurve(FDiameter, FAbsRoughness, options.Friction);
+  ReadGeometry(element);
   FFrictionLossEquation = element.Integer(fmPipeFrictionModel);
   if (FFrictionLossEquation == fmoHazenWilliams)
     FHWCoeff = element.Float(fmPipeHazenWilliamsCoefficient);
@@ -65,6 +64,7 @@ void TPhysicalPipe::ReadGeometry(const TElementRow& element) {
     FWallDiameter = wallDiameter;
     FOutsideDiameter = outsideDiameter;
   };
+  double laminar = RoundLaminar;
   // Deposits take their share of the way from wall to wall, whatever the shape.
   const double scaling = std::max(element.Float(fmFlowScaleFactorPercent), 0.0) / 100;
   if (FGeometry == 1) {
@@ -85,6 +85,7 @@ void TPhysicalPipe::ReadGeometry(const TElementRow& element) {
     FRectangularHeight *= 1 - scaling;
     const double area = FRectangularWidth * FRectangularHeight;
     take(4 * area / (std::numbers::pi * wallDiameter()), area, wallDiameter(), outside);
+    laminar = RectangleLaminar(FRectangularWidth, FRectangularHeight);
   } else if (FGeometry == 2) {
     const int unit = element.Integer(fmPipeAnnulusUnit, utMillimetre);
     const double innerWall = units.Convert(unit, utMetre, element.Float(fmPipeAnnulusID));
@@ -94,6 +95,7 @@ void TPhysicalPipe::ReadGeometry(const TElementRow& element) {
     const double outer = outerWall - deposit;
     take(std::abs(outer - inner), std::abs(CircleArea(outer) - CircleArea(inner)), outer,
          outerWall + 2 * wall);
+    laminar = AnnulusLaminar(inner, outer);
   } else {
     const double bore = units.Convert(sizeUnit, utMetre, element.Float(fmPipeDiameter));
     const bool hasOutside =
@@ -105,6 +107,7 @@ void TPhysicalPipe::ReadGeometry(const TElementRow& element) {
     take(diameter, CircleArea(diameter), diameter, outside);
   }
   if (FGeometry != 1) FRectangularWidth = FRectangularHeight = FDiameter;
+  FFriction = TFrictionCurve(FDiameter, FAbsRoughness, Context().Options.Friction, laminar);
   element.SetFloat(fmPipeSiDiameter, FDiameter);
 }
 

@@ -43,11 +43,21 @@ TEST(Friction, FollowsThePublishedValues) {
   }
 }
 
+TEST(Friction, OfLaminarFlowFollowsTheShape) {
+  // Fanning's factor times the Reynolds number: Shah and London's tables
+  ExpectNearRelative(RectangleLaminar(1, 1), 4 * 14.227);
+  ExpectNearRelative(RectangleLaminar(0.5, 2), 4 * 18.233);
+  ExpectNearRelative(RectangleLaminar(1, 0.001), 4 * 24, 0.002);
+  ExpectNearRelative(AnnulusLaminar(0.5, 1), 4 * 23.813);
+  ExpectNearRelative(AnnulusLaminar(0.999, 1), 4 * 24);
+  EXPECT_EQ(AnnulusLaminar(0, 1), RoundLaminar);
+}
+
 TEST(Friction, HasNoJumpWhereRegimesMeet) {
   const TFrictionLimits limits[] = {{}, {2000, 4000, false}, {2300, 3300, true}, {2100, 2100}};
   for (const TFrictionLimits& limit : limits) {
     for (double roughness : {0.0, 0.001, 0.05}) {
-      const TFrictionCurve friction(1, roughness, limit);
+      const TFrictionCurve friction(1, roughness, limit, roughness > 0 ? RoundLaminar : 96);
       // One limit for both ends leaves a narrow range to join over.
       const double largest = limit.LaminarEnd == limit.TurbulentStart ? 0.05 : 0.005;
       for (double re = 1500; re < 5000; re += 0.5) {

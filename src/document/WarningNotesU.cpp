@@ -69,8 +69,9 @@ constexpr TWarningNote Notes[] = {
      "The fluid is below its melting point here and would freeze. Raise the supply temperature, or "
      "insulate or trace the pipe. Results for this element are not reliable."},
     {swMaxOperatingPressureExceeded,
-     "The pressure at the inlet is above the maximum operating pressure of this element. Choose a "
-     "higher pressure class, or lower the pressure. Do NOT operate under these conditions."},
+     "The pressure is above the maximum operating pressure of this element. Choose a higher "
+     "pressure "
+     "class, or lower the pressure. Do NOT operate under these conditions."},
     {swValvePositionAboveMaximum,
      "The valve has to open further than recommended, and has little or no reserve to control "
      "with. "

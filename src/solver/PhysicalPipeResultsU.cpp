@@ -75,7 +75,9 @@ void TPhysicalPipe::AssignDefaultResults(const TElementRow& element) {
     element.SetFloats({fmVsl, fmVsg, fmOutVsl, fmOutVsg}, 0);
     element.SetInteger(fmFlowRegime, int(TFlowPattern::Homogeneous));
   }
-  if (FStatus == esClosed) element.SetText(fmComponentWarnings, QString());
+  if (FStatus == esClosed) ClearWarnings();  // of its flow
+  if (element.Integer(fmStatus) != esClosed) AddMaxPressureWarning(element);
+  element.SetText(fmComponentWarnings, WarningText());
 }
 
 void TPhysicalPipe::AssignResults(const TElementRow& element) {
@@ -173,13 +175,20 @@ bool TPhysicalPipe::MissesLiquidInRise() const {
          much * (std::abs(FPressureLoss) + weight * FTwoPhaseDensity);
 }
 
+// The pressure may be highest at either end: it grows on the way down. And it is highest of all
+// where the fluid stands before a closed valve.
 void TPhysicalPipe::AddMaxPressureWarning(const TElementRow& element) {
   const double entered = element.Float(fmPipeMaxOpPressure);
   if (!(entered > 0)) return;
-  const double highest = Context().Units.CrossConvert(
-      ugPressureHead, element.Integer(fmPipeMaxOpPressureUnit, utPascalAbsolute), utPascalAbsolute,
-      entered, Inlet().Density, FSupplyNode->AtmosphericPressure());
-  if (Inlet().StagnationPressure > highest) AddWarning(swMaxOperatingPressureExceeded);
+  const int unit = element.Integer(fmPipeMaxOpPressureUnit, utPascalAbsolute);
+  const auto isExceeded = [&](const TBaseNode& end, int pressure, int density) {
+    return element.Float(pressure) >
+           Context().Units.CrossConvert(ugPressureHead, unit, utPascalAbsolute, entered,
+                                        element.Float(density), end.AtmosphericPressure());
+  };
+  if (isExceeded(*FSupplyNode, fmStagnationPressure, fmCalculatedDensity) ||
+      isExceeded(*FDemandNode, fmOutStagnationPressure, fmCalculatedOutDensity))
+    AddWarning(swMaxOperatingPressureExceeded);
 }
 
 void TPhysicalPipe::AssignTwoPhaseResults(const TElementRow& element) {

@@ -61,6 +61,7 @@ class alignas(64) TSolverAbstractBase {
 
   void AddWarning(int warning);  // once
   void RemoveWarning(int warning);
+  void ClearWarnings() { FWarnings.clear(); }
   const std::vector<int>& Warnings() const { return FWarnings; }
   QString WarningText() const;  // the numbers joined by ";"
 

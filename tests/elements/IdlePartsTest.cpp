@@ -83,6 +83,23 @@ TEST(IdleParts, EndAtWhatKeepsThePressureBack) {
   EXPECT_LT(reduced, high);
 }
 
+// A pipe is warned of as soon as one of its ends is, also where the fluid stands.
+TEST(IdleParts, MayStandUnderTooHighPressure) {
+  constexpr int exceeded = 16;
+  const auto warnings = [](double limit, double demand) {
+    TElementFixture net;
+    net.Pressure("s", 5, At(30)).Flow("foot", demand);
+    net.Line("s", "foot", 40, 80,
+             {{fmPipeMaxOpPressure, limit}, {fmPipeMaxOpPressureUnit, utBarGauge}});
+    net.Solve();
+    return net.Warnings("s-foot").split(';').contains(QString::number(exceeded));
+  };
+  for (const double demand : {0.0, 5.0}) {
+    EXPECT_TRUE(warnings(6.5, demand)) << demand;
+    EXPECT_FALSE(warnings(7, demand)) << demand;
+  }
+}
+
 // That nothing flows is a result like others.
 TEST(IdleParts, MayBeAllThereIs) {
   TElementFixture still;

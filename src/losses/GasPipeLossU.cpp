@@ -577,19 +577,3 @@ TEndPowers GasFlowPowers(double inletMach, double outletMach, double specificHea
   const double outlet = out.Length * in.Flow;
   return {.Inlet = inlet / (inlet - outlet), .Outlet = outlet / (inlet - outlet)};
 }
-
-double CalculateDiameterForPressureLoss(const TDiameterForLoss& input) {
-  const double flow = std::abs(input.MassFlow);
-  double factor = input.FrictionFactor;
-  double diameter = 0;
-  // The factor hardly depends on the diameter, so a few rounds do.
-  for (int i = 0; i < 50; ++i) {
-    const double previous = diameter;
-    diameter = std::pow(
-        EightOverPiSquared * factor * flow * flow / (input.Density * input.PressureGradient), 0.2);
-    if (!(std::abs(diameter - previous) >= 1e-9)) break;
-    factor = GetFrictionFactorFromReynolds(flow / (QuarterPi * diameter * input.Viscosity),
-                                           diameter, input.Roughness, input.Limits);
-  }
-  return diameter;
-}

@@ -97,14 +97,3 @@ struct TEndPowers {
 TEndPowers GasFlowPowers(double inletMach, double outletMach, double specificHeatRatio);
 
 double ClampSpecificHeatRatio(double specificHeatRatio);
-
-struct TDiameterForLoss {
-  double MassFlow = 0;
-  double Density = 0;
-  double Viscosity = 0;
-  double FrictionFactor = 0.02;  // to start from
-  double Roughness = 0;
-  double PressureGradient = 0;  // Pa/m
-  TFrictionLimits Limits;
-};
-double CalculateDiameterForPressureLoss(const TDiameterForLoss& input);

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "foundation/AtmosphereU.h"
 #include "foundation/PhysicalConstantsU.h"
@@ -110,6 +111,70 @@ TPulpInput TPhysicalPipe::PulpInput() const {
           .SolidCw = FSupplyNode->SolidCw(),
           .PipeKind = FKind,
           .Gravity = Context().Options.Gravity};
+}
+
+// With the fluid as it enters, which a gas is not for long.
+double TPhysicalPipe::GradientAt(double diameter) const {
+  const TSolveOptions& options = Context().Options;
+  TPipeLossInput pipe = LossInput();
+  pipe.MassFlow = std::abs(FMassFlow);
+  pipe.Diameter = diameter;
+  pipe.Area = CircleArea(diameter);
+  pipe.Length = 1;
+  pipe.Friction = TFrictionCurve(diameter, FAbsRoughness, options.Friction);
+  const double velocity = pipe.MassFlow / (pipe.Density * pipe.Area);
+  switch (SelectPipeCorrelation({.FrictionLossEquation = FFrictionLossEquation,
+                                 .PhaseState = Inlet().PhaseState,
+                                 .PulpCorrelation = options.PulpCorrelation})) {
+    case TPipeCorrelation::HazenWilliams:
+      return CalculateHazenWilliamsPressureLoss(pipe, FHWCoeff, options.Gravity).PressureLoss;
+    case TPipeCorrelation::ShellMit:
+      return CalculateShellMitPressureLoss(pipe).PressureLoss;
+    case TPipeCorrelation::NonNewtonian:
+      return CalculateNonNewtonianPressureLoss(pipe, FSupplyNode->FRheology).PressureLoss;
+    case TPipeCorrelation::Slurry: {
+      TSlurryInput slurry = SlurryInput();
+      slurry.MassFlow = pipe.MassFlow;
+      slurry.Velocity = velocity;
+      slurry.Diameter = diameter;
+      slurry.Area = pipe.Area;
+      slurry.Length = pipe.Length;
+      slurry.Friction = pipe.Friction;
+      TSlurrySolid solid = FSpecial->Solid;
+      return CalculateSlurryPressureLoss(slurry, solid, options.Slurry).PressureLoss;
+    }
+    case TPipeCorrelation::PulpTappi:
+    case TPipeCorrelation::PulpMoller: {
+      TPulpInput pulp = PulpInput();
+      pulp.Pipe = pipe;
+      pulp.Velocity = velocity;
+      return (options.PulpCorrelation == 0 ? CalculateTappiPressureLoss(pulp, options.Pulp)
+                                           : CalculateMollerPressureLoss(pulp, options.Pulp))
+          .PressureLoss;
+    }
+    default:
+      return CalculateDarcyPressureLoss(pipe).PressureLoss;
+  }
+}
+
+double TPhysicalPipe::DiameterFor(double gradient) const {
+  constexpr double least = 0.001, largest = 20;  // m
+  constexpr double growth = 1.25;
+  constexpr double none = std::numeric_limits<double>::quiet_NaN();
+  if (PassesNothing()) return none;
+  double low = least;
+  double high = least;
+  while (!(GradientAt(high) <= gradient)) {
+    low = high;
+    high *= growth;
+    if (high > largest) return none;
+  }
+  constexpr int halvings = 30;
+  for (int i = 0; i < halvings; ++i) {
+    const double middle = (low + high) / 2;
+    (GradientAt(middle) <= gradient ? high : low) = middle;
+  }
+  return high;
 }
 
 TGasPipeInput TPhysicalPipe::GasInput() const {

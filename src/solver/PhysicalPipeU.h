@@ -55,6 +55,9 @@ class TPhysicalPipe final : public TResistancePipe {
   // Whether solids settle in it: it would lose less if more flowed.
   bool IsSilted();
   TAddInfoPipeDisplay ProfileCurves() const;
+  // The smallest round pipe that loses no more for each metre, Pa/m; not a number when none does,
+  // as where solids would settle first.
+  double DiameterFor(double gradient) const;
 
   void AssignResults(const TElementRow& element) override;
   void AssignDefaultResults(const TElementRow& element) override;
@@ -72,6 +75,7 @@ class TPhysicalPipe final : public TResistancePipe {
   TPipeLossInput LossInput() const;
   TPulpInput PulpInput() const;
   TSlurryInput SlurryInput() const;
+  double GradientAt(double diameter) const;  // Pa/m
   TGasPipeInput GasInput() const;
   double TakePipeLoss(const TPipeLossResult& result);
   void UpdateGasFlowDerivative();

@@ -283,14 +283,7 @@ void TSolveRun::AssignPipeSizingResults(const TPhysicalPipe& pipe, const TElemen
         pipe.FSupplyNode->AtmosphericPressure());
     element.SetFloat(fmPipeSizingPressureGradient, gradient);
     if (!(gradient > 0)) return;
-    element.SetFloat(fmPipeExactPressureGradientSize,
-                     CalculateDiameterForPressureLoss({.MassFlow = flow,
-                                                       .Density = density,
-                                                       .Viscosity = pipe.Inlet().Viscosity,
-                                                       .FrictionFactor = pipe.FFrictionFactor,
-                                                       .Roughness = pipe.FAbsRoughness,
-                                                       .PressureGradient = gradient,
-                                                       .Limits = FContext.Options.Friction}));
+    element.SetFloat(fmPipeExactPressureGradientSize, pipe.DiameterFor(gradient));
     element.SetInteger(fmResultAutoSize, SizedForGradient);
   }
 }

@@ -225,17 +225,4 @@ TEST(GasPipeLoss, EndsOnEveryInput) {
   }
 }
 
-TEST(GasPipeLoss, SizesAPipe) {
-  const TDiameterForLoss input{5, 1000, 0.001, 0.02, 0.00005, 100, {}};
-  const double diameter = CalculateDiameterForPressureLoss(input);
-  TPipeLossInput pipe;
-  pipe.MassFlow = 5;
-  pipe.Density = 1000;
-  pipe.Viscosity = 0.001;
-  pipe.Diameter = diameter;
-  pipe.Length = 1;
-  pipe.Friction = TFrictionCurve(diameter, 0.00005);
-  EXPECT_NEAR(CalculateDarcyPressureLoss(pipe).PressureLoss, 100, 0.001);
-}
-
 }  // namespace

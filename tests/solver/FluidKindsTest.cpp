@@ -110,6 +110,39 @@ TEST(FluidKinds, SolidsSettleInPipesThatRise) {
   }
 }
 
+TEST(FluidKinds, APipeSizedForAGradientLosesThat) {
+  const TPropertyValues oil{{fmFluid, "lubricating oil ISO VG 220"}};
+  const TPropertyValues pulp{{fmFluidType, 14}, {fmPPSolidPercent, 3.0}};
+  const TPropertyValues fixed{{fmPipeFrictionModel, 2}, {fmPipeFixedFrictionFactor, 0.05}};
+  const TPropertyValues hazen{{fmPipeFrictionModel, 1}, {fmPipeHazenWilliamsCoefficient, 100.0}};
+  struct TCase {
+    const char* Name;
+    TPropertyValues Fluid, Pipe;
+  };
+  for (const TCase& known : {TCase{"water", {}, {}},
+                             {"oil", oil, {}},
+                             {"paste", Paste, {}},
+                             {"slurry", Slurry(), {}},
+                             {"pulp", pulp, {}},
+                             {"fixed", {}, fixed},
+                             {"Hazen-Williams", {}, hazen}}) {
+    constexpr double gradient = 400;
+    TSlurryFixture net;
+    for (const char* fluid : {"tailings paste 65 wt%", "lubricating oil ISO VG 220"})
+      net.Properties.Fluids().AddFluid(ShippedFluid(fluid));
+    net.Flow("in", -60, known.Fluid).Pressure("out", 9);
+    net.Pipe("in", "out",
+             known.Pipe + TPropertyValues{{fmAutoSize, 2},
+                                          {fmPipeDesignPressureGradient, gradient},
+                                          {fmPipeDesignPressureGradientUnit, utPascalPerMetre}});
+    net.Solve();
+    const double size = net.Result("in-out", fmPipeExactPressureGradientSize);
+    net["in-out"].SetFloat(fmPipeDiameter, 1000 * size);
+    net.Solve();
+    EXPECT_NEAR(net.Result("in-out", fmResultPressureGradient), gradient, 1) << known.Name;
+  }
+}
+
 TEST(FluidKinds, DifferentSolidsMeet) {
   double losses[2];
   for (const bool sandFirst : {false, true}) {

@@ -472,6 +472,9 @@ constexpr TWarningNote Notes[] = {
      "The pipe to the relief valve loses more than 3 % of the set pressure, or too little is left "
      "before the valve to keep it open. It would open and shut by turns and not pass its flow. "
      "Widen or shorten the pipe, and enter the relieving pressure for the vessel."},
+    {swHazenWilliamsNotWater,
+     "The Hazen Williams formula knows no viscosity: thick liquids lose many times what it says. "
+     "Choose the Moody friction model."},
 };
 
 }  // namespace

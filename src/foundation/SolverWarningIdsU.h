@@ -136,5 +136,6 @@ enum TSolverWarningId : int {
   swDeratingMethodInappropriate = 130,
   swReliefOrificeDiffers = 131,
   swReliefInletLossTooHigh = 132,
-  swLast = swReliefInletLossTooHigh
+  swHazenWilliamsNotWater = 133,
+  swLast = swHazenWilliamsNotWater
 };

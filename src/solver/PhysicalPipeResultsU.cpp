@@ -151,8 +151,12 @@ void TPhysicalPipe::AddWarnings() {
   if (ExpandsOutside()) AddWarning(swChokedAtPipeExit);
   if (1.01 * FLength < std::abs(FDemandNode->FElevation - FSupplyNode->FElevation))
     AddWarning(swPipeShorterThanRise);
-  if (FFrictionLossEquation == fmoHazenWilliams && FGeometry != 0)
-    AddWarning(swHazenWilliamsNotCircular);
+  if (FFrictionLossEquation == fmoHazenWilliams) {
+    constexpr double thickest = 2e-6;  // m²/s: water near its freezing point has 1.8e-6
+    if (FGeometry != 0) AddWarning(swHazenWilliamsNotCircular);
+    if (!IsLiquidPhase(phase) || !(Inlet().Viscosity < thickest * Inlet().Density))
+      AddWarning(swHazenWilliamsNotWater);
+  }
   if (FFrictionLossEquation == fmoFixedFactor) AddWarning(swFixedFrictionFactorMisused);
   if (FFrictionLossEquation == fmoShellMit) AddWarning(swShellMitMisused);
   if (phase == psPulpStock && FSupplyNode->FSolid &&

@@ -140,6 +140,7 @@ constexpr TSolverWarning Warnings[] = {
     {swDeratingMethodInappropriate, "Inappropriate Derating Method"},
     {swReliefOrificeDiffers, "The relief valve's orifice is not the one of its name"},
     {swReliefInletLossTooHigh, "Inlet loss of the Relief Valve is too high"},
+    {swHazenWilliamsNotWater, "Hazen Williams with another fluid than water"},
 };
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "foundation/JsonValueU.h"
+#include "foundation/SolverWarningIdsU.h"
 #include "solver/SolverWarningsU.h"
 #include "support/DocumentFixture.h"
 
@@ -14,7 +15,7 @@ class TMessages : public ::testing::Test, protected TDocumentFixture {
 };
 
 TEST_F(TMessages, EveryWarningHasATextAndANote) {
-  ASSERT_EQ(SolverWarnings().size(), 132u);
+  ASSERT_EQ(SolverWarnings().size(), size_t(swLast));
   for (const TSolverWarning& warning : SolverWarnings()) {
     const TMessageItem item = SolverWarningMessage(warning.Number, 3);
     EXPECT_NE(item.Text, QString::number(warning.Number));

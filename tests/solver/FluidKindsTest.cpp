@@ -143,6 +143,22 @@ TEST(FluidKinds, APipeSizedForAGradientLosesThat) {
   }
 }
 
+// It would say a twentieth of what oil loses.
+TEST(FluidKinds, HazenAndWilliamsKnewWater) {
+  const TPropertyValues oil{{fmFluid, "lubricating oil ISO VG 220"}};
+  const TPropertyValues cold{{fmBoundaryTemperature, 1.0}};
+  for (const auto& [fluid, isWater] :
+       {std::pair{cold, true}, {oil, false}, {Slurry(), false}, {{{fmFluid, "air"}}, false}}) {
+    TSlurryFixture net;
+    net.Properties.Fluids().AddFluid(ShippedFluid("lubricating oil ISO VG 220"));
+    net.Flow("in", -5, fluid).Pressure("out", 5);
+    net.Pipe("in", "out", {{fmPipeFrictionModel, 1}, {fmPipeHazenWilliamsCoefficient, 130.0}});
+    net.Solve();
+    EXPECT_EQ(!net.Warnings("in-out").split(';').contains("133"), isWater)
+        << fluid.front().second.toString().toStdString();
+  }
+}
+
 TEST(FluidKinds, DifferentSolidsMeet) {
   double losses[2];
   for (const bool sandFirst : {false, true}) {

@@ -13,7 +13,9 @@ namespace {
 constexpr double UsualCriticalRatio = 0.5283;
 constexpr double LargestOrificeRatio = 0.775;
 
-// Of the pipe, from which on the discharge coefficients of ISO 5167-3 hold.
+// Of the pipe, from which on the discharge coefficients of ISO 5167 hold. Below, that of an orifice
+// would grow beyond 1.
+constexpr double LeastOrificeReynoldsNo = 5000;
 double LeastReynoldsNo(TNozzle nozzle) {
   return nozzle == TNozzle::LongRadius ? 1e4 : 2e4;
 }
@@ -94,6 +96,7 @@ TOrificeTappings CalculateReaderHarrisGallagherCoefficient(double reynoldsNo, do
                                                            double bore) {
   const double ratio = bore / pipeDiameter;
   if (!(ratio > 0)) return {0.5961, 0.5961, 0.5961};
+  reynoldsNo = std::max(reynoldsNo, LeastOrificeReynoldsNo);
   const double mm = 1000 * pipeDiameter;
   const double a = std::pow(19000 * ratio / reynoldsNo, 0.8);
   const double common =
@@ -160,7 +163,9 @@ TRestrictionSize SizeOrificeBore(const TRestrictionInput& input) {
       input, ChokedEdgeCoefficient,
       [](const TRestrictionInput& at, double bore) { return CalculateOrificeLoss(at, bore).Loss; });
   if (!(result.Size > 0)) return result;
-  result.IsConverged = result.IsChoked || result.Size < LargestOrificeRatio * input.PipeDiameter;
+  result.IsConverged =
+      result.IsChoked || (result.Size < LargestOrificeRatio * input.PipeDiameter &&
+                          input.ReynoldsNo(input.PipeDiameter) >= LeastOrificeReynoldsNo);
   result.TapDifferential = CalculateTapDifferentials(input, result.Size);
   return result;
 }

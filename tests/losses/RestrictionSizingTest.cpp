@@ -33,6 +33,8 @@ TEST(RestrictionSizing, DischargeCoefficients) {
     EXPECT_NEAR(taps.DAndHalfD, c.DAndHalfD, 1e-5);
   }
   EXPECT_EQ(CalculateReaderHarrisGallagherCoefficient(1e5, 0.1, 0).Flange, 0.5961);
+  // Thick liquids do not pass more easily than thin ones.
+  EXPECT_LT(CalculateReaderHarrisGallagherCoefficient(50, 0.1, 0.06).Corner, 0.7);
 
   struct TNozzleCase {
     double Ratio, ReynoldsNo, Isa1932, LongRadius;

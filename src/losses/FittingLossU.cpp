@@ -119,6 +119,13 @@ TResult LoseHeads(const TResistanceInput& link, TKAt kAt) {
   return result;
 }
 
+// Of a bend. The charts end at this Reynolds number.
+double SlowFlowK(const TResistanceInput& link, double reynoldsNo) {
+  constexpr double slowest = 10000;
+  const bool isLiquid = IsLiquidPhase(link.PhaseState) || link.PhaseState == psNonNewtonian;
+  return isLiquid && reynoldsNo < slowest ? SlowFlowHeads * (1 / reynoldsNo - 1 / slowest) : 0;
+}
+
 // Idelchik, Handbook of Hydraulic Resistance, 3rd edition, chapter 7.
 double TeeIdelchikK(const TTee& tee, TTeeLeg leg) {
   const double q = tee.QbQc;
@@ -476,9 +483,10 @@ TBendLossResult CalculateBendPressureLoss(const TResistanceInput& link, const TB
         return idelchikK(re);
       case TFittingMethod::Miller:
       case TFittingMethod::SAE:
-        return localK * MillerReynoldsFactor(r, re) * RoughOverSmooth(link, bend.Roughness, re);
+        return localK * MillerReynoldsFactor(r, re) * RoughOverSmooth(link, bend.Roughness, re) +
+               SlowFlowK(link, re);
       case TFittingMethod::Crane:
-        return localK * GetFittingTurbulentFrictionFactor(link.Diameter);
+        return localK * GetFittingTurbulentFrictionFactor(link.Diameter) + SlowFlowK(link, re);
     }
     return 0.0;
   });
@@ -503,13 +511,13 @@ TResistanceResult CalculateMitreBendPressureLoss(const TResistanceInput& link,
                                                  const TMitreBend& bend, double localK) {
   if (!(link.Diameter > 0 && link.MassFlow != 0)) return {};
   return LoseHeads<TResistanceResult>(link, [&](double flow) {
+    const double re = PipeReynoldsNo(flow, link.Diameter, link.Viscosity);
     if (bend.DefinedBy == TFittingMethod::Crane) {
-      return localK * GetFittingTurbulentFrictionFactor(link.Diameter);
+      return localK * GetFittingTurbulentFrictionFactor(link.Diameter) + SlowFlowK(link, re);
     }
     if (bend.DefinedBy != TFittingMethod::Miller) return 0.0;
-    const double re = PipeReynoldsNo(flow, link.Diameter, link.Viscosity);
     const double slow = std::max(MillerReynoldsFactor(2, re), 1.0);
-    return localK * slow * RoughOverSmooth(link, bend.Roughness, re);
+    return localK * slow * RoughOverSmooth(link, bend.Roughness, re) + SlowFlowK(link, re);
   });
 }
 

@@ -178,6 +178,7 @@ TResistanceResult DoKvLoss(const TResistanceInput& link, const TKvReference& ref
 TResistanceResult CalculateFlowCoefficientLoss(const TResistanceInput& link, TFlowCoefficient unit,
                                                double coefficient) {
   if (!(coefficient > 0)) return {};
+  const double thickness = CorrectKForNonNewtonian(1, link);
   return Evaluate(link, [&](double flow) {
     const double volume = flow / link.Density;
     double loss = 0;
@@ -195,18 +196,15 @@ TResistanceResult CalculateFlowCoefficientLoss(const TResistanceInput& link, TFl
         loss = 100 * link.Density * SignedSquare(3600 * volume);
         break;
     }
-    return link.Quantity * loss / (coefficient * coefficient);
+    return link.Quantity * thickness * loss / (coefficient * coefficient);
   });
 }
 
 namespace {
 
-// Thick liquids lose more in a valve than its coefficient says: by some 900/Re velocity heads,
-// whatever valve it is (the table of Kittredge and Rowley, 1957, in Perry's handbook).
 TResistanceResult WithSlowFlow(TResistanceResult result, const TResistanceInput& link) {
-  constexpr double heads = 900;
   if (!IsLiquidPhase(link.PhaseState) || result.PressureLoss == 0) return result;
-  const double slow = FiniteOr(link.Quantity * heads / 2 * link.Viscosity * link.MassFlow /
+  const double slow = FiniteOr(link.Quantity * SlowFlowHeads / 2 * link.Viscosity * link.MassFlow /
                                    (link.Density * CircleArea(link.Diameter) * link.Diameter),
                                0);
   result.PressureLoss += slow;

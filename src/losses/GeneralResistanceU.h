@@ -47,6 +47,10 @@ struct TLossBasis {
 TResistanceResult CalculateKLoss(const TResistanceInput& link, double k,
                                  const TLossBasis& basis = {});
 TResistanceResult CalculateKfNodePressureLoss(const TResistanceInput& link, double kf);
+// Thick liquids lose more in a valve or bend than its coefficient says: by so many velocity heads
+// over the Reynolds number, whatever it is (the table of Kittredge and Rowley, 1957, in Perry's
+// handbook).
+inline constexpr double SlowFlowHeads = 900;
 // Above Re 500 a non-Newtonian fluid loses what a Newtonian one does.
 double CorrectKForNonNewtonian(double k, const TResistanceInput& link);
 

@@ -4,6 +4,8 @@
 
 #include <cmath>
 
+#include "losses/PipeMathU.h"
+
 namespace {
 
 using enum TFittingMethod;
@@ -81,6 +83,29 @@ TEST(Bends, LoseVelocityHeads) {
       const TBendLossResult loss = CalculateBendPressureLoss(link, bend, CalculateBendK(bend).K);
       EXPECT_GT(loss.K, 0.1) << int(method) << ' ' << ratio;
       EXPECT_LT(loss.K, 2) << int(method) << ' ' << ratio;
+    }
+  }
+}
+
+// A 90° elbow in the table of Kittredge and Rowley: 7.5 heads at Re 100, 16 at 50. The charts of
+// turbulent flow know less than one.
+TEST(Bends, LoseMoreWithThickLiquids) {
+  for (const auto& [reynoldsNo, heads] : {std::pair{100.0, 7.5}, {50.0, 16.0}}) {
+    TResistanceInput link;
+    link.Diameter = 0.1;
+    link.Density = 1000;
+    link.MassFlow = 5;
+    link.Viscosity = link.MassFlow / (QuarterPi * link.Diameter * reynoldsNo);
+    for (const TFittingMethod method : {Miller, Crane, SAE}) {
+      TBend bend;
+      bend.DefinedBy = method;
+      EXPECT_NEAR(CalculateBendPressureLoss(link, bend, CalculateBendK(bend).K).K / heads, 1, 0.3);
+    }
+    for (const TFittingMethod method : {Miller, Crane}) {
+      TMitreBend mitre;
+      mitre.DefinedBy = method;
+      const double localK = CalculateMitreBendK(mitre).K;
+      EXPECT_GT(CalculateMitreBendPressureLoss(link, mitre, localK).K, heads);
     }
   }
 }

@@ -73,6 +73,20 @@ TEST(GeneralResistance, ValvesLoseMoreWithThickLiquids) {
   EXPECT_NEAR(CalculateValvePressureLoss(Link(), 0, 2, 0).PressureLoss, 1000, 5);
 }
 
+TEST(GeneralResistance, APasteTellsNoValveByKFromOneByCv) {
+  constexpr int byK = 3, byCv = 5;
+  for (const int definedBy : {byK, byCv}) {
+    TResistanceInput link = Link();
+    link.PhaseState = psNonNewtonian;
+    const auto loss = [&] {
+      return CalculateValvePressureLoss(link, definedBy, 10, 0).PressureLoss;
+    };
+    const double turbulent = loss();
+    link.UpstreamReynoldsNo = 100;
+    EXPECT_NEAR(loss() / turbulent, 5, 1e-9) << definedBy;
+  }
+}
+
 // By White's formulas in Perry's handbook, where the first is an example.
 TEST(GeneralResistance, CoilsLoseMoreThanStraightPipes) {
   struct TCase {

@@ -28,6 +28,9 @@ class TFrictionCurve {
   TFrictionCurve(double diameter, double roughness, const TFrictionLimits& limits = {},
                  double laminar = RoundLaminar);
 
+  // By how many times the shape of the pipe slows laminar flow down: 1 for a round one.
+  double Hindrance() const { return FLaminar / RoundLaminar; }
+
   // 0.1 for a Reynolds number of 0 and for one that is not a number.
   double operator()(double reynoldsNo) const;
 

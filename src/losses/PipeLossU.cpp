@@ -214,7 +214,8 @@ TDarcyFriction CalculatePowerLawFrictionFactor(const TPipeLossInput& pipe,
   if (!(reynoldsNo > 0) || !std::isfinite(reynoldsNo)) return result;
   result.ReynoldsNo = reynoldsNo;
 
-  const double laminar = 16 / reynoldsNo;
+  // Another shape than a round one shears the fluid as if it flowed so much faster.
+  const double laminar = 16 / reynoldsNo * std::pow(pipe.Friction.Hindrance(), n);
   const double turbulent = 0.0682 / std::sqrt(n) / std::pow(reynoldsNo, 1 / (1.87 + 2.39 * n));
   const double transition =
       0.000179 * std::exp(-5.24 * n) * std::pow(reynoldsNo, 0.414 + 0.757 * n);
@@ -245,7 +246,9 @@ TDarcyFriction CalculateBinghamFrictionFactor(const TPipeLossInput& pipe,
       pipe.Density * diameter * diameter * rheology.YieldStress / (viscosity * viscosity);
   const double a = -1.47 * (1 + 0.146 * std::exp(-0.00029 * hedstromNo));
   const double turbulent = 4 * std::pow(10, a) * std::pow(reynoldsNo, -0.193);
-  const double laminar = SolveBuckinghamReinerFrictionFactor(hedstromNo, reynoldsNo);
+  const double hindrance = pipe.Friction.Hindrance();
+  const double laminar =
+      Square(hindrance) * SolveBuckinghamReinerFrictionFactor(hedstromNo, hindrance * reynoldsNo);
   const double exponent = 1.7 + 40000 / reynoldsNo;
   const double joined =
       std::abs(exponent) <= 20

@@ -215,6 +215,26 @@ TEST(NonNewtonian, ReducesToKnownSolutions) {
                        CalculateNonNewtonianPressureLoss(pipe, law).PressureLoss, 1e-9);
 }
 
+// In a gap between wide plates, as in an annulus: 12·v/D·(2n+1)/(3n) at the wall for a power law,
+// and a plastic flows as fast as its stress t there allows, with p = yield/t:
+// v = t·D/(12·µ)·(1 - 1.5·p + 0.5·p³)
+TEST(NonNewtonian, LosesMoreInAGap) {
+  constexpr double gap = 0.02, velocity = 0.3;
+  TPipeLossInput pipe = WaterPipe(1000 * velocity);
+  pipe.Area = 1;
+  pipe.Diameter = 2 * gap;
+  pipe.Friction = TFrictionCurve(pipe.Diameter, 0, {}, RectangleLaminar(1 / gap, gap));
+  const auto stress = [&](const TPipeRheology& law) {
+    return CalculateNonNewtonianPressureLoss(pipe, law).PressureLoss * gap / (2 * pipe.Length);
+  };
+  const double n = 0.5;
+  ExpectNearRelative(stress({rlPowerLaw, 0, 5, n}),
+                     5 * std::pow(12 * velocity / (2 * gap) * (2 * n + 1) / (3 * n), n), 0.04);
+  const double t = stress({rlBinghamPlastic, 10, 0.1, 1});
+  const double p = 10 / t;
+  ExpectNearRelative(t * gap / 0.6 * (1 - 1.5 * p + 0.5 * p * p * p), velocity, 0.12);
+}
+
 TEST(NonNewtonian, GuardsItsInputs) {
   TPipeLossInput pipe = WaterPipe(-1);
   const TPipeLossResult reverse = CalculateNonNewtonianPressureLoss(pipe, {11, 0, 1, 0.5});

@@ -618,8 +618,21 @@ bool TPhysicalPipe::TakePlainLiquidLoss() {
   return FDemandNode->PhasePressure(FOut.StagnationPressure) > nearBoiling * FOut.VaporPressure;
 }
 
+// An oil that cools on its way may arrive several times as thick. Its viscosity changes by about
+// the same share with every metre.
+double TPhysicalPipe::ViscosityOnTheWay() const {
+  const double in = Inlet().Viscosity;
+  const double growth = std::log(FOut.Viscosity / in);
+  const bool isLiquid = IsLiquidPhase(Inlet().PhaseState) && IsLiquidPhase(FOut.PhaseState);
+  constexpr double slight = 1e-6;
+  if (FHeatLossModel == hlNone || !isLiquid || !(std::abs(growth) > slight)) return in;
+  return FiniteOr((FOut.Viscosity - in) / growth, in);
+}
+
 double TPhysicalPipe::GetLiquidPressureLoss() {
-  TakePipeLoss(CalculateDarcyPressureLoss(LossInput()));
+  TPipeLossInput input = LossInput();
+  input.Viscosity = ViscosityOnTheWay();
+  TakePipeLoss(CalculateDarcyPressureLoss(input));
   ReachOverTransition(FPressureLoss, DrivingPressure(), 1);
   if (FSupplyNode->IsLiquid()) BoilOnTheWay();
   return FPressureLoss;

@@ -143,6 +143,31 @@ TEST(FluidKinds, APipeSizedForAGradientLosesThat) {
   }
 }
 
+// So the pipe may be drawn in any number of pieces. With the viscosity at its inlet, the whole one
+// would lose little more than half.
+TEST(FluidKinds, OilThickensAsItCools) {
+  const TPropertyValues oil{{fmFluid, "heavy fuel oil 380 cSt"}, {fmBoundaryTemperature, 80.0}};
+  const auto lossIn = [&oil](int pieces) {
+    TSolverFixture net;
+    net.Properties.Fluids().AddFluid(ShippedFluid("heavy fuel oil 380 cSt"));
+    net.Pressure("0", 60, oil).Flow(std::to_string(pieces), 5, oil);
+    for (int i = 1; i < pieces; ++i) net.Junction(std::to_string(i));
+    double loss = 0;
+    for (int i = 0; i < pieces; ++i)
+      net.Pipe(std::to_string(i), std::to_string(i + 1),
+               {{fmPipeLength, 1000.0 / pieces},
+                {fmHeatLossModel, 1},
+                {fmHeatDirection, 1},
+                {fmTemperatureChange, 30.0 / pieces},
+                {fmTemperatureChangeUnit, utCelsius}});
+    net.Solve();
+    for (int i = 0; i < pieces; ++i)
+      loss += net.Result(std::to_string(i) + "-" + std::to_string(i + 1), fmPressureLoss);
+    return loss;
+  };
+  EXPECT_NEAR(lossIn(1) / lossIn(10), 1, 0.08);
+}
+
 // It would say a twentieth of what oil loses.
 TEST(FluidKinds, HazenAndWilliamsKnewWater) {
   const TPropertyValues oil{{fmFluid, "lubricating oil ISO VG 220"}};

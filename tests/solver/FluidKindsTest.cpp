@@ -144,7 +144,7 @@ TEST(FluidKinds, APipeSizedForAGradientLosesThat) {
 }
 
 // So the pipe may be drawn in any number of pieces. With the viscosity at its inlet, the whole one
-// would lose little more than half.
+// would lose less than half of it.
 TEST(FluidKinds, OilThickensAsItCools) {
   const TPropertyValues oil{{fmFluid, "heavy fuel oil 380 cSt"}, {fmBoundaryTemperature, 80.0}};
   const auto lossIn = [&oil](int pieces) {

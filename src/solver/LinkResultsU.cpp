@@ -132,8 +132,13 @@ void TResistancePipe::AssignResults(const TElementRow& element) {
     AssignPhaseResults(element);
     element.SetFloat(fmCalculatedQuality, in.Quality);
   }
-  const bool isBelowVacuum = passage.In.StaticPressure() < 0 || passage.Out.StaticPressure() < 0;
-  if (isBelowVacuum && FStatus == esOpen && !IsGasPhase(in.PhaseState))
+  // Where it is fast, a liquid may boil that would not at rest.
+  const auto isTooLow = [](const TPassageEnd& end) {
+    const bool isLiquid = IsLiquidPhase(end.Fluid.PhaseState);
+    return end.StaticPressure() < (isLiquid ? end.Fluid.VaporPressure : 0);
+  };
+  if ((isTooLow(passage.In) || isTooLow(passage.Out)) && FStatus == esOpen &&
+      !IsGasPhase(in.PhaseState))
     AddWarning(IsTwoPhase(in.PhaseState) ? swTwoPhaseChoking : swPressureBelowVaporPressure);
   // Heaters boil their liquid above its vapor pressure.
   if (IsLiquidPhase(in.PhaseState) && (IsTwoPhase(FOut.PhaseState) || isGasOutlet) &&

@@ -70,6 +70,20 @@ TEST(Restrictions, OfStationsWarnOfALargeLoss) {
     }
 }
 
+// Behind them hot water is a liquid again, so its pressure at rest tells nothing.
+TEST(Restrictions, WarnOfALiquidThatBoilsInThem) {
+  for (const double temperature : {20.0, 150.0})
+    for (const double flow : {12.0, 24.0}) {
+      TElementFixture net;
+      net.Element("e", 1003, Bore(32)).Flow("t", flow);
+      net.Pressure("s", 11, {{fmFluid, "water"}, {fmBoundaryTemperature, temperature}});
+      net.Line("s", "e", 1, 80).Line("e", "t", 1, 80).Solve();
+      const bool boils = temperature > 100 && flow > 12;
+      EXPECT_EQ(net.Warnings("e").split(';').contains("72"), boils) << temperature << flow;
+      EXPECT_FALSE(net.Warnings("e-t").split(';').contains("72")) << temperature << flow;
+    }
+}
+
 TEST(Restrictions, PassNoMoreThanTheSpeedOfSoundAllows) {
   struct TCase {
     double Bore, Pipe, Temperature, In, Out, Flow;

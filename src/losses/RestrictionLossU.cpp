@@ -122,11 +122,12 @@ TSizeChangeLoss CalculateAbruptSizeChangeLoss(double massFlow, double density, d
   const double re = PipeReynoldsNo(massFlow, in, viscosity);
   double k = x2;
   if (re < turbulent) {
-    const double log = std::log10(re);
-    k = FiniteOr(-8.44556 - 26.163 * x2 - 5.38086 * x4 +
-                     (6.007 + 18.5372 * x2 + 3.9978 * x4) * log +
-                     (-1.02318 - 3.0916 * x2 - 0.680943 * x4) * log * log,
-                 x2);
+    // His curve ends here, and would fall below 0. Thicker liquids come to lose 30 / Re heads.
+    constexpr double slowest = 500;
+    const double log = std::log10(std::max(re, slowest));
+    k = -8.44556 - 26.163 * x2 - 5.38086 * x4 + (6.007 + 18.5372 * x2 + 3.9978 * x4) * log +
+        (-1.02318 - 3.0916 * x2 - 0.680943 * x4) * log * log;
+    if (re < slowest) k += FiniteOr(30 / re - 30 / slowest, 0);
   }
   return {.K = k, .Loss = k * VelocityHead(massFlow, density, CircleArea(in))};
 }

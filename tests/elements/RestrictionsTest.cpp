@@ -70,6 +70,19 @@ TEST(Restrictions, OfStationsWarnOfALargeLoss) {
     }
 }
 
+// Idelchik, diagram 4-1, for a pipe that opens to twice its area.
+TEST(Restrictions, TakePressureFromThickLiquidsToo) {
+  constexpr double known[][2] = {{10, 3.1}, {30, 1.65}, {50, 1.15}, {100, 0.9}, {200, 0.75}};
+  for (const auto& [reynoldsNo, k] : known) {
+    constexpr double diameter = 0.05;
+    const double viscosity = 1 / (QuarterPi * diameter * reynoldsNo);
+    TElementFixture net;
+    net.Liquid(900, 1000 * viscosity).Element("e", 1006).Pressure("s", 900).Flow("t", 1);
+    net.Line("s", "e", 0.1, 50).Line("e", "t", 0.1, 70.711).Solve();
+    EXPECT_NEAR(net.Result("e", fmResultKValue), k, 0.2 * k) << reynoldsNo;
+  }
+}
+
 // Behind them hot water is a liquid again, so its pressure at rest tells nothing.
 TEST(Restrictions, WarnOfALiquidThatBoilsInThem) {
   for (const double temperature : {20.0, 150.0})

@@ -68,14 +68,13 @@ double TubeSideLoss(const TResistanceInput& link, const TTubeBundle& tubes, doub
 double ShellSideLoss(const TResistanceInput& link, const TShellSide& shell, double flow) {
   const double flux = flow / link.Area;
   const double reynoldsNo = std::abs(flux) * shell.HydraulicDiameter / link.Viscosity;
-  double factor;
-  if (reynoldsNo < 10) {
-    factor = 6;
-  } else if (reynoldsNo < 200) {
-    factor = 24.811 * std::pow(reynoldsNo, -0.692);
-  } else {
-    factor =
-        CalculateTubeBankFrictionFactor(shell.BaffleSpacing, shell.ShellInsideDiameter, reynoldsNo);
+  // Kern's chart for slow flow, which begins at 10 with a factor of 6. Slower flow is laminar. The
+  // law of fast flow takes over where it gives more, so that more flow never loses less.
+  constexpr double turbulent = 200;
+  double factor = std::max(60 / reynoldsNo, 24.811 * std::pow(reynoldsNo, -0.692));
+  if (reynoldsNo >= turbulent) {
+    factor = std::max(factor, CalculateTubeBankFrictionFactor(
+                                  shell.BaffleSpacing, shell.ShellInsideDiameter, reynoldsNo));
   }
   return factor * SignedSquare(flux) / 2 * (shell.BaffleCount + 1) * shell.ShellInsideDiameter /
              (link.Density * shell.HydraulicDiameter) +

@@ -187,4 +187,28 @@ TEST(TubeBanks, LosePressureHoweverCloseTheirBafflesAre) {
           << reynoldsNo << ' ' << spacing;
 }
 
+// Kern reads 6 at a Reynolds number of 10 and 1 at 100.
+TEST(TubeBanks, LoseTheMoreTheMoreFlowsHoweverThickItIs) {
+  for (const double spacing : {0.1, 0.2, 0.45}) {
+    const TShellSide shell{4, spacing, 0.5, 0.02};
+    TResistanceInput link = Link();
+    link.Diameter = 1e3;  // whose nozzles lose nothing
+    const auto lossAt = [&](double reynoldsNo) {
+      link.MassFlow = reynoldsNo * link.Viscosity * link.Area / shell.HydraulicDiameter;
+      return CalculateAroundTubeBundlePressureLoss(link, shell).PressureLoss;
+    };
+    const auto factorAt = [&](double reynoldsNo) {
+      const double loss = lossAt(reynoldsNo);
+      const double flux = link.MassFlow / link.Area;
+      return loss * 2 * link.Density / (flux * flux) * shell.HydraulicDiameter /
+             (shell.ShellInsideDiameter * (shell.BaffleCount + 1));
+    };
+    EXPECT_NEAR(factorAt(10), 6, 0.1);
+    EXPECT_NEAR(factorAt(100), 1, 0.1);
+    EXPECT_NEAR(lossAt(0.2), 2 * lossAt(0.1), 0.01 * lossAt(0.2));
+    for (double reynoldsNo = 0.1; reynoldsNo < 1e5; reynoldsNo *= 1.1)
+      EXPECT_GT(lossAt(1.1 * reynoldsNo), lossAt(reynoldsNo)) << spacing << ' ' << reynoldsNo;
+  }
+}
+
 }  // namespace

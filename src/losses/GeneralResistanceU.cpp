@@ -314,16 +314,20 @@ TResistanceResult CalculateCyclonePressureLoss(const TResistanceInput& link,
 
 TResistanceResult CalculateExpansionJointPressureLoss(const TResistanceInput& link,
                                                       const TExpansionJoint& joint) {
+  if (!(link.Diameter > 0)) return {};
   double k = 0;
+  double friction = 0;  // its factor knows how thick the fluid is
   switch (joint.Type) {
     case 0:
       k = 2 * link.Diameter + 1.6;
       break;
     case 1:
-      k = joint.UpstreamDiameter > 0
-              ? joint.PipeLength * joint.UpstreamFrictionFactor / joint.UpstreamDiameter +
-                    120 * GetFittingTurbulentFrictionFactor(link.Diameter)
-              : 4.25 * link.Diameter + 2.875;
+      if (joint.UpstreamDiameter > 0) {
+        friction = joint.PipeLength * joint.UpstreamFrictionFactor / joint.UpstreamDiameter;
+        k = 120 * GetFittingTurbulentFrictionFactor(link.Diameter);
+      } else {
+        k = 4.25 * link.Diameter + 2.875;
+      }
       break;
     case 2:
       k = 0.2;
@@ -333,7 +337,7 @@ TResistanceResult CalculateExpansionJointPressureLoss(const TResistanceInput& li
   }
   TResistanceInput one = link;
   one.Quantity = 1;
-  return CalculateKLoss(one, k);
+  return LoseHeads(one, friction + CorrectKForNonNewtonian(k, link));
 }
 
 TResistanceResult CalculateLabyrinthPressureLoss(const TResistanceInput& link,

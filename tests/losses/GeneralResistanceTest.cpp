@@ -132,6 +132,12 @@ TEST(GeneralResistance, EquipmentByHand) {
   EXPECT_NEAR(CalculateExpansionJointPressureLoss(link, {0, 0, 0, 0}).K, 1.8, 1e-12);
   EXPECT_NEAR(CalculateExpansionJointPressureLoss(link, {1, 2, 0.02, 0.1}).K, 0.4 + 120 * 0.0167325,
               1e-4);
+  // Of a paste the bends alone lose more than their K. The pipe has its friction factor.
+  TResistanceInput paste = link;
+  paste.PhaseState = psNonNewtonian;
+  paste.UpstreamReynoldsNo = 50;
+  EXPECT_NEAR(CalculateExpansionJointPressureLoss(paste, {1, 2, 1.28, 0.1}).K,
+              25.6 + 10 * 120 * 0.0167325, 1e-3);
 
   TCyclone cyclone;
   cyclone.CalculationDefinition = 3;

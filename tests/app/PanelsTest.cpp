@@ -598,10 +598,16 @@ TEST_F(Panels, EditMenuSeesTheFocusBehindIt) {
   const TPipeline line(Network());
   Document().SelectOnly({line.Pipe});
   FMain->ActiveFlowsheet()->setFocus();
-  FMain->menuBar()->setFocus(Qt::MenuBarFocusReason);
-  FMain->Commands().Refresh();
-  for (const char* command : {"mEditCut", "mEditCopy", "mEditDelete", "mEditSelectAll"})
-    EXPECT_TRUE(FMain->Commands().Find(command)->isEnabled()) << command;
+  QMenu menu(FMain.get());
+  menu.addAction("Undo");
+  for (QWidget* focus : {static_cast<QWidget*>(FMain->menuBar()), static_cast<QWidget*>(&menu)}) {
+    focus->show();
+    focus->setFocus(Qt::MenuBarFocusReason);
+    EXPECT_EQ(QApplication::focusWidget(), focus);
+    FMain->Commands().Refresh();
+    for (const char* command : {"mEditCut", "mEditCopy", "mEditDelete", "mEditSelectAll"})
+      EXPECT_TRUE(FMain->Commands().Find(command)->isEnabled()) << command;
+  }
 }
 
 TEST_F(Panels, ComeBackWithTheLayout) {

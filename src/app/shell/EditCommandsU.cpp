@@ -8,6 +8,7 @@
 #include <QApplication>
 #include <QKeyEvent>
 #include <QMdiArea>
+#include <QMenu>
 #include <QMenuBar>
 #include <QPointer>
 #include <algorithm>
@@ -104,20 +105,25 @@ bool SendKey(QObject& widget, QEvent::Type type, QKeySequence::StandardKey key) 
   return event.isAccepted();
 }
 
-// While a menu is open that was opened with the keyboard, the menu bar has the focus.
+// While a menu is open that was opened with the keyboard, the menu bar has the focus, and with the
+// first arrow key the menu itself.
 class TFocusBehindMenu : public QObject {
  public:
   TFocusBehindMenu() {
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget* from, QWidget* to) {
-      if (qobject_cast<QMenuBar*>(to) && !qobject_cast<QMenuBar*>(from)) FLeft = from;
+      if (IsMenu(to) && !IsMenu(from)) FLeft = from;
     });
   }
   QWidget* Widget() const {
     QWidget* focus = QApplication::focusWidget();
-    return qobject_cast<QMenuBar*>(focus) ? FLeft.data() : focus;
+    return IsMenu(focus) ? FLeft.data() : focus;
   }
 
  private:
+  static bool IsMenu(const QWidget* widget) {
+    return qobject_cast<const QMenuBar*>(widget) || qobject_cast<const QMenu*>(widget);
+  }
+
   QPointer<QWidget> FLeft;
 };
 

@@ -49,6 +49,19 @@ void AssignLegFlow(const TElementRow& element, const TBaseNode& junction,
   assign(to.STPGasFlow, junction.FGas.IsSTPGas, leg->Gas().STPDensity);
 }
 
+// Also where nothing flows any more.
+void ClearLegs(const TElementRow& element) {
+  for (const TLegProperties& leg : {BranchFlow, StraightFlow, Side1Flow, Side2Flow})
+    element.SetFloats({leg.Flow, leg.NTPGasFlow, leg.STPGasFlow}, 0);
+  element.SetFloats(
+      {fmJunctionBranchLoss, fmJunctionStraightLoss, fmJunctionSide1Loss, fmJunctionSide2Loss,
+       fmBranchJunctionK, fmStraightJunctionK, fmSide1JunctionK, fmSide2JunctionK},
+      0);
+  for (const int reference : {fmJunctionBranchReference, fmJunctionStraightReference,
+                              fmJunctionSide1Reference, fmJunctionSide2Reference})
+    element.SetText(reference, {});
+}
+
 QString PipeReference(const TResistancePipe* pipe) {
   return pipe ? QStringLiteral("Pipe %1").arg(pipe->FUserNumber) : QString();
 }
@@ -99,11 +112,14 @@ void TCrossJunction::Init(const TElementRow& element) {
   FStraightPipeNo = element.Integer(fmCrossStraightPipeExitNumber);
 }
 
+void TCrossJunction::AssignDefaultResults(const TElementRow& element) {
+  TBaseNode::AssignDefaultResults(element);
+  ClearLegs(element);
+}
+
 void TCrossJunction::AssignResults(const TElementRow& element) {
   TBaseNode::AssignResults(element);
-  element.SetFloats({fmStraightJunctionK, fmSide1JunctionK, fmSide2JunctionK,
-                     fmJunctionStraightLoss, fmJunctionSide1Loss, fmJunctionSide2Loss},
-                    0);
+  ClearLegs(element);
   std::vector<const TResistancePipe*> others(FAttachedPipes.begin(), FAttachedPipes.end());
   std::ranges::sort(others, {}, &TResistancePipe::FUserNumber);
   const auto take = [&](auto found) {
@@ -474,6 +490,11 @@ void TTeeJunction::AssignSideResults(const TElementRow& element, const TPattern&
                      {fmSide2JunctionK, coefficients[side2]}});
 }
 
+void TTeeJunction::AssignDefaultResults(const TElementRow& element) {
+  TBaseNode::AssignDefaultResults(element);
+  ClearLegs(element);
+}
+
 void TTeeJunction::AssignResults(const TElementRow& element) {
   constexpr int notDivided = 7;
   const TPattern pattern = FLegs[Branch] ? PatternOf(Flows()) : TPattern();
@@ -482,14 +503,7 @@ void TTeeJunction::AssignResults(const TElementRow& element) {
                                                     : swIdelchikTeeOutsideRange);
   if (FLinks[Branch] && FIsWye && pattern.Channel != Branch) AddWarning(swJunctionRedefined);
   TBaseNode::AssignResults(element);
-  element.SetFloats(
-      {fmJunctionStraightFlow, fmJunctionBranchFlow, fmJunctionSide1Flow, fmJunctionSide2Flow,
-       fmJunctionSide1Loss, fmJunctionSide2Loss, fmJunctionBranchLoss, fmJunctionStraightLoss,
-       fmBranchJunctionK, fmStraightJunctionK, fmSide1JunctionK, fmSide2JunctionK},
-      0);
-  for (const int reference : {fmJunctionBranchReference, fmJunctionStraightReference,
-                              fmJunctionSide1Reference, fmJunctionSide2Reference})
-    element.SetText(reference, {});
+  ClearLegs(element);
   element.SetInteger(fmCalculatedTType, FLegs[Branch] ? int(pattern.Flow) : notDivided);
   if (!FLegs[Branch]) return;
   if (pattern.IsInRun()) {

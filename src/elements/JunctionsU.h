@@ -15,6 +15,7 @@ class TCrossJunction final : public TBaseNode {
   using TBaseNode::TBaseNode;
   void Init(const TElementRow& element) override;
   void AssignResults(const TElementRow& element) override;
+  void AssignDefaultResults(const TElementRow& element) override;
 
  private:
   int FStraightPipeNo = 0;
@@ -30,6 +31,7 @@ class TTeeJunction final : public TBaseNode {
   // Without losses, or with another number of pipes, the tee stays a point at which these meet.
   void Decompose(TSolverNetwork& network);
   void AssignResults(const TElementRow& element) override;
+  void AssignDefaultResults(const TElementRow& element) override;
 
   // Once in an iteration, looks whether the flows have settled.
   void RefreshTee();

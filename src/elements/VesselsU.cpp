@@ -197,6 +197,16 @@ std::optional<TBaseNode::TStock> TVirtualReservoirBoundary::Stock() const {
 void TVirtualReservoirBoundary::AssignResults(const TElementRow& element) {
   if (FVessel->FeedsGasToLiquid()) AddWarning(swNoLiquidOutflow);
   TBoundaryNode::AssignResults(element);
+  AssignFlows(element);
+}
+
+// Where its own pipe is shut, others may still flow.
+void TVirtualReservoirBoundary::AssignRestResults(const TElementRow& element) const {
+  TBoundaryNode::AssignRestResults(element);
+  AssignFlows(element);
+}
+
+void TVirtualReservoirBoundary::AssignFlows(const TElementRow& element) const {
   const TReservoir::TFlows flows = FVessel->Flows();
   element.SetFloats({{fmAccumulatorNetFlow, flows.Mass},
                      {fmInFlow, flows.VolumeIn},

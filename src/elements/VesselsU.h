@@ -49,9 +49,11 @@ class TVirtualReservoirBoundary final : public TBoundaryNode {
   // One of them writes the results of the whole vessel.
   bool HasOwnResults() const override { return FIsFirst; }
   void AssignResults(const TElementRow& element) override;
+  void AssignRestResults(const TElementRow& element) const override;
   bool FIsFirst = false;
 
  private:
+  void AssignFlows(const TElementRow& element) const;
   bool IsBoiling() const;
   void TakeGas();
 

@@ -387,6 +387,8 @@ void TBoundaryNode::AssignDefaultResults(const TElementRow& element) {
   const bool isReservoir = FOriginalKind == ekAccumulator;
   if (isReservoir && FMassFlow < 0 && FIsAboveLevel) AddWarning(swNoLiquidOutflow);
   TBaseNode::AssignDefaultResults(element);
+  element.SetFloats(
+      {fmCalculatedQuality, fmResultSolidsDelivered, fmMaximumParticleSizeD100, fmD80Size}, 0);
   if (isReservoir) element.SetFloat(fmAccumulatorNetFlow, 0);
 }
 

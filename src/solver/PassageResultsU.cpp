@@ -84,8 +84,8 @@ void WriteIdle(const TElementRow& element, const TEndProperties& to, const TIdle
                      {to.StagnationPressure, end.Pressure},
                      {to.StaticPressure, end.Pressure},
                      {to.PiezometricPressure, end.Pressure + end.ElevationPressure}});
-  element.SetFloats({to.Flow, to.VelocityPressure, to.Velocity, to.VaporPressure, to.MachNumber},
-                    0);
+  element.SetFloats(
+      {to.Flow, to.VelocityPressure, to.Velocity, to.VaporPressure, to.MachNumber, to.Quality}, 0);
 }
 
 }  // namespace

@@ -40,13 +40,28 @@ double WallShearRate(const TRheology& law, double stress) {
   return std::isfinite(rate) ? rate : 0;
 }
 
+// What only solids that settle have.
+constexpr std::initializer_list<int> DepositionResults = {fmPipeCvdDepositionVelocity,
+                                                          fmPipeMaxDepositionVelocity,
+                                                          fmSlurryVelocityRatio,
+                                                          fmSchillerHerbichMinimumVelocity,
+                                                          fmOroskarTurianCriticalVelocity,
+                                                          fmWilsonGIWVsm,
+                                                          fmWilsonVsm,
+                                                          fmThomasVsm,
+                                                          fmThomasVsm2015,
+                                                          fmVsmh,
+                                                          fmVsms,
+                                                          fmSolidD015,
+                                                          fmHomogeneousComponentAA,
+                                                          fmStratifiedComponentBB,
+                                                          fmHeterogeneousComponentCC};
+
 }  // namespace
 
 void TPhysicalPipe::AssignDefaultResults(const TElementRow& element) {
   TResistancePipe::AssignDefaultResults(element);
-  element.SetFloats({fmPipeCvdDepositionVelocity,
-                     fmPipeMaxDepositionVelocity,
-                     fmSlurryVelocityRatio,
+  element.SetFloats({fmD50_D,
                      fmPipeSpecificEnergy,
                      fmPipeSlopeAngle,
                      fmFrictionFactor,
@@ -67,11 +82,12 @@ void TPhysicalPipe::AssignDefaultResults(const TElementRow& element) {
                      fmHeterogeneousVolumePercent,
                      fmFullyStratifiedVolumePercent},
                     0);
+  if (Inlet().PhaseState == psSlurry) element.SetFloats(DepositionResults, 0);
   element.SetInteger(fmResultAutoSize, 0);
   element.SetInteger(fmCalculatedExitNodeNumber, 0);
   element.SetFloat(fmSurfaceTension, 0.073);
   element.SetText(fmPressureLossCorrelationName, {});
-  if (IsTwoPhase(Inlet().PhaseState)) {
+  if (IsTwoPhase(Inlet().PhaseState) || IsTwoPhase(FDemandNode->FState.PhaseState)) {
     element.SetFloats({fmVsl, fmVsg, fmOutVsl, fmOutVsg}, 0);
     element.SetInteger(fmFlowRegime, int(TFlowPattern::Homogeneous));
   }
@@ -227,10 +243,7 @@ void TPhysicalPipe::AssignSlurryResults(const TElementRow& element) {
   if (!hasLoss) TakeSolids();
   const TSlurryLossResult& slurry = special.Slurry;
   const TSlurrySolid& solid = special.Solid;
-  element.SetFloats(
-      {fmPipeCvdDepositionVelocity, fmPipeMaxDepositionVelocity, fmSlurryVelocityRatio,
-       fmSchillerHerbichMinimumVelocity, fmOroskarTurianCriticalVelocity},
-      0);
+  element.SetFloats(DepositionResults, 0);
   element.SetFloat(fmD50_D, 1000 * solid.D50 / FDiameter);
   element.SetFloat(fmV50, slurry.V50);
   element.SetFloat(fmStratificationRatioExponentM, slurry.MRatio);

@@ -339,16 +339,17 @@ bool TSolveRun::RemoveClosedPipes() {
                 [](const TResistancePipe* pipe) { return pipe->FStatus == esClosed; });
   std::erase_if(FObjects.Nodes, [this](TBaseNode* node) {
     if (!node->FAttachedPipes.empty()) return false;
+    if (!node->HasOwnResults()) return true;
     const TClosedElement element{node->ElementId(), 0, node->FDecomposedKind};
-    if (IsTeeKind(node->FOriginalKind) && node->HasOwnResults()) {
+    const bool isTee = IsTeeKind(node->FOriginalKind);
+    // The last iteration may have left it at any temperature.
+    if (!isTee && !dynamic_cast<TBoundaryNode*>(node))
+      node->FState.Temperature = FContext.Options.InitializationTemperature;
+    node->AssignDefaultResults(RowOf(*node));
+    if (isTee)
       FClosedTees.push_back(element);
-    } else if (!node->FVirtual) {
-      // The last iteration may have left it at any temperature.
-      if (!dynamic_cast<TBoundaryNode*>(node))
-        node->FState.Temperature = FContext.Options.InitializationTemperature;
-      node->AssignDefaultResults(RowOf(*node));
-      if (IsBoundaryKind(node->FKind)) FClosedBoundaries.push_back(element);
-    }
+    else if (IsBoundaryKind(node->FKind))
+      FClosedBoundaries.push_back(element);
     return true;
   });
   return true;

@@ -311,9 +311,6 @@ void TSolveRun::AssignClosedElementResults() {
     element.SetFloats({fmPressureLoss, fmInternalFlow, fmCalculatedHeatTransferred,
                        fmVelocityPressure, fmVelocity, fmNTPGasFlow, fmSTPGasFlow},
                       0);
-    for (const int property : {fmJunctionSide2Reference, fmJunctionSide1Reference,
-                               fmJunctionBranchReference, fmJunctionStraightReference})
-      element.SetValue(property, QString());
     element.SetFloats({fmStagnationPressure, fmStaticPressure, fmPiezometricPressure}, atmosphere);
     element.SetFloat(fmCalculatedDensity, options.DefaultDensity);
     element.SetFloat(fmCalculatedViscosity, options.DefaultViscosity);

@@ -100,7 +100,7 @@ class TBaseNode : public TSolverAbstractBase {
 
   // The same fluid stands here as at another node.
   void RestBeside(const TBaseNode& other);
-  void AssignRestResults(const TElementRow& element) const;
+  virtual void AssignRestResults(const TElementRow& element) const;
 
   // With this quality a separator delivers a liquid that boils at whatever pressure it has there.
   static constexpr double TraceOfVapor = 1e-5;

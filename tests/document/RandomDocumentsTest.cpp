@@ -6,8 +6,11 @@
 // each network that fails is printed as small as it still does.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstdio>
+#include <set>
 
+#include "document/ElementTextsU.h"
 #include "document/NetworkLaws.h"
 #include "document/RandomNetworks.h"
 #include "document/SmallestNetwork.h"
@@ -265,6 +268,47 @@ TEST_F(TRandomDocuments, FindTheSameWithAnyElement) {
 
   const auto [first, end] = Seeds(7, 12);
   for (const TMedium& medium : Media()) DrawTwice(medium, TElements::Any, first, end);
+}
+
+// Of an element in which nothing flows: all that it shows besides zeros, by property.
+std::set<int> ShownAtRest(TElementReader& reader, const TElementRow& element) {
+  std::set<int> shown;
+  if (element.Float(fmInternalFlow) != 0) return shown;
+  TRVResultRowList& rows = reader.Results(element.Id());
+  for (int i = 0; i < rows.Count(); ++i) {
+    const TRVResultRow& row = *rows.GetRow(i);
+    const QString text = row.ValueAsStr();
+    bool isNumber = false;
+    const bool isZero = text.toDouble(&isNumber) == 0 && isNumber;
+    if (row.Visible && !text.isEmpty() && !isZero) shown.insert(row.PropertyId);
+  }
+  return shown;
+}
+
+TEST_F(TRandomDocuments, ForgetWhatFlowedBeforeAPipeWasShut) {
+  for (const char* name : {"air", "wet steam", "slurry"})
+    for (unsigned seed = 0; seed < 10; ++seed) {
+      const TRandomDraft draft(seed, Medium(name), TElements::Any);
+      const size_t pipe = seed % draft.Pipes.size();
+      TDraft shutDraft = draft;
+      shutDraft.Pipes[pipe].Values = draft.Pipes[pipe].Values + TPropertyValues{{fmStatus, 0}};
+      TDrawn shutLater(draft, seed);
+      if (shutLater.Result() != crSolved) continue;
+      shutLater.ShutAndCalculate(pipe);
+      TDrawn neverOpen(shutDraft, seed);
+      ASSERT_EQ(shutLater.Result(), neverOpen.Result());
+      TElementReader later(shutLater.Document()), never(neverOpen.Document());
+      const auto compare = [&](const TElementRow& one, const TElementRow& other) {
+        const std::set<int> shown = ShownAtRest(later, one);
+        const std::set<int> expected = ShownAtRest(never, other);
+        EXPECT_TRUE(std::ranges::includes(expected, shown))
+            << name << ' ' << seed << ", kind " << one.Kind() << ": "
+            << ::testing::PrintToString(shown) << " in place of "
+            << ::testing::PrintToString(expected);
+      };
+      for (size_t i = 0; i < draft.Nodes.size(); ++i) compare(shutLater.Node(i), neverOpen.Node(i));
+      for (size_t i = 0; i < draft.Pipes.size(); ++i) compare(shutLater.Pipe(i), neverOpen.Pipe(i));
+    }
 }
 
 }  // namespace

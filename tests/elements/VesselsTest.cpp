@@ -61,6 +61,22 @@ TEST(Reservoirs, ShareTheirFlowsAsPublished) {
   EXPECT_NEAR(hour * net.Result("b", fmAccumulatorNetFlow), -47.0, 0.5);
 }
 
+TEST(Reservoirs, ShowOnlyWhatFlowsNow) {
+  TVesselNet net;
+  net.Vessel("high", 8).Vessel("one", 1).Vessel("two", 1);
+  net.Line("high", "one", 50, 50).Line("high", "two", 50, 50);
+  net.Solve();
+  const double both = net.Result("high", fmAccumulatorNetFlow);
+  EXPECT_LT(both, -1);
+  // The first of two pipes, and then the other as well.
+  net.Network.Row(net.Id("high-one")).SetInteger(fmStatus, 0);
+  net.Solve();
+  EXPECT_EQ(net.Result("one", fmAccumulatorNetFlow), 0);
+  EXPECT_NEAR(net.Result("high", fmAccumulatorNetFlow), both / 2, 0.01);
+  EXPECT_NEAR(net.Result("two", fmAccumulatorNetFlow), -both / 2, 0.01);
+  EXPECT_GT(net.Result("high", fmOutFlow), 0);
+}
+
 TEST(Reservoirs, RunEmptyAsPublished) {
   // Through 3 and then 2 inch pipe; K 1.72 with the entrance, and 1.27 with the exit.
   TVesselNet net;

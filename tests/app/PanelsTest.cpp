@@ -610,6 +610,23 @@ TEST_F(Panels, EditMenuSeesTheFocusBehindIt) {
   }
 }
 
+TEST_F(Panels, TurnAPumpToThePipeThatIsTyped) {
+  const int pump = Place(ekPump, 400, 200);
+  const int suction = Join(Place(ekKnownPressure, 200, 200), pump);
+  const int discharge = Join(pump, Place(ekKnownPressure, 600, 200));
+  Document().SelectOnly({pump});
+  for (const auto& [typed, expected] : {std::pair(discharge, discharge),
+                                        {suction, suction},
+                                        {suction, suction},
+                                        {9, suction},
+                                        {-discharge, discharge}}) {
+    Enter("Discharge Pipe (RED)");
+    Type(QString::number(typed));
+    Press(Qt::Key_Return);
+    EXPECT_EQ(Network().Row(pump).Integer(fmDirectionalExitPipeNumber), expected) << typed;
+  }
+}
+
 TEST_F(Panels, ComeBackWithTheLayout) {
   auto& editor = *FMain->findChild<QWidget*>("DockPanelInputEditor");
   Run("mViewInputEditor");

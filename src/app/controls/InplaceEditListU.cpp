@@ -237,6 +237,7 @@ void TRVInplaceEditList::PickByLetters(const QString& letters) {
 void TRVInplaceEditList::OpenPicker(bool isEntered) {
   FPause.stop();
   ShowRow();
+  if (FGrid.OnTypedChoice && FGrid.OnTypedChoice(*FRow, FLetters)) return;
   // As soon as the dialog that the button opens is there.
   QTimer::singleShot(0, this, [letters = FLetters, isEntered] {
     QWidget* dialog = QApplication::activeModalWidget();

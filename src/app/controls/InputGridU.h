@@ -57,6 +57,9 @@ class TInputGrid : public QTableView {
   // The button of a row was pressed. Returns true when the row has a new value, which is then
   // reported as if it had been typed.
   std::function<bool(TGridRow& row)> OnButtonClick;
+  // Letters were typed into a row that only its button changes. True when they have been taken, so
+  // that there is nothing to choose behind the button.
+  std::function<bool(TGridRow& row, const QString& letters)> OnTypedChoice;
   std::function<void(TGridRow& row)> OnEnterKey;
   // The user goes on from a row that was changed, or has entered its value: all keys until then can
   // make one step of undo.

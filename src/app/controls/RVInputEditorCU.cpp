@@ -56,6 +56,9 @@ TRVInputEditor::TRVInputEditor(QWidget* parent) : TInputGrid(parent) {
   OnEnterKey = [this, forward](TGridRow& row) { forward(OnEnter, row); };
   OnRestored = [this, forward](TGridRow& row) { forward(OnRestore, row); };
   OnCellLeft = [this, forward](TGridRow& row) { forward(OnValidate, row); };
+  OnTypedChoice = [this](TGridRow& line, const QString& letters) {
+    return OnTypeChoice && OnTypeChoice(static_cast<TLine&>(line).Row, letters);
+  };
   OnButtonClick = [this](TGridRow& line) {
     TRVInputRow& row = static_cast<TLine&>(line).Row;
     if (OnDialogButtonClick) return OnDialogButtonClick(row);

@@ -52,6 +52,7 @@ class TRVInputEditor : public TInputGrid {
   // colours and fonts without a handler the common dialogs open. A handler that loads other rows
   // returns false.
   std::function<bool(TRVInputRow& row)> OnDialogButtonClick;
+  std::function<bool(TRVInputRow& row, const QString& letters)> OnTypeChoice;  // see OnTypedChoice
   std::function<void(TRVInputRow& row)> OnEnter;
   std::function<void(TRVInputRow& row)> OnValidate;  // a changed cell was left
   std::function<void(TRVInputRow& row)> OnRestore;   // see OnRestored of the grid

@@ -60,6 +60,9 @@ TInputEditorPanel::TInputEditorPanel(TPanelHost& host)
   FEditor->Initialise(&FDefinitions, OfferedChoices);
   FEditor->OnEditChange = [this](TRVInputRow& row) { Write(row); };
   FEditor->OnDialogButtonClick = [this](TRVInputRow& row) { return PressButton(row); };
+  FEditor->OnTypeChoice = [this](const TRVInputRow& row, const QString& letters) {
+    return FDocument && TurnToTypedPipe(*FDocument, row, letters);
+  };
   FEditor->OnEnter = [this](TRVInputRow& row) { Enter(row); };
   FEditor->OnValidate = [this](TRVInputRow&) { FCell = 0; };
   FEditor->OnRestore = [this](TRVInputRow&) {

@@ -1,6 +1,8 @@
 #include "app/panels/RowDialogsU.h"
 
+#include <QApplication>
 #include <algorithm>
+#include <cstdlib>
 
 #include "app/charts/FlowsheetChartU.h"
 #include "app/controls/PanelHostU.h"
@@ -233,9 +235,24 @@ bool SetWorkbook(TNetwork& network, int id, const QString& fileName, bool isLink
   return SetSheetElementFile(network, id, fileName, isLinked);
 }
 
-bool TurnElement(const TRowEdit& edit, int (TNetwork::*turn)(int)) {
+// What turns an element to the next pipe of the row; null for other rows.
+using TTurn = int (TNetwork::*)(int);
+TTurn TurnOf(int propertyId) {
+  switch (propertyId) {
+    case fmDirectionalExitPipeNumber:
+      return &TNetwork::ChangeElementOrientationById;
+    case fmCrossStraightPipeExitNumber:
+      return &TNetwork::ChangeCrossStraightOrientation;
+    default:
+      return nullptr;
+  }
+}
+
+bool TurnElement(const TRowEdit& edit) {
   return edit.IsOneElement(250, "You can only change orientation on one component at a time.") &&
-         edit.Apply([&](TNetwork& network, int id) { (network.*turn)(id); });
+         edit.Apply([turn = TurnOf(edit.Row.PropertyId)](TNetwork& network, int id) {
+           (network.*turn)(id);
+         });
 }
 
 }  // namespace
@@ -299,10 +316,31 @@ bool EditRowWithDialog(TPanelHost& host, TDocument& document, TRVInputRow& row) 
       ShowCrossNomenclatureForm(&host.Window());
       return false;
     case fmDirectionalExitPipeNumber:
-      return TurnElement(edit, &TNetwork::ChangeElementOrientationById);
     case fmCrossStraightPipeExitNumber:
-      return TurnElement(edit, &TNetwork::ChangeCrossStraightOrientation);
+      return TurnElement(edit);
     default:
       return false;
   }
+}
+
+bool TurnToTypedPipe(TDocument& document, const TRVInputRow& row, const QString& number) {
+  const TTurn turn = TurnOf(row.PropertyId);
+  const TSelectedElementsArray selected = document.Network().Selection().GetSelected();
+  if (!turn || selected.size() != 1 || TDocument::IsBusy()) return false;
+  const TSelectedElement& element = selected[0];
+  const QVector<int> pipes = document.Network().GetAttachedPipeNumbers(element.Id);
+  const int pipe = -std::abs(number.toInt());
+  const int before = document.Network().Row(element.Id).Integer(row.PropertyId);
+  if (!pipes.contains(pipe)) {
+    QApplication::beep();
+  } else if (pipe != before) {
+    document.Edit(StepForInput(element.Kind, row.PropertyId), [&](TNetwork& network) {
+      // One that is the other exit already is passed over.
+      for (qsizetype i = 0; i < pipes.size(); ++i) {
+        const int now = (network.*turn)(element.Id);
+        if (now == pipe || now == before) return;
+      }
+    });
+  }
+  return true;
 }

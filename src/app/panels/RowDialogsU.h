@@ -11,3 +11,7 @@ class TPanelHost;
 // applied to the selected elements, in one undo step, and the result is false: the editor follows
 // the document.
 bool EditRowWithDialog(TPanelHost& host, TDocument& document, TRVInputRow& row);
+
+// Where the button turns an element to its next pipe, the user may as well type the number of the
+// pipe. False for all other rows, and when the button would refuse.
+bool TurnToTypedPipe(TDocument& document, const TRVInputRow& row, const QString& number);

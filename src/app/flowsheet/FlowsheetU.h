@@ -39,6 +39,7 @@ class TFlowsheetHost {
   void ResetToSelector() { SetCurrentTool(tcSelector); }
   virtual void ShowCoordinates(const QString&) {}
   virtual void ShowHint(const QString&) {}
+  virtual bool PassFocusOn(bool /*forwards*/) { return false; }  // from the flowsheet, by Tab
   virtual void ShowFlowsheetMenu(TFlowsheet&, QPoint /*onScreen*/) {}
   virtual void ShowResultsPage() {}
   virtual void StepZoom(int /*steps*/) {}  // positive: larger
@@ -101,6 +102,8 @@ class TFlowsheet : public QAbstractScrollArea, public TDocumentListener {
   void contextMenuEvent(QContextMenuEvent* event) override;
   void wheelEvent(QWheelEvent* event) override;
   void keyPressEvent(QKeyEvent* event) override;
+  // The window around a flowsheet would never let it go.
+  bool focusNextPrevChild(bool next) override { return FHost.PassFocusOn(next); }
   bool viewportEvent(QEvent* event) override;
 
  private:

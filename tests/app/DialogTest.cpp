@@ -143,6 +143,19 @@ TEST_F(Dialog, OptionsWriteWhatTheUserChangedAndNothingElse) {
   EXPECT_EQ(form.Phases->currentData(), 1);
 }
 
+// What is typed after a double click replaces the number, not its digits before the point.
+TEST_F(Dialog, ADoubleClickTakesTheWholeNumber) {
+  TOptionsForm form;
+  form.Options.Load({});
+  ShowActive(form);
+  form.Gravity->setText("47.7889");
+  QTest::mouseClick(form.Gravity, Qt::LeftButton);
+  for (const int place : {2, form.Gravity->width() - 8}) {
+    QTest::mouseDClick(form.Gravity, Qt::LeftButton, {}, {place, 5});
+    EXPECT_EQ(form.Gravity->selectedText(), "47.7889");
+  }
+}
+
 TEST_F(Dialog, OffersTheUnitsThatTheUserWantsAndTheOneInUse) {
   std::vector<TRVUnitGroup>& groups = AppUnitServer().UnitGroups();
   const auto saved = groups;

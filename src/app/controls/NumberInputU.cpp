@@ -13,6 +13,26 @@
 #include "platform/ErrorU.h"
 #include "platform/NumberFormatU.h"
 
+TNumberValidator::TNumberValidator(bool integer, QLineEdit* field)
+    : QValidator(field), FInteger(integer) {
+  field->installEventFilter(this);
+}
+
+bool TNumberValidator::eventFilter(QObject* field, QEvent* event) {
+  switch (event->type()) {
+    case QEvent::MouseButtonDblClick:
+      if (static_cast<QMouseEvent*>(event)->button() != Qt::LeftButton) return false;
+      FIsDoubleClick = true;
+      static_cast<QLineEdit*>(field)->selectAll();
+      return true;
+    case QEvent::MouseButtonRelease:
+      FIsDoubleClick = false;
+      return false;
+    default:
+      return FIsDoubleClick && event->type() == QEvent::MouseMove;
+  }
+}
+
 QValidator::State TNumberValidator::validate(QString& text, int&) const {
   const TNumberLimits any = {.Integer = FInteger};
   return text.isEmpty() || any.Read(text) ? Acceptable : Intermediate;

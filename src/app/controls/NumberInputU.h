@@ -11,13 +11,18 @@
 // the text over looks whether it is a number.
 class TNumberValidator : public QValidator {
  public:
-  explicit TNumberValidator(bool integer, QObject* parent = nullptr)
-      : QValidator(parent), FInteger(integer) {}
+  TNumberValidator(bool integer, QLineEdit* field);
   State validate(QString& text, int& position) const override;
   void fixup(QString& text) const override;
 
+ protected:
+  // A double click means the number. The field would take only its digits before or behind the
+  // point, and 47.5 would become 5.5 in place of 5.
+  bool eventFilter(QObject* field, QEvent* event) override;
+
  private:
   bool FInteger;
+  bool FIsDoubleClick = false;  // whose button is still down
 };
 
 // Typing replaces: the click that brings the focus into a field leaves all of its text selected,

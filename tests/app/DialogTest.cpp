@@ -211,6 +211,10 @@ TEST_F(Dialog, PickerFindsAmongThousandsInAFewKeys) {
   EXPECT_EQ(picker.SelectedRow()->value(3), 5000);
   picker.FilterBox().setText("d 49");
   EXPECT_EQ(picker.SelectedRow()->value(3), 49);
+  picker.FilterBox().setText("ethylene 30");
+  EXPECT_EQ(picker.SelectedRow()->value(3), 5000);
+  picker.FilterBox().setText("ethylene 31");
+  EXPECT_FALSE(picker.SelectedRow());
   picker.FilterBox().clear();
   picker.List().sortByColumn(2, Qt::DescendingOrder);  // 1000 before 999.5, as numbers
   EXPECT_EQ(picker.List().model()->index(0, 2).data(), 4999 * 0.5);

@@ -58,8 +58,8 @@ static int CompareTexts(QStringView a, QStringView b) {
   return static_cast<int>((a.size() - i) - (b.size() - j));
 }
 
-// Keeps the rows that hold one of the words in one of the filtered columns, and sorts texts without
-// regard to case.
+// Keeps the rows that hold one of the words, or all of them, in one of the filtered columns, and
+// sorts texts without regard to case.
 class TPickerFilter : public QSortFilterProxyModel {
  public:
   TPickerFilter(const TPickerOptions& options, QObject* parent)
@@ -69,8 +69,9 @@ class TPickerFilter : public QSortFilterProxyModel {
     setAutoAcceptChildRows(true);
   }
 
-  void SetWords(const QStringList& words) {
+  void SetWords(const QStringList& words, bool needsAll = false) {
     FWords = words;
+    FNeedsAll = needsAll;
     invalidateFilter();
   }
 
@@ -82,8 +83,11 @@ class TPickerFilter : public QSortFilterProxyModel {
       QString text = VarToText(sourceModel()->index(row, static_cast<int>(column), parent).data());
       // "3 inch schedule 40" is found below "3 inch".
       if (column == 0 && parent.isValid()) text = VarToText(parent.data()) + u' ' + text;
-      for (const QString& word : FWords)
-        if (text.contains(word, FOptions.FilterCase)) return true;
+      const auto isThere = [&](const QString& word) {
+        return text.contains(word, FOptions.FilterCase);
+      };
+      if (FNeedsAll ? std::ranges::all_of(FWords, isThere) : std::ranges::any_of(FWords, isThere))
+        return true;
     }
     return false;
   }
@@ -97,6 +101,7 @@ class TPickerFilter : public QSortFilterProxyModel {
  private:
   const TPickerOptions& FOptions;
   QStringList FWords;
+  bool FNeedsAll = false;
 };
 
 namespace {
@@ -347,6 +352,9 @@ void TPicker::ApplyFilter() {
   const QPersistentModelIndex inHand = FFilter->mapToSource(FList->currentIndex());
   const QString name = VarToText(inHand.sibling(inHand.row(), 0).data());
   FFilter->SetWords(words);
+  // Nothing is called "globe 80", but "Globe Contoured Plug =% DN 80" has both words.
+  if (FFilter->rowCount() == 0)
+    FFilter->SetWords(FFilterBox->text().split(u' ', Qt::SkipEmptyParts), true);
   // Groups that were filtered away come back closed.
   if (!words.isEmpty()) FList->expandAll();
   if (const QModelIndex named = RowNamedByFilter(name); named.isValid()) {

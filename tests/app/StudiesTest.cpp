@@ -40,6 +40,9 @@ class TStudyWindows : public TDialogTest {
                [&](QDialog& form) {
                  form.findChild<QLineEdit*>()->setText(element);
                  auto* values = form.findChild<QTreeWidget*>();
+                 form.findChild<QLineEdit*>()->setText("no such element");
+                 EXPECT_EQ(values->topLevelItemCount(), 0);
+                 form.findChild<QLineEdit*>()->setText(element);
                  for (QTreeWidgetItem* item : values->findItems(value, Qt::MatchExactly))
                    item->setSelected(true);
                  TakeScreenshot(form, "study-values");

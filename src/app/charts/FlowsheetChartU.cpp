@@ -17,6 +17,8 @@ void Prefer(QString& text, const QString& chosen) {
 }
 
 TChart ChartOfElement(TDocument& document, const TChartObject& object) {
+  if (object.ElementId == 0)
+    throw TError("_ErrChartNoElement", "Choose the element whose chart is to be shown.");
   const TElementRow element = document.Network().Row(object.ElementId);
   if (!element) throw TError("_ErrChartElement", "The element of this chart does not exist.");
   std::vector<TElementChart> charts = ChartsOfElement(document, object.ElementId);

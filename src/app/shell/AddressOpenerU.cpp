@@ -57,7 +57,7 @@ void SayNothingOpens(const QUrl& address) {
   const QString text =
       file.isEmpty()
           ? MultilineText("_ErrOpenAddress", "No program was found that opens this address:\n%1")
-                .arg(address.toString())
+                .arg(address.scheme() == u"mailto" ? address.path() : address.toString())
           : MultilineText("_ErrOpenFile",
                           "The file is there, but no program was found that shows it:\n%1")
                 .arg(file);

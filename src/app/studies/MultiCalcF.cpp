@@ -299,6 +299,11 @@ class TMultiCalcForm : public TStudyForm {
       ShowStatus(Text("_StudyCase", "Case %1 of %2").arg(FCases->rowCount()).arg(count));
     };
     const size_t done = FStudy.Run(FDocument, hooks).size();
+    // A last column that fills the width would be cut where there is none left.
+    QHeaderView& header = *FCases->horizontalHeader();
+    header.setStretchLastSection(false);
+    FCases->resizeColumnToContents(FCases->columnCount() - 1);
+    header.setStretchLastSection(header.length() < FCases->viewport()->width());
     FCopy->setEnabled(done > 0);
     ShowStatus(
         int(done) < count

@@ -175,7 +175,8 @@ class TStudyValuesForm : public TDialog {
         if (id == selected) FElements->setCurrentItem(item);
       }
     if (!FElements->currentItem()) FElements->setCurrentRow(0);
-    FElements->scrollToItem(FElements->currentItem(), QAbstractItemView::PositionAtCenter);
+    FFirst = FElements->currentItem();
+    FElements->scrollToItem(FFirst, QAbstractItemView::PositionAtCenter);
     ShowValues();
   }
 
@@ -194,8 +195,10 @@ class TStudyValuesForm : public TDialog {
     }
     if (const QListWidgetItem* current = FElements->currentItem(); current && !current->isHidden())
       return;
-    for (int i = 0; i < FElements->count(); ++i)
-      if (!FElements->item(i)->isHidden()) return FElements->setCurrentRow(i);
+    if (FFirst && !FFirst->isHidden()) return FElements->setCurrentItem(FFirst);
+    int row = 0;
+    while (row < FElements->count() && FElements->item(row)->isHidden()) ++row;
+    FElements->setCurrentRow(row < FElements->count() ? row : -1);
   }
 
   void ShowValues() {
@@ -220,6 +223,7 @@ class TStudyValuesForm : public TDialog {
   std::vector<TStudyValueInfo> FInfos;
   QLineEdit* FFilter = new QLineEdit;
   QListWidget* FElements = new QListWidget;
+  QListWidgetItem* FFirst = nullptr;  // the element that the user came from
   QTreeWidget* FValues = new QTreeWidget;
 };
 

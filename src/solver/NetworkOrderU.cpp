@@ -19,10 +19,13 @@ TMark Mix(TMark a, TMark b) {
   return a ^ (a >> 29);
 }
 
+TMark BitsOf(double value) {
+  return std::bit_cast<std::uint32_t>(float(value));
+}
+
 TMark MarkOf(const TElementRow& element, int trial, std::initializer_list<int> properties) {
   TMark mark = Mix(TMark(element.Kind()) + 1, TMark(trial) + 1);
-  for (const int property : properties)
-    mark = Mix(mark, std::bit_cast<std::uint32_t>(float(element.Float(property))));
+  for (const int property : properties) mark = Mix(mark, BitsOf(element.Float(property)));
   return mark;
 }
 
@@ -83,11 +86,14 @@ class TNetworkWalk {
                       : isBoundary        ? fmBoundaryPressure
                       : isOfFlow          ? fmSelectionDesignFlow
                                           : fmComponentDesignPressure;
+    // There stands a result of tees and crosses, which would lead to another order the next time.
+    const bool isGiven = kind != ekTee && kind != ekWye && kind != ekCross;
+    const TMark mark = MarkOf(element, trial, {fmElevation});
     FPlaces[element.Id()] = int(FNodes.size());
     FNodes.push_back({.Id = element.Id(),
                       .ExitPipe = element.Integer(fmDirectionalExitPipeNumber),
                       .IsSource = isBoundary && kind != ekKnownFlow,
-                      .Mark = MarkOf(element, trial, {fmElevation, given})});
+                      .Mark = Mix(mark, BitsOf(isGiven ? element.Float(given) : 0))});
   }
   void AddPipe(const TElementRow& element, int trial) {
     const int number = int(FPipes.size());

@@ -270,6 +270,24 @@ TEST_F(TRandomDocuments, FindTheSameWithAnyElement) {
   for (const TMedium& medium : Media()) DrawTwice(medium, TElements::Any, first, end);
 }
 
+// What was found before must not lead elsewhere, not even in the last digit.
+TEST_F(TRandomDocuments, AreTheSameWhenTheyAreCalculatedAgain) {
+  const auto calculateTwice = [](const TMedium& medium, unsigned seed) {
+    const TRandomDraft draft(seed, medium, TElements::Any);
+    TDrawn drawn(draft, seed);
+    const int result = drawn.Result();
+    const std::vector<double> flows = drawn.Flows();
+    drawn.CalculateAgain();
+    EXPECT_EQ(drawn.Result(), result) << medium.Name << ' ' << seed;
+    EXPECT_EQ(drawn.Flows(), flows) << medium.Name << ' ' << seed;
+  };
+  // The flows of one differed by a third the second time, the other had another error.
+  for (const unsigned seed : {35, 37}) calculateTwice(Medium("slurry"), seed);
+  const auto [first, end] = Seeds(0, 5);
+  for (const TMedium& medium : Media())
+    for (unsigned seed = first; seed < end; ++seed) calculateTwice(medium, seed);
+}
+
 // Of an element in which nothing flows: all that it shows besides zeros, by property.
 std::set<int> ShownAtRest(TElementReader& reader, const TElementRow& element) {
   std::set<int> shown;
@@ -294,7 +312,8 @@ TEST_F(TRandomDocuments, ForgetWhatFlowedBeforeAPipeWasShut) {
       shutDraft.Pipes[pipe].Values = draft.Pipes[pipe].Values + TPropertyValues{{fmStatus, 0}};
       TDrawn shutLater(draft, seed);
       if (shutLater.Result() != crSolved) continue;
-      shutLater.ShutAndCalculate(pipe);
+      shutLater.Shut(pipe);
+      shutLater.CalculateAgain();
       TDrawn neverOpen(shutDraft, seed);
       ASSERT_EQ(shutLater.Result(), neverOpen.Result());
       TElementReader later(shutLater.Document()), never(neverOpen.Document());

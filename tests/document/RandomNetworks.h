@@ -398,10 +398,8 @@ class TDrawn {
   }
 
   int Result() const { return FResult; }
-  void ShutAndCalculate(size_t pipe) {
-    Pipe(pipe).SetInteger(fmStatus, 0);
-    FResult = FDocument.Calculate();
-  }
+  void Shut(size_t pipe) { Pipe(pipe).SetInteger(fmStatus, 0); }
+  void CalculateAgain() { FResult = FDocument.Calculate(); }
   TDocument& Document() { return FDocument; }
   // Whether solids have blocked a pipe, or may block a level one. Of two ways in a ring either may
   // be the one that they do.

@@ -128,6 +128,24 @@ TEST_F(TCompositeChart, ChartsOfPumpsHaveTheUnitsOfResults) {
              });
 }
 
+// The user looks at the curve while choosing a speed or an impeller.
+TEST_F(TCompositeChart, ChartsOfPumpsFollowTheirSpeedBeforeTheyAreCalculated) {
+  const int pump = Network().GetCentrifugalBoosterIds(false).first();
+  const auto end = [&] {
+    return ChartsOfElement(*Main->ActiveDocument(), pump).front().Chart.Curves[0].Line.back();
+  };
+  const TXYData before = end();
+  Main->ActiveDocument()->Edit(TUndoOp::uoTrackChanges, [&](TNetwork& network) {
+    const TElementRow element = network.EditRow(pump);
+    element.SetFloat(fmBoosterOperatingSpeed, 0.9 * element.Float(fmBoosterOperatingSpeed));
+  });
+  ASSERT_FALSE(Main->ActiveDocument()->IsCalculated());
+  EXPECT_NEAR(end().X, 0.9 * before.X, 0.001 * before.X);
+  EXPECT_NEAR(end().Y, 0.81 * before.Y, 0.001 * before.Y);
+  Run("mToolsCalculate");
+  EXPECT_NEAR(end().Y, 0.81 * before.Y, 0.001 * before.Y);
+}
+
 TEST_F(TCompositeChart, CombinesTheTickedBoosters) {
   Run("mFileNew");
   Main->ActiveDocument()->Edit(TUndoOp::uoAddNode, [](TNetwork& network) {

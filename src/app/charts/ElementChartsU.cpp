@@ -1,18 +1,42 @@
 #include "app/charts/ElementChartsU.h"
 
 #include "app/databases/RowChartU.h"
+#include "datastore/AddInfoU.h"
 #include "document/PathChartsU.h"
+#include "elements/BoosterAffinityU.h"
 #include "foundation/ElementKindsU.h"
 #include "foundation/JsonValueU.h"
 #include "foundation/TextsU.h"
+#include "foundation/UnitServerU.h"
+
+// Of pumps that run at another speed, or with another impeller, the curves for these. The last
+// calculation corrected them for the liquid, too.
+static TJson AdjustedPump(TDocument& document, const TElementRow& element) {
+  const TNetwork& network = document.Network();
+  TJson calculated = network.GetEquipmentDataJson(element.Id(), {}, true);
+  if (document.IsCalculated() && calculated.is_object()) return calculated;
+  const auto data = network.GetEquipmentData(element.Id());
+  if (!data || element.Integer(fmAutoSize) != 0) return {};
+  TAddInfoPump pump(element.Kind());
+  pump.FromBytes(*data);
+  const TBoosterAffinityCorrection corrected(
+      AppUnitServer(), pump, element.Float(fmBoosterOperatingSpeed),
+      element.Float(fmBoosterImpellerDiameter), element.Kind() == ekPump);
+  if (!corrected.IsAffinityCorrected()) return {};
+  pump.cCurveFit = corrected.Curves().cCurveFit;
+  pump.eCurveFit = corrected.Curves().eCurveFit;
+  pump.nCurveFit = corrected.Curves().nCurveFit;
+  TJson object = TJson::object();
+  pump.WriteToJSON(object, {});
+  return object;
+}
 
 static std::optional<TChart> ChartOfEquipment(TDocument& document, int id) {
   TNetwork& network = document.Network();
   const TElementRow element = network.Row(id);
   const TEquipment equipment = ElementKind(element.Kind()).Equipment;
   const bool isBooster = equipment == TEquipment::Pump || equipment == TEquipment::PDPump;
-  // Of pumps that run at another speed, or with another impeller, the curve for these.
-  TJson data = isBooster ? network.GetEquipmentDataJson(id, {}, true) : TJson();
+  TJson data = equipment == TEquipment::Pump ? AdjustedPump(document, element) : TJson();
   if (!data.is_object() || data.empty()) data = network.GetEquipmentDataJson(id, {});
   if (!data.is_object()) return {};
   std::optional<double> flow;

@@ -427,8 +427,8 @@ void WriteInputRow(TNetwork& network, std::span<const int> elementIds, const TRV
   const bool isLookedUp =
       (row.PropertyId == fmUserDefinedEquation || row.EditorType == etModelDialog ||
        row.EditorType == etFluidDialog || row.PropertyId == fmUsePipeDatabaseProperties ||
-       row.PropertyId == fmUsePipeDatabaseRoughness ||
-       row.PropertyId == fmUsePipeDatabaseScaling) &&
+       row.PropertyId == fmUsePipeDatabaseRoughness || row.PropertyId == fmUsePipeDatabaseScaling ||
+       row.PropertyId == fmReliefValveRole) &&
       row.DataType != dtCompoundString;
   forEach([&](int id) {
     if (unit)

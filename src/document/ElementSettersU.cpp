@@ -273,6 +273,10 @@ bool SetElementPropertyValue(TNetwork& network, int id, int propertyId, const QV
       element.SetProperty(propertyId, value);
       element.SetProperties(GetDefaultEquationValues(AppEnvironmentSet(), element));
       return true;
+    case fmReliefValveRole:
+      element.SetProperty(propertyId, value);
+      ApplyOwnEquipmentData(network, id);
+      return true;
     case fmFluid:
       return SetNodeFluidByName(network, id, text);
     case fmPipeClass:

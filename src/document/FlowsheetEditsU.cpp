@@ -17,8 +17,7 @@ TPropertyValues DefaultsOf(int kind) {
 
 // A new node has the data of the component that it starts with.
 int WithEquipmentData(TNetwork& network, int node) {
-  if (node != 0)
-    ApplyEquipmentDataFromDatabase(network, node, network.Row(node).Text(fmComponentDBName));
+  if (node != 0) ApplyOwnEquipmentData(network, node);
   return node;
 }
 

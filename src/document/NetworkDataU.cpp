@@ -98,6 +98,14 @@ bool ApplyEquipmentDataFromDatabase(TNetwork& network, int elementId, const QStr
   return true;
 }
 
+bool ApplyOwnEquipmentData(TNetwork& network, int elementId) {
+  const TElementRow element = network.Row(elementId);
+  if (!HasEquipmentRecord(element.Kind())) return true;
+  const TComponentName component = ComponentOf(element);
+  return ApplyEquipmentDataFromDatabase(network, elementId, component.Name,
+                                        {.Kind = component.Kind});
+}
+
 TJson GetEquipmentAddInfoJson(TNetwork& network) {
   TJson result = TJson::array();
   for (const int id : network.GetNodeNumbers()) {

@@ -19,6 +19,9 @@ struct TEquipmentChoice {
 // databases have no such component; true for kinds that need none.
 bool ApplyEquipmentDataFromDatabase(TNetwork& network, int elementId, const QString& name,
                                     const TEquipmentChoice& choice = {});
+// Likewise of the component that the element names. A relief device names a valve and a disk, and
+// has the data of the one that it is.
+bool ApplyOwnEquipmentData(TNetwork& network, int elementId);
 // The data that elements hold, for exchange: an array of objects such as {"AddInfoPump": {…}}.
 TJson GetEquipmentAddInfoJson(TNetwork& network);
 

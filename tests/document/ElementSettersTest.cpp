@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "datastore/AddInfoU.h"
+#include "dictionary/InputRowU.h"
+#include "document/ElementEditingU.h"
 #include "document/NetworkDataU.h"
 #include "foundation/JsonValueU.h"
 #include "support/DocumentFixture.h"
@@ -71,6 +74,31 @@ TEST_F(TSetters, SetWhatBelongsToTheNameOfAComponent) {
   EXPECT_EQ(Net["relief"].Integer(fmReliefValveOrificeLetter), 13);
   EXPECT_TRUE(Set("relief", fmComponentDBName, "JBS"));
   EXPECT_EQ(Net["relief"].Integer(fmReliefValveOrificeLetter), 13);
+}
+
+// It names a valve and a disk, and its data are those of one of them.
+TEST_F(TSetters, AReliefDeviceHasTheDataOfWhatItIs) {
+  Net.Node("relief", 1101, {{fmKrDatabaseName, "Disc, Kr 0.5"}});
+  const int relief = Net.Id("relief");
+  const auto data = [&] {
+    TAddInfoReliefValve record;
+    record.FromBytes(*Net.Network.GetEquipmentData(relief));
+    return record;
+  };
+  const auto choose = [&](int role) {
+    TRVInputRow row;
+    row.PropertyId = fmReliefValveRole;
+    row.EditorType = etPickList;
+    row.Value = role;
+    WriteInputRow(Net.Network, std::span(&relief, 1), row, nullptr);
+  };
+  ASSERT_TRUE(Set("relief", fmComponentDBName, "API 526 3K4"));
+  const double valve = data().DesignCoefficientKd;
+  choose(1);
+  EXPECT_EQ(data().CertifiedResistanceCoefficientKr, 0.5);
+  EXPECT_NE(data().DesignCoefficientKd, valve);
+  choose(0);
+  EXPECT_EQ(data().DesignCoefficientKd, valve);
 }
 
 TEST_F(TSetters, KeepPumpsWithinTheRangeOfTheirModel) {

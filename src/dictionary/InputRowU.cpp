@@ -1,6 +1,7 @@
 #include "dictionary/InputRowU.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "foundation/PickListsU.h"
 #include "foundation/PropertyIdsU.h"
@@ -66,7 +67,13 @@ QString TRVInputRow::ShownText() const {
   const QString text = VarToText(Value);
   const auto id = TextToInt(text);
   const int entry = id ? PickList.IndexOfId(*id) : PickList.IndexOf(text);
-  return PickList[std::max(entry, 0)].Text;
+  if (entry >= 0 || DataType != dtFloat) return PickList[std::max(entry, 0)].Text;
+  // The angle of a tee was typed before a method was chosen that knows only some. It counts as the
+  // nearest of these.
+  const double number = VarToFloatDef(Value, 0);
+  return std::ranges::min_element(
+             PickList, {}, [number](const TStringItem& item) { return std::abs(item.Id - number); })
+      ->Text;
 }
 
 bool TRVInputRow::SetText(const QString& text) {

@@ -175,6 +175,14 @@ TEST(Rows, TakeWhatTheUserTypes) {
     EXPECT_TRUE(VarSame(test.Row.Value, test.Value)) << test.Typed;
   }
   EXPECT_EQ(state.ShownText(), "Off");
+  // A number that cannot be chosen, as the calculation takes it.
+  TRVInputRow& angle = *rows.AddPickList("Angle", 0);
+  angle.DataType = dtFloat;
+  angle.PickList.AssignValues("90=90°;45=45°");
+  for (const auto& [number, shown] : {std::pair(30.0, "45°"), {45.0, "45°"}, {79.9, "90°"}}) {
+    angle.Value = number;
+    EXPECT_EQ(angle.ShownText(), shown);
+  }
   EXPECT_FALSE(state.SetText("Off")) << "nothing new";
   EXPECT_EQ(length.ShownText(), "200000");
 }

@@ -6,6 +6,7 @@
 #include "document/ElementSettersU.h"
 #include "document/FlowsheetEditsU.h"
 #include "foundation/UnitServerU.h"
+#include "losses/PipeTypesU.h"
 #include "support/DocumentFixture.h"
 
 namespace {
@@ -89,6 +90,16 @@ TEST_F(TEditing, AHandValveIsNotSizedAsTheControllerThatItWas) {
   EXPECT_EQ(Network.Row(valve).Integer(fmAutoSize), 1);
   ChangeComponent(Document, ekGlobeValve, true);
   EXPECT_EQ(Network.Row(valve).Integer(fmAutoSize), 0);
+}
+
+TEST_F(TEditing, AValveDoesNotHeatItsGasAsTheCompressorThatItWas) {
+  const int node = Node(ekFan, 200);
+  Network.Row(node).SetInteger(fmHeatLossModel, hlAdiabatic);
+  Document.SelectOnly({node});
+  ChangeComponent(Document, ekPDCompressor, true);
+  EXPECT_EQ(Network.Row(node).Integer(fmHeatLossModel), hlAdiabatic);
+  ChangeComponent(Document, ekPressureControlValve, true);
+  EXPECT_EQ(Network.Row(node).Integer(fmHeatLossModel), hlNone);
 }
 
 TEST_F(TEditing, APipeOfAnotherMaterialKeepsWhatDoesNotDependOnIt) {

@@ -590,6 +590,10 @@ void PasteInputs(TDocument& document, const TPropertiesClipboard& clipboard) {
         if (row->DataType == dtFloat) value = VarToFloatDef(value, 0);
         if (row->DataType == dtInteger || row->DataType == dtPickListValue)
           value = VarToIntDef(value, 0);
+        // It would be shown as another choice.
+        if (row->EditorType == etPickList && row->DataType != dtFloat &&
+            row->PickList.IndexOfId(VarToIntDef(value, 0)) < 0)
+          continue;
         if (VarToText(target.Value(property.Id)) != property.Value)
           SetElementPropertyValue(network, element.Id, property.Id, value);
       }

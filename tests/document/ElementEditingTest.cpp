@@ -219,6 +219,17 @@ TEST_F(TEditing, NumbersKeepTheirMeaningInOtherElements) {
   PasteInputs(Document, copy(from, {fmUniqueName}));
   EXPECT_EQ(Network.Row(to).Text(fmUniqueName), "");
 
+  // A cross is off or without losses, and no valve compresses.
+  const int fan = Node(ekFan, 500), cross = Node(ekCross, 600), valve = Node(ekBallValve, 700);
+  Network.Row(fan).SetProperties({{fmStatus, 1}, {fmHeatLossModel, hlAdiabatic}});
+  const int present = Network.Row(cross).Integer(fmStatus);
+  Document.SelectOnly({cross});
+  PasteInputs(Document, copy(fan, {fmStatus}));
+  EXPECT_EQ(Network.Row(cross).Integer(fmStatus), present);
+  Document.SelectOnly({valve});
+  PasteInputs(Document, copy(fan, {fmHeatLossModel}));
+  EXPECT_EQ(Network.Row(valve).Integer(fmHeatLossModel), hlNone);
+
   const int k = Node(ekGenericK, 500), kf = Node(ekGenericKf, 600);
   Network.Row(k).SetProperty(fmEnteredKorKfValue, 1.0);
   Network.Row(kf).SetProperty(fmEnteredKorKfValue, 100.0);

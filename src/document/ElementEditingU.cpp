@@ -458,6 +458,13 @@ void WriteInputRow(TNetwork& network, std::span<const int> elementIds, const TRV
     else
       row.WriteToElement(network.EditRow(id));
     const TElementRow element = network.EditRow(id);
+    // Not all kinds that are selected together offer the same: a cross that is "On" has no losses.
+    if (row.EditorType == etPickList && element.Kind() != row.ComponentId &&
+        ForeignChoices(element).contains(row.PropertyId))
+      element.SetProperty(
+          row.PropertyId,
+          VarToIntDef(GetDefaultElementText(AppEnvironmentSet(), element.Kind(), row.PropertyId),
+                      0));
     if (row.PropertyId == fmShowElementText && element.Integer(fmShowElementText) == 1 &&
         element.Text(fmElementTextProperties).isEmpty())
       element.SetText(fmElementTextProperties, UsualProperties(element));

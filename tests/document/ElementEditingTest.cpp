@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
+
 #include "dictionary/EditManagerU.h"
 #include "document/ElementSettersU.h"
 #include "document/FlowsheetEditsU.h"
@@ -100,6 +102,18 @@ TEST_F(TEditing, AValveDoesNotHeatItsGasAsTheCompressorThatItWas) {
   EXPECT_EQ(Network.Row(node).Integer(fmHeatLossModel), hlAdiabatic);
   ChangeComponent(Document, ekPressureControlValve, true);
   EXPECT_EQ(Network.Row(node).Integer(fmHeatLossModel), hlNone);
+}
+
+TEST_F(TEditing, WhatIsChosenForSeveralKindsIsOfferedByEach) {
+  const int valve = Node(ekBallValve, 200), cross = Node(ekCross, 300);
+  Network.Row(cross).SetInteger(fmStatus, 0);
+  TRVInputRowList rows;
+  TCDSInputRow(AppEnvironmentSet()).FilterForInputEditor(rows, ekBallValve);
+  TRVInputRow& status = *rows.FindRow(fmStatus);
+  status.Value = 1;
+  WriteInputRow(Network, std::array{valve, cross}, status, nullptr);
+  EXPECT_EQ(Network.Row(valve).Integer(fmStatus), 1);
+  EXPECT_EQ(Network.Row(cross).Integer(fmStatus), 2) << "on, as crosses are";
 }
 
 TEST_F(TEditing, APipeOfAnotherMaterialKeepsWhatDoesNotDependOnIt) {

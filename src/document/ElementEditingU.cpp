@@ -1,5 +1,6 @@
 #include "document/ElementEditingU.h"
 
+#include <QHash>
 #include <QSet>
 #include <algorithm>
 #include <cmath>
@@ -8,6 +9,7 @@
 
 #include "datastore/PaletteU.h"
 #include "dictionary/EditManagerU.h"
+#include "document/ChartsU.h"
 #include "document/DocumentObjectsU.h"
 #include "document/ElementSettersU.h"
 #include "document/FlowsheetEditsU.h"
@@ -19,6 +21,7 @@
 #include "foundation/UnitServerU.h"
 #include "network/Flowsheet.Graphic.Node.h"
 #include "network/PipeDatabaseU.h"
+#include "platform/ErrorU.h"
 #include "platform/VariantU.h"
 #include "program/AppObjectsU.h"
 #include "solver/PrepareNetworkU.h"
@@ -105,6 +108,32 @@ void DeleteSelection(TDocument& document, TUndoOp step) {
       step, [](TNetwork& network) { FitNodesToPipes(network, network.DeleteSelectedElements()); });
 }
 
+namespace {
+
+// A chart that was copied with its element shows the copy. Without it, it still shows that one.
+void FollowInCharts(TNetwork& network, TNetworkClipboard& clipboard, const QVector<int>& pasted) {
+  QHash<int, int> newIds;
+  for (const TClientDataSet::TRow row : clipboard.Data().Rows()) {
+    const int id = TElementRow::AtRow(clipboard.Data(), row, false).Id();
+    newIds[id] = pasted[newIds.size()];
+  }
+  for (const int id : pasted) {
+    const TElementRow element = network.EditRow(id);
+    if (element.Kind() != ekChart) continue;
+    try {
+      TChartObject chart = TChartObject::FromJson(element.Text(fmChartNodeProperties));
+      if (chart.Source == TChartObject::Values) continue;
+      for (int* shown : {&chart.ElementId, &chart.StartNode, &chart.EndNode})
+        *shown = newIds.value(*shown, *shown);
+      element.SetText(fmChartNodeProperties, chart.ToJson());
+    } catch (const TError&) {
+      // A damaged one says so where it is drawn.
+    }
+  }
+}
+
+}  // namespace
+
 void Paste(TDocument& document, TNetworkClipboard& clipboard, QPoint at, TUndoOp step) {
   if (clipboard.IsEmpty()) return;
   const auto hasScript = [&](TClientDataSet::TRow row) {
@@ -115,6 +144,7 @@ void Paste(TDocument& document, TNetworkClipboard& clipboard, QPoint at, TUndoOp
   const bool splitsPipes = document.FlowsheetSettings().SplitPipeOnInsertion;
   document.Edit(step, [&](TNetwork& network) {
     const QVector<int> pasted = network.InternalPasteClipDataEx(clipboard, at);
+    FollowInCharts(network, clipboard, pasted);
     const auto isOpenEnd = [&](int id) { return network.Row(id).Kind() == ekOpenPipe; };
     QVector<int> cutOff = pasted;
     cutOff.removeIf(isOpenEnd);

@@ -5,6 +5,7 @@
 #include <array>
 
 #include "dictionary/EditManagerU.h"
+#include "document/ChartsU.h"
 #include "document/ElementSettersU.h"
 #include "document/FlowsheetEditsU.h"
 #include "foundation/UnitServerU.h"
@@ -66,6 +67,27 @@ TEST_F(TEditing, DeletingAndPastingAreOneStepEach) {
   EXPECT_EQ(Network.NodeCount(), 8);
   EXPECT_TRUE(Document.Undo());
   EXPECT_EQ(Network.NodeCount(), 4);
+}
+
+TEST_F(TEditing, ACopiedChartShowsTheElementThatWasCopiedWithIt) {
+  const int pump = Node(ekPump, 300);
+  TChartObject chart;
+  chart.Source = TChartObject::Element;
+  chart.ElementId = pump;
+  const int id = Network.AddChartGraphicObject({100, 400, 200, 500}, 0, chart.ToJson());
+  const auto copy = [&](const QVector<int>& ids) {
+    TNetworkClipboard clipboard;
+    Document.SelectOnly(ids);
+    Network.InternalGetClipDataEx(clipboard, true);
+    Paste(Document, clipboard, {800, 800});
+    const int pasted = Network.GetGraphicObjectIds().last();
+    EXPECT_NE(pasted, id);
+    return TChartObject::FromJson(Network.Row(pasted).Text(fmChartNodeProperties)).ElementId;
+  };
+  const int shown = copy({pump, id});
+  EXPECT_EQ(shown, Network.GetNodeNumbers().last());
+  EXPECT_NE(shown, pump);
+  EXPECT_EQ(copy({id}), pump);
 }
 
 TEST_F(TEditing, ChangedNodesStayWhereTheyAre) {

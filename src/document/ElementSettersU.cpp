@@ -44,7 +44,7 @@ bool SetPipe(const TElementRow& pipe, int component, const QString& material, co
   pipe.SetProperties(
       {{fmPipeNominalSize, component}, {fmPipeClass, size}, {fmPipeDescription, material}});
   // Entries without measures only name the pipe.
-  if (entry->InsideDiameter > 0) ApplyPipeDatabaseSize(pipe, Server());
+  if (entry->InsideDiameter > 0) SetPipeSize(pipe, *entry);
   return true;
 }
 

@@ -325,12 +325,7 @@ class TRefresher {
   }
 
   void RefreshPipe(int id) {
-    TDataServer& server = AppDocumentObjects().DataServer;
-    const TElementRow pipe = FNetwork.Row(id);
-    // Databases number the sizes that users add, and a colleague's may have another one there.
-    if (const QString size = pipe.Text(fmPipeDescription); !size.isEmpty())
-      pipe.SetInteger(fmPipeNominalSize, server.GetPipeNominalSizeIndex(pipe.Kind(), size));
-    ApplyPipeDatabase(pipe, server);
+    ApplyPipeDatabase(FNetwork.Row(id), AppDocumentObjects().DataServer);
     ListMissing(id);
   }
 

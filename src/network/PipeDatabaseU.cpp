@@ -30,21 +30,27 @@ std::function<double(double)> ConductivityOf(const TJson* item, double defaultVa
 
 }  // namespace
 
+void SetPipeSize(const TElementRow& pipe, const TPipeProperties& size) {
+  pipe.SetProperties({{fmPipeDiameterUnit, size.DiameterUnit},
+                      {fmPipeDiameter, size.InsideDiameter},
+                      {fmPipeOutsideDiameter, size.OutsideDiameter},
+                      {fmPipeMaxOpPressure, size.MaxOpPressure},
+                      {fmPipeMaxOpPressureUnit, size.MaxOpPressureUnit},
+                      {fmPipeThickness, (size.OutsideDiameter - size.InsideDiameter) / 2}});
+}
+
 bool ApplyPipeDatabaseSize(const TElementRow& pipe, TDataServer& dataServer) {
   if (!pipe) return false;
   if (pipe.Kind() == 0) pipe.SetInteger(fmComponentKind, ekSteelPipe);
+  // Databases number the sizes that users add, and a colleague's may have another one there.
+  if (const QString size = pipe.Text(fmPipeDescription); !size.isEmpty())
+    pipe.SetInteger(fmPipeNominalSize, dataServer.GetPipeNominalSizeIndex(pipe.Kind(), size));
   const int size = pipe.Integer(fmPipeNominalSize);
   const QString className = pipe.Text(fmPipeClass);
   if (size == 0 && className.isEmpty()) return false;
   const auto found = dataServer.GetPipeProperties(pipe.Kind(), size, className);
-  if (!found) return false;
-  pipe.SetProperties({{fmPipeDiameterUnit, found->DiameterUnit},
-                      {fmPipeDiameter, found->InsideDiameter},
-                      {fmPipeOutsideDiameter, found->OutsideDiameter},
-                      {fmPipeMaxOpPressure, found->MaxOpPressure},
-                      {fmPipeMaxOpPressureUnit, found->MaxOpPressureUnit},
-                      {fmPipeThickness, (found->OutsideDiameter - found->InsideDiameter) / 2}});
-  return true;
+  if (found) SetPipeSize(pipe, *found);
+  return found.has_value();
 }
 
 bool ApplyPipeDatabaseRoughness(const TElementRow& pipe, TDataServer& dataServer) {

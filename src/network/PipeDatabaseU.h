@@ -8,9 +8,11 @@
 #include "network/ElementU.h"
 
 class TDataServer;
+struct TPipeProperties;
 
-// By the kind, nominal size and class of the pipe. All three are false, and change nothing, when
-// the database has no such entry.
+void SetPipeSize(const TElementRow& pipe, const TPipeProperties& size);
+// By the kind, nominal size and class of the pipe. All three are false, and change nothing else,
+// when the database has no such entry.
 bool ApplyPipeDatabaseSize(const TElementRow& pipe, TDataServer& dataServer);
 bool ApplyPipeDatabaseRoughness(const TElementRow& pipe, TDataServer& dataServer);
 bool ApplyPipeDatabaseScaling(const TElementRow& pipe, TDataServer& dataServer);

@@ -105,7 +105,7 @@ TEST_F(DatabasePickers, ListTheSurfacesOfThePipesMaterial) {
 TEST_F(DatabasePickers, OpenOnThePresentPipeSize) {
   std::optional<TPipeSizeChoice> size;
   int width = 0;
-  const auto open = [&] { size = ShowSetPipeDimensionForm(201, 2, "Schedule 40", Owner); };
+  const auto open = [&] { size = ShowSetPipeDimensionForm(201, "1/4 inch", "Schedule 40", Owner); };
   WithDialog<TPicker>(open, [&](TPicker& picker) {
     TakeScreenshot(picker, "pipe-size-picker");
     EXPECT_TRUE(picker.windowTitle().endsWith(": Steel Pipe or Duct"));
@@ -152,7 +152,9 @@ TEST_F(DatabasePickers, OpenOnThePresentPipeSize) {
   EXPECT_EQ(size->Class, "Schedule 80");
 
   // A class of one size alone, which another user has or no other size.
-  const auto openOwn = [&] { size = ShowSetPipeDimensionForm(201, 2, "Rubber lined", Owner); };
+  const auto openOwn = [&] {
+    size = ShowSetPipeDimensionForm(201, "1/4 inch", "Rubber lined", Owner);
+  };
   WithDialog<TPicker>(openOwn, [&](TPicker& picker) { PressOk(picker); });
   EXPECT_EQ(size->Size + ' ' + size->Class, "1/4 inch Schedule 40");
   WithDialog<TPicker>(openOwn, [&](TPicker& picker) {
@@ -162,11 +164,29 @@ TEST_F(DatabasePickers, OpenOnThePresentPipeSize) {
   EXPECT_EQ(size->Size + ' ' + size->Class, "8 inch Schedule 40");
 
   // The sizes of another material, in the same columns.
-  WithDialog<TPicker>([&] { ShowSetPipeDimensionForm(203, 2, {}, Owner); },
+  WithDialog<TPicker>([&] { ShowSetPipeDimensionForm(203, "2 inch", {}, Owner); },
                       [&](TPicker& picker) {
                         EXPECT_EQ(picker.List().columnWidth(1), width);
                         picker.reject();
                       });
+}
+
+TEST_F(DatabasePickers, TakeNothingInHandWhenThePresentEntryIsNotListed) {
+  const auto open = [&](const QString& name) {
+    return std::vector<std::function<void()>>{
+        [&, name] { ShowSetPipeDimensionForm(201, name, "Schedule 40", Owner); },
+        [&, name] { ShowSelectFluidForm(name, Owner); },
+        [&, name] { ShowSelectPipeRoughnessForm(name, 201, Owner); }};
+  };
+  for (const auto& show : open("of a colleague"))
+    WithDialog<TPicker>(show, [&](TPicker& picker) {
+      EXPECT_FALSE(picker.SelectedRow());
+      PressOk(picker);
+      EXPECT_TRUE(picker.isVisible());
+      picker.FilterBox().setText("n");
+      EXPECT_TRUE(picker.SelectedRow());
+      picker.FilterBox().clear();
+    });
 }
 
 TEST_F(DatabasePickers, OrganizeComponents) {

@@ -197,7 +197,11 @@ TEST_F(TSetters, RefreshFindsTheSizeOfAPipeByItsName) {
   EXPECT_EQ(known.Float(fmPipeDiameter), diameter);
   EXPECT_EQ(own.Float(fmPipeDiameter), 75);
   EXPECT_EQ(messages.Count(), 0);
-  own.SetFloat(fmPipeDiameter, 0);
+  // Nor does choosing the database's size again take that of the number.
+  own.SetInteger(fmPipeNominalSize, known.Integer(fmPipeNominalSize));
+  for (const int use : {0, 1}) EXPECT_TRUE(Set("valve-end", fmUsePipeDatabaseProperties, use));
+  EXPECT_EQ(own.Float(fmPipeDiameter), 75);
+  own.SetProperties({{fmUsePipeDatabaseProperties, 1}, {fmPipeDiameter, 0.0}});
   RefreshFlowsheetData(Net.Network, {}, messages);
   EXPECT_EQ(messages.Count(), 1);
 }

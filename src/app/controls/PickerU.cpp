@@ -320,8 +320,11 @@ QModelIndex TPicker::RowNamedByFilter(const QString& name) const {
 void TPicker::SelectWanted() {
   QModelIndex row = FWanted ? FindRow(FWanted) : QModelIndex();
   if (!row.isValid()) row = RowNamedByFilter();
+  // Where the present entry is not listed, Return must not take its place for another one.
+  const bool mayTakeFirst = !FWanted || !FFilterBox->text().isEmpty();
   for (const QString& group : {FWantedGroup, QString()})
-    if (!row.isValid()) row = FindRow([](const QVariantList&) { return true; }, group);
+    if (!row.isValid() && mayTakeFirst)
+      row = FindRow([](const QVariantList&) { return true; }, group);
   FList->setCurrentIndex(row);
   if (row.isValid()) FList->scrollTo(row, QAbstractItemView::PositionAtCenter);
   OkButton().setEnabled(SelectedRow().has_value());
@@ -329,11 +332,8 @@ void TPicker::SelectWanted() {
 
 void TPicker::SelectRow(std::function<bool(const QVariantList&)> wanted) {
   FWanted = std::move(wanted);
-  if (const QString filter = FFilterBox->text(); !filter.isEmpty() && !FindRow(FWanted).isValid()) {
-    // Return would take another row than the present one.
-    FFilterBox->clear();
-    if (!FindRow(FWanted).isValid()) FFilterBox->setText(filter);
-  }
+  // Return would take another row than the present one.
+  if (!FindRow(FWanted).isValid()) FFilterBox->clear();
   if (FFilterBox->text().isEmpty()) FList->collapseAll();  // but for the group of the row
   SelectWanted();
   FWantedGroup = VarToText(FList->currentIndex().parent().data());

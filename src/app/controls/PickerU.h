@@ -49,9 +49,9 @@ class TPicker : public TDialog {
   void SetRows(const std::vector<TPickerRow>& rows);
   bool HasRows() const;
 
-  // Takes the first row that passes the test in hand, else the first row of all. A filter from the
-  // last opening that hides the row is cleared. It is sought again when the user has cleared the
-  // filter and nothing is in hand.
+  // Takes the first row that passes the test in hand, else none until the user filters. A filter
+  // from the last opening that hides the row is cleared. It is sought again when the user has
+  // cleared the filter and nothing is in hand.
   void SelectRow(std::function<bool(const QVariantList& values)> wanted);
   void SelectRow(int column, const QString& text);  // in any case
   // Whether what is typed names a row of the present one's group, be it by its last word, before

@@ -211,7 +211,7 @@ class TComponentDefaultsForm : public TDialog {
   }
 
   bool PickPipeSize(int kind) {
-    const auto size = ShowSetPipeDimensionForm(kind, VarToIntDef(ValueOf(fmPipeNominalSize), -1),
+    const auto size = ShowSetPipeDimensionForm(kind, VarToText(ValueOf(fmPipeDescription)),
                                                VarToText(ValueOf(fmPipeClass)), *this);
     if (!size) return false;
     return Set({{fmPipeClass, size->Class},

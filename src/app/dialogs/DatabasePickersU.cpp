@@ -141,7 +141,7 @@ std::optional<QString> ShowSelectPipeInsulationForm(const QString& name, QWidget
   return row ? std::optional(row->at(0).toString()) : std::nullopt;
 }
 
-std::optional<TPipeSizeChoice> ShowSetPipeDimensionForm(int pipeKind, int nominalSize,
+std::optional<TPipeSizeChoice> ShowSetPipeDimensionForm(int pipeKind, const QString& size,
                                                         const QString& className, QWidget& owner,
                                                         TPipeSizeSearch search) {
   const QString caption = Text("_SetPipeDimension", "Set Pipe Dimension");
@@ -206,10 +206,9 @@ std::optional<TPipeSizeChoice> ShowSetPipeDimensionForm(int pipeKind, int nomina
   picker.SetUsualName(usual);
   for (const QString& wall : {className, usual}) {
     picker.SelectRow([=](const QVariantList& row) {
-      return row[SizeNumber] == nominalSize && row[Class].toString() == wall;
+      return row[Size].toString() == size && row[Class].toString() == wall;
     });
-    const auto row = picker.SelectedRow();
-    if (row && row->at(SizeNumber) == nominalSize && row->at(Class).toString() == wall) break;
+    if (picker.SelectedRow()) break;
   }
   const auto row = picker.Pick();
   if (!row) return std::nullopt;

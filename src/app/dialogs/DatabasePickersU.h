@@ -50,7 +50,7 @@ struct TPipeSizeChoice {
 // Letters that are typed look for a classification of the present size first, or for a size.
 enum class TPipeSizeSearch { Size, Class };
 std::optional<TPipeSizeChoice> ShowSetPipeDimensionForm(
-    int pipeKind, int nominalSize, const QString& className, QWidget& owner,
+    int pipeKind, const QString& size, const QString& className, QWidget& owner,
     TPipeSizeSearch search = TPipeSizeSearch::Size);
 
 // Any table whose rows have names.

@@ -75,7 +75,7 @@ struct TRowEdit {
 bool EditPipeSize(const TRowEdit& edit) {
   if (!edit.IsOneKind(260, "You can only change this property for identical Pipe Materials."))
     return false;
-  const int size = edit.Last().Integer(fmPipeNominalSize, -1);
+  const QString size = edit.Last().Text(fmPipeDescription);
   const QString className = edit.Last().Text(fmPipeClass);
   const bool isClass = edit.Row.PropertyId == fmPipeClass;
   const auto choice =
@@ -84,15 +84,14 @@ bool EditPipeSize(const TRowEdit& edit) {
   if (!choice) return false;
   // Selected pipes may differ in what the row does not name. They keep it, unless the user chose
   // another one with it.
-  const bool keepsSizes = isClass && choice->NominalSize == size;
+  const bool keepsSizes = isClass && choice->Size == size;
   const bool keepsClasses = edit.Row.PropertyId == fmPipeDescription && choice->Class == className;
   QStringList refused;
   edit.Apply([&](TNetwork& network, int id) {
-    const TElementRow pipe = network.Row(id);
-    if (!SetPipeDimension(network, id,
-                          keepsSizes ? pipe.Integer(fmPipeNominalSize) : choice->NominalSize,
-                          keepsClasses ? pipe.Text(fmPipeClass) : choice->Class))
-      refused.append(QString::number(id));
+    const QString newClass = keepsClasses ? network.Row(id).Text(fmPipeClass) : choice->Class;
+    const bool isTaken = keepsSizes ? SetPipeSizeByName(network, id, newClass)
+                                    : SetPipeDimension(network, id, choice->NominalSize, newClass);
+    if (!isTaken) refused.append(QString::number(id));
   });
   if (!refused.isEmpty())
     LanguageMgr().ErrorMessage(

@@ -47,6 +47,12 @@ bool IsShut(const TResistancePipe& pipe) {
   return link && link->Range() == TControllerLink::TRange::Shut && !link->IsReliefDevice();
 }
 
+// Also one that nobody knows, which has to be told.
+bool BringsFluid(const TBaseNode& node) {
+  const auto* boundary = dynamic_cast<const TBoundaryNode*>(&node);
+  return boundary && (boundary->FFluid || boundary->FHasUnknownFluid);
+}
+
 bool HasBooster(const TBaseNode& node) {
   return IsBoosterKind(node.FKind) ||
          std::any_of(node.FAttachedPipes.begin(), node.FAttachedPipes.end(),
@@ -835,7 +841,8 @@ int TSolveRun::CloseCutOffParts(bool isBuilding) {
   struct TPart {
     bool HasPressure = false;
     bool HasFlow = false;
-    bool IsFed = false;  // by an element
+    bool IsFed = false;     // by an element
+    bool HasFluid = false;  // of its own, known or not
     int FirstElement = 0;
     int Booster = 0;
   };
@@ -849,11 +856,22 @@ int TSolveRun::CloseCutOffParts(bool isBuilding) {
     part.HasPressure = part.HasPressure || node.FKind == ekKnownPressure;
     part.HasFlow = part.HasFlow || hasFlow;
     part.IsFed = part.IsFed || (hasFlow && node.FVirtual);
+    part.HasFluid = part.HasFluid || BringsFluid(node);
     // It is the separator that wants to know a pressure behind it.
     if (part.FirstElement == 0 || isSeparated) part.FirstElement = node.ElementId();
     // A circuit with a pump that was drawn without a pressure is a mistake; one that closing
     // something has cut off is not.
     if (isBuilding && part.Booster == 0 && HasBooster(node)) part.Booster = node.ElementId();
+  }
+  // Sprinklers and open ends behind a shut valve have nothing to spray, which is no mistake while
+  // the rest has a fluid.
+  if (isBuilding && std::ranges::any_of(parts, &TPart::HasFluid)) {
+    const auto isDry = [](const TPart& part) { return !part.HasFluid && !part.IsFed; };
+    for (size_t i = 0; i < FObjects.Nodes.size(); ++i)
+      if (const TBaseNode& node = *FObjects.Nodes[i];
+          node.FKind == ekKnownPressure && isDry(parts[FPartOf[i]]))
+        FDryEnds.push_back(node.ElementId());
+    for (TPart& part : parts) part.HasPressure = part.HasPressure && !isDry(part);
   }
   if (std::ranges::all_of(parts, &TPart::HasPressure)) return 0;
   for (const TPart& part : parts) {

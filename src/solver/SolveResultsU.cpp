@@ -306,6 +306,8 @@ void TSolveRun::AssignClosedElementResults() {
   for (const TResistancePipe* pipe : FObjects.Pipes) WarnOfIdleHeat(*pipe);
   for (const TClosedElement& pipe : FClosedPipes)
     FNetwork.Row(pipe.ElementId).SetText(fmComponentWarnings, QString::number(pipe.Warning));
+  for (const int end : FDryEnds)
+    FNetwork.Row(end).SetText(fmComponentWarnings, QString::number(swElementIgnored));
   for (const TClosedElement& closed : FClosedTees) {
     const TElementRow element = FNetwork.Row(closed.ElementId);
     element.SetFloats({fmPressureLoss, fmInternalFlow, fmCalculatedHeatTransferred,

@@ -8,6 +8,7 @@
 
 #include "datastore/AddInfoU.h"
 #include "elements/ElementFixture.h"
+#include "foundation/SolverWarningIdsU.h"
 
 namespace {
 
@@ -435,6 +436,23 @@ TEST(Plants, FireMainServesHydrantsAndSprinklers) {
   ExpectShare(net.FlowOf("tank-a"), total, 0.005, "tank");
   ExpectShare(net.Result("hydrant1", fmInternalFlow), hydrant(atA, 25), 0.005, "hydrant");
   ExpectShare(net.Result("far", fmInternalFlow), sprinkler(atD), 0.005, "far sprinkler");
+}
+
+// Between open ends of different height, water would run from one into the other.
+TEST(Plants, FloorBehindAShutValveStandsDry) {
+  TPlant net;
+  net.Liquid(1000, 1).Pressure("tank", Atmosphere, At(45)).Junction("a").Junction("floor", 8);
+  net.Element("valve", 601, At(8) + TPropertyValues{{fmStatus, 0}});
+  net.Element("hydrant", 306, K(25));
+  net.Element("high", 306, At(8) + K(10)).Element("low", 306, At(5) + K(10));
+  net.Line("tank", "a", 300, 150).Line("a", "hydrant", 0.01, 65).Line("a", "valve", 10, 50);
+  net.Line("valve", "floor", 5, 50).Line("floor", "high", 3, 25).Line("floor", "low", 4, 25);
+  net.Solve();
+  EXPECT_GT(net.Result("hydrant", fmInternalFlow), 10);
+  for (const char* end : {"high", "low"}) {
+    EXPECT_EQ(net.Result(end, fmInternalFlow), 0);
+    EXPECT_TRUE(net.Warnings(end).contains(QString::number(swElementIgnored))) << end;
+  }
 }
 
 TEST(Plants, TwoFansVentilateThreeRooms) {

@@ -191,6 +191,8 @@ class TScripter : private TScriptHost {
   std::function<void()> OnRunning;  // about 20 times a second while it runs
   std::function<void(const TScriptError&)> OnCompileError;
   std::function<void(const TScriptError&)> OnRunTimeError;
+  // What a library finds doubtful and goes on with, such as a name that it does not know.
+  std::function<void(const QString&)> OnHint;
   // May declare what a script names: the name, the class before the dot (or nothing), and whether
   // a further member follows. True when it did.
   std::function<bool(const QString&, const QString&, bool)> OnUnknownIdentifier;

@@ -4,6 +4,8 @@
 
 #include "document/DocumentObjectsU.h"
 #include "document/ElementSettersU.h"
+#include "foundation/ElementKindsU.h"
+#include "foundation/TextsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/ElementCaptionsU.h"
 #include "network/ElementValuesU.h"
@@ -37,6 +39,14 @@ QString UserFieldName(const TScriptCall& call, int index) {
   return call.Text(index).mid(UserFieldPrefix);
 }
 
+// A typing error would pass for a result of 0, or for an input that was set.
+void TellUnknownProperty(const TScriptContext& context, const TScriptCall& call, int index,
+                         const TElementRow& element) {
+  if (context.Scripter.OnHint && call.Argument(index).IsText())
+    context.Scripter.OnHint(Text("_ScriptNoSuchProperty", "%1 has no property \"%2\".")
+                                .arg(ElementKindName(element.Kind()), call.Text(index)));
+}
+
 }  // namespace
 
 void GetScriptProperty(TScriptContext& context, TScriptCall& call, int elementId, int first) {
@@ -45,7 +55,7 @@ void GetScriptProperty(TScriptContext& context, TScriptCall& call, int elementId
   const TElementRow element = network ? network->Row(elementId) : TElementRow();
   if (!element) return;
   const int property = PropertyArgument(call, first, element);
-  if (property == NoProperty) return;
+  if (property == NoProperty) return TellUnknownProperty(context, call, first, element);
   const QVariant value = property == UserField ? element.GetUDFFromName(UserFieldName(call, first))
                                                : element.Value(property);
   if (VarIsNothing(value)) return;
@@ -84,6 +94,8 @@ void SetScriptProperty(TScriptContext& context, TScriptCall& call, int elementId
     context.SetValues(elementId, property, [&](const TElementRow&) {
       SetElementPropertyValue(*network, elementId, property, newValue);
     });
+  else if (property == NoProperty)
+    TellUnknownProperty(context, call, first, element);
 } catch (const TError& error) {
   if (error.TextId() != u"_FieldConversion") throw;
   // Scripts know the property, not the field of the table that holds it.

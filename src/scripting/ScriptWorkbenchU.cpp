@@ -236,8 +236,7 @@ TScripter& TScriptWorkbench::Scripter() {
     KeepOutput();
     Tell(TWorkbenchChange::State);
   };
-  scripter.OnCompileError =
-      scripter.OnRunTimeError = [this](const TScriptError& error) { AddError(error, true); };
+  ListMessagesOf(scripter, true);
   return scripter;
 }
 
@@ -365,15 +364,21 @@ void TScriptWorkbench::ClearScriptMessages() {
 }
 
 void TScriptWorkbench::ListErrorsOf(TScripter& scripter) {
+  ListMessagesOf(scripter, false);
+}
+
+void TScriptWorkbench::ListMessagesOf(TScripter& scripter, bool isOfText) {
   scripter.OnCompileError =
-      scripter.OnRunTimeError = [this](const TScriptError& error) { AddError(error, false); };
+      scripter.OnRunTimeError = [=, this](const TScriptError& error) { AddError(error, isOfText); };
+  scripter.OnHint = [this](const QString& text) { AddScriptMessage("[Hint]: " + text); };
 }
 
 void TScriptWorkbench::AddScriptMessage(const QString& text, int line, int column) {
   const auto isSame = [&](const TScriptMessage& message) {
     return message.Text.compare(text, Qt::CaseInsensitive) == 0;
   };
-  if (std::ranges::none_of(FMessages, isSame)) FMessages.push_back({text, line, column});
+  if (std::ranges::any_of(FMessages, isSame)) return;
+  FMessages.push_back({text, line, column});
   Tell(TWorkbenchChange::Messages);
 }
 

@@ -101,7 +101,8 @@ class TScriptWorkbench final : private TDocumentListener {
   // --- Messages
   const std::vector<TScriptMessage>& Messages() const { return FMessages; }
   void ClearScriptMessages();
-  // Lists the errors of a scripter that runs another text than the one here, as a script file.
+  // Lists the errors and hints of a scripter that runs another text than the one here, as a script
+  // file.
   void ListErrorsOf(TScripter& scripter);
 
   // --- Breakpoints
@@ -154,6 +155,7 @@ class TScriptWorkbench final : private TDocumentListener {
   void Start(bool isHeld);
   void AddScriptMessage(const QString& text, int line = -1, int column = 0);
   void AddError(const TScriptError& error, bool isOfText);
+  void ListMessagesOf(TScripter& scripter, bool isOfText);
   void ApplyBreakpoints();
   void RefreshWatches();
   QString LineText(int line) const { return FSource.section(u'\n', line, line); }

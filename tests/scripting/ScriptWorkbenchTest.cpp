@@ -104,6 +104,20 @@ TEST_F(ScriptWorkbench, ListsErrorsWithTheirPlaceOnce) {
   EXPECT_EQ(Workbench.Messages()[0].Line, -1);
 }
 
+TEST_F(ScriptWorkbench, TellsOfPropertiesThatNobodyKnows) {
+  Workbench.SetSource(
+      "var I;\nbegin\n"
+      "  for I := 1 to 3 do Network.Set(-1, 'Lenght', 20 + Network.Get(-1, 'Length'));\n"
+      "  if Network.GetElement(-1).PropertyExists('Size') then I := Network.Get(-1, 'MassFlw');\n"
+      "end;\n");
+  Run();
+  EXPECT_EQ(Messages(), QStringList({"[Hint]: Steel Pipe, Duct or Tube has no property \"Lenght\".",
+                                     "[Hint]: Steel Pipe, Duct or Tube has no property "
+                                     "\"MassFlw\"."}));
+  Run();
+  EXPECT_EQ(Messages().size(), 2);
+}
+
 TEST_F(ScriptWorkbench, StepsAndShowsValues) {
   Workbench.SetSource(Script);
   Workbench.AddWatch("I");

@@ -8,6 +8,7 @@
 #include "dictionary/EditManagerU.h"
 #include "foundation/CalculationSettingsU.h"
 #include "foundation/PropertyIdsU.h"
+#include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "platform/NumberFormatU.h"
 
@@ -257,6 +258,13 @@ TEST(EnvironmentDataSet, DefaultsTheUserChangesFindTheirRecord) {
   EXPECT_EQ(set->RowInteger(free, dcEditorType), static_cast<int>(etFloat));
   // New tees start with the free angle, so that is the one that counts.
   EXPECT_EQ(ValueOf(GetDefaultElementValues(*set, 405), fmJunctionBranchAngle), 62.5);
+}
+
+TEST(EnvironmentDataSet, KnowsTheUnitOfStoredResults) {
+  const auto set = BuildEnvironmentSet(TUnitSystem::SI);
+  EXPECT_EQ(set->GetStoredUnit(201, fmInFlow), utCubicMetrePerSecond);
+  EXPECT_EQ(set->GetStoredUnit(405, fmInFlow), utCubicMetrePerSecond) << "a tee does not show it";
+  EXPECT_EQ(set->GetStoredUnit(201, fmPipeLength), -1) << "an input";
 }
 
 TEST(EnvironmentDataSet, ResultUnitsReachTheRowsOfTheirQuantity) {

@@ -347,6 +347,19 @@ TEST_F(DatabaseEditor, StartsInTheUnitsInUse) {
   EXPECT_NEAR(CalcPureLiquidThermalConductivity(fluid, 20).Value, 0.6, 0.001);
 }
 
+TEST_F(DatabaseEditor, ExportsWhatTheListShowsBelowAHeading) {
+  const QString file = FFixture.Path("sprinklers.rdb");
+  const auto form = Open("Boundary");
+  form->show();
+  for (QLineEdit* edit : form->findChildren<QLineEdit*>())
+    if (edit->placeholderText() == "Filter") edit->setText("K5.6");
+  auto& list = *form->findChild<QTreeWidget*>();
+  list.setCurrentItem(list.topLevelItem(0));
+  FDialogs.Files = {file};
+  Press(*form, "Export...");
+  EXPECT_EQ(TRDBFile::Load(file)->Count(), 1);
+}
+
 // A fluid takes its points along, a pump its curves.
 TEST_F(DatabaseEditor, GivesEntriesToAnotherFolder) {
   const QString fluids = FFixture.Path("fluids.rdb"), pumps = FFixture.Path("pumps.rdb");

@@ -473,20 +473,21 @@ void TDatabaseEditorForm::Import() {
 void TDatabaseEditorForm::Export() {
   FPoints->CommitCell();
   FGrid->ValidateCurrentCell();
-  const TPlace place = Current();
-  const bool isRoot = !FList->currentItem()->parent();
+  QList<const TJson*> rows;
+  const std::function<void(const QTreeWidgetItem&)> add = [&](const QTreeWidgetItem& item) {
+    if (const TJson* row = PlaceOf(&item).Row) rows += row;
+    for (int i = 0; i < item.childCount(); ++i)
+      if (!item.child(i)->isHidden()) add(*item.child(i));
+  };
+  add(*FList->currentItem());
   const QString name = FList->currentItem()->text(0).remove(u'/');
   const QString fileName =
       LanguageMgr().GetSaveFilename(TSaveFileKind::sfkNone, name + ".rdb",
                                     Text("_DBExportFilter", "Rivulet Database (*.rdb)") + "|*.RDB",
                                     Text("_DBExportTitle", "Export Rivulet Database"));
   if (fileName.isEmpty()) return;
-  QList<const TJson*> rows;
-  for (const TJson& row : place.Table->Rows())
-    if (&row == place.Row || (!place.Row && (isRoot || place.Table->GroupOf(row) == place.Group)))
-      rows += &row;
   try {
-    place.Table->Export(rows, fileName, AppSettings().Username());
+    Current().Table->Export(rows, fileName, AppSettings().Username());
   } catch (const TError& error) {
     LanguageMgr().ErrorMessage(error);
   }

@@ -100,7 +100,7 @@ class TSetComponentForm : public TPicker {
     if (const TJson* present = FTable ? FTable->FindComponent(FKind, 0, name) : nullptr)
       FComponent = JsonReadInt(*present, "component");
 
-    if (!FRating.Columns.empty()) resize(720, 480);
+    resize(720, 480);  // also without ratings, since the next kind opens in the size of this one
     const bool isControlValve = ElementGroup(FKind) == egControllers;
     if (!isControlValve) FOrganizeBy->addItem("Component Kind", obKind);
     if (!IsPipeKind(FKind)) {

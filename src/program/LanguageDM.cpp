@@ -65,7 +65,7 @@ TKindOfFile Describe(TOpenFileKind kind) {
     case ofkCustomizeHelp:
       return {"", "", "Select Path"};
     case ofkImportDatabase:
-      return {"RDB", "Rivulet2 Database (*.rdb)|*.RDB", "Import Rivulet Database"};
+      return {"RDB", "Rivulet Database (*.rdb)|*.RDB", "Import Rivulet Database"};
     case ofkTool:
       // Programs have no extension here.
       return {"",

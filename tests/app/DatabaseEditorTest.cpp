@@ -348,16 +348,23 @@ TEST_F(DatabaseEditor, StartsInTheUnitsInUse) {
 }
 
 TEST_F(DatabaseEditor, ExportsWhatTheListShowsBelowAHeading) {
-  const QString file = FFixture.Path("sprinklers.rdb");
-  const auto form = Open("Boundary");
-  form->show();
-  for (QLineEdit* edit : form->findChildren<QLineEdit*>())
-    if (edit->placeholderText() == "Filter") edit->setText("K5.6");
-  auto& list = *form->findChild<QTreeWidget*>();
-  list.setCurrentItem(list.topLevelItem(0));
-  FDialogs.Files = {file};
-  Press(*form, "Export...");
-  EXPECT_EQ(TRDBFile::Load(file)->Count(), 1);
+  FDialogs.Files = {FFixture.Path("pumps.rdb"), FFixture.Path("pumps.rdb")};
+  {
+    const auto form = Open("Booster");
+    ASSERT_TRUE(form->SelectRow("8196 2x3x6"));
+    Press(*form, "Copy");
+    Type(*form, "Name", "mine");
+    form->show();
+    for (QLineEdit* edit : form->findChildren<QLineEdit*>())
+      if (edit->placeholderText() == "Filter") edit->setText("2x3x6|mine");
+    auto& list = *form->findChild<QTreeWidget*>();
+    list.setCurrentItem(list.topLevelItem(0));
+    Press(*form, "Export...");
+  }
+  EXPECT_EQ(TRDBFile::Load(FFixture.Path("pumps.rdb"))->Count(), 2);
+  const auto form = Open("Booster");
+  Press(*form, "Import...");
+  EXPECT_EQ(form->CurrentName(), "mine") << "the new one of the two";
 }
 
 // A fluid takes its points along, a pump its curves.

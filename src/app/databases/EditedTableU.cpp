@@ -290,6 +290,7 @@ QString TEditedTable::Import(const QString& fileName, TRDBDuplicateItemAction du
   TRDBFile merged(FForm.Kind);
   merged.SetItems(AllItems());
   TJson items = file->Items();
+  QString firstNew;
   // What came with the program may be replaced but not removed, what is new both.
   for (TJson& item : items) {
     const auto same = std::find_if(FRows.begin(), FRows.end(), [&](const TJson& row) {
@@ -298,14 +299,17 @@ QString TEditedTable::Import(const QString& fileName, TRDBDuplicateItemAction du
     });
     item["canDelete"] = same == FRows.end() || CanRemove(*same);
     ForgetSendersNumbers(item);
-    if (same == FRows.end()) continue;
+    if (same == FRows.end()) {
+      if (firstNew.isEmpty()) firstNew = TextAt(item, "/name");
+      continue;
+    }
     for (const char* own : {"manufacturer", "materials", "applications"})
       if (same->contains(own)) item[own] = same->at(own);
   }
   merged.Append(items, duplicates);
   TakeRows(merged.Items());
   FIsChanged = true;
-  return TextAt(items.front(), "/name");
+  return firstNew.isEmpty() ? TextAt(items.front(), "/name") : firstNew;
 }
 
 void TEditedTable::Export(const QList<const TJson*>& rows, const QString& fileName,

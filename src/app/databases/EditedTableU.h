@@ -45,7 +45,8 @@ class TEditedTable {
   void Save();
 
   // --- Files for exchange with other users. Importing merges by name and returns the first
-  // name of the file, "" for an empty one; it throws for a file of another table.
+  // name that is new, else the first of the file, "" for an empty one; it throws for a file of
+  // another table.
   QString Import(const QString& fileName, TRDBDuplicateItemAction duplicates);
   void Export(const QList<const TJson*>& rows, const QString& fileName, const QString& user) const;
 

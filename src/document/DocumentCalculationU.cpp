@@ -2,9 +2,11 @@
 // reports becomes messages and a status.
 #include <QFileInfo>
 #include <QScopeGuard>
+#include <QSet>
 #include <algorithm>
 #include <exception>
 
+#include "datastore/RDBDatabaseU.h"
 #include "dictionary/ResultRowU.h"
 #include "document/BusyGuardU.h"
 #include "document/DocumentObjectsU.h"
@@ -17,6 +19,7 @@
 #include "foundation/TextUtilsU.h"
 #include "foundation/TextsU.h"
 #include "foundation/UnitServerU.h"
+#include "losses/PipeTypesU.h"
 #include "platform/StringListU.h"
 #include "program/RVSettingsU.h"
 #include "solver/PrepareNetworkU.h"
@@ -105,6 +108,37 @@ QStringList MissingComponents(const TElementRow& element, TPhysicalPropertiesSer
   return missing;
 }
 
+// Networks carry no insulations, and a colleague's database may lack one. Each is told of once.
+void AddMissingInsulations(TNetwork& network, TDocumentMessages& messages) {
+  struct TLayer {
+    int HeatLossModel, Used, Name;
+  };
+  constexpr TLayer layers[] = {{hlExposed, fmUsePipeInsulationDatabase, fmPipeInsulation},
+                               {hlBuried, fmUsePipeCoating, fmPipeCoatingType},
+                               {hlBuried, fmUsePipeInsulation, fmPipeInsulationType},
+                               {hlBuried, fmUsePipeBackfill, fmPipeBackfillType}};
+  QSet<QString> seen;
+  for (const int id : network.GetPipeNumbers()) {
+    const TElementRow pipe = network.Row(id);
+    const int model = pipe.Integer(fmHeatLossModel);
+    if (!ExchangesHeat(model) || pipe.Integer(fmHeatTransferUSource) != 0) continue;
+    for (const TLayer& layer : layers) {
+      const QString name = pipe.Text(layer.Name);
+      if (layer.HeatLossModel != model || !pipe.Boolean(layer.Used) || seen.contains(name))
+        continue;
+      seen.insert(name);
+      if (!AppDocumentObjects().Database.FindItemByName(fkInsulationRDB, name))
+        messages.Add(
+            {CalculationHint, TMessageKind::mkHint,
+             Text("_MissingInsulation",
+                  "The database has no insulation \"%1\". The heat loss is calculated with "
+                  "an average one.")
+                 .arg(name),
+             id});
+    }
+  }
+}
+
 // What is worth knowing but keeps nothing from being calculated.
 void AddHints(TNetwork& network, const TNetworkPreparation& prepared, TDocumentMessages& messages) {
   for (const QString& fluid : prepared.ChangedFluids)
@@ -114,6 +148,7 @@ void AddHints(TNetwork& network, const TNetworkPreparation& prepared, TDocumentM
                        "saved. It is calculated with those of the database.")
                       .arg(fluid),
                   0});
+  AddMissingInsulations(network, messages);
   for (const int id : network.GetElementNumbers(ekUserDefined)) {
     constexpr int byScript = 2;
     const TElementRow element = network.Row(id);

@@ -476,7 +476,14 @@ TEST_F(DatabaseEditor, RefusesSizesThatCannotBe) {
   inside.setText("242");
   EXPECT_TRUE(pipe->Save());
 
-  ASSERT_EQ(FDialogs.Messages.size(), 2);
+  const auto insulation = Open(InsulationTableForm(false));
+  Press(*insulation, "New");
+  Type(*insulation, "Name", "foam");
+  EXPECT_FALSE(insulation->Save()) << "it would keep all heat";
+  Type(*insulation, "Thermal Conductivity", "0.036");
+  EXPECT_TRUE(insulation->Save());
+
+  ASSERT_EQ(FDialogs.Messages.size(), 3);
   EXPECT_TRUE(FDialogs.Messages[0].startsWith("The impeller of \"8196 2x3x6\""));
   EXPECT_TRUE(FDialogs.Messages[1].contains("Schedule 5 in \"10 inch\""));
 }

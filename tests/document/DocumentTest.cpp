@@ -11,6 +11,8 @@
 #include "document/ElementScriptsU.h"
 #include "foundation/FileUtilsU.h"
 #include "foundation/JsonValueU.h"
+#include "foundation/UnitIdsU.h"
+#include "losses/PipeTypesU.h"
 #include "support/DocumentFixture.h"
 
 namespace {
@@ -257,6 +259,24 @@ TEST_F(TDocumentTest, TellsWhenTheDatabaseKnowsAFluidOtherwise) {
   EXPECT_EQ(document.Calculate(), crSolved);
   ASSERT_EQ(document.Messages().Count(), 1);
   EXPECT_TRUE(document.Messages().Items()[0].Text.startsWith("\"ethanol\" has other properties"));
+}
+
+TEST_F(TDocumentTest, TellsWhichInsulationTheDatabaseLacks) {
+  TDocument document;
+  const TPipeline line(document.Network());
+  const TElementRow pipe = document.Network().Row(line.Pipe);
+  pipe.SetProperties({{fmHeatLossModel, int(hlExposed)},
+                      {fmUsePipeInsulationDatabase, 1},
+                      {fmPipeInsulation, "foam of a colleague"},
+                      {fmPipeInsulationThickness, 25.0},
+                      {fmPipeInsulationThicknessUnit, int(utMillimetre)}});
+  EXPECT_EQ(document.Calculate(), crSolved);
+  ASSERT_EQ(document.Messages().Count(), 1);
+  EXPECT_TRUE(document.Messages().Items()[0].Text.contains("\"foam of a colleague\""));
+  EXPECT_EQ(document.Messages().Items()[0].ElementId, line.Pipe);
+  pipe.SetText(fmPipeInsulation, "mineral wool");
+  document.Calculate();
+  EXPECT_EQ(document.Messages().Count(), 0);
 }
 
 TEST_F(TDocumentTest, IsOutOfDateWhenTheDatabasesChangeWhatItUses) {

@@ -144,6 +144,11 @@ TTableForm InsulationTableForm(bool pipeMaterials) {
                  .Points = "/tableData",
                  .Fit = "/tkData/tkData"}};
   row.HasCurves = hasCurve;
+  row.FindFault = [hasCurve](const TJson& item) {
+    if (hasCurve(item) || NumberAt(item, "/tkData/fixedTKValue") > 0) return QString();
+    return Text("_DBNoConductivity", "The thermal conductivity of \"%1\" has to be above 0.")
+        .arg(TextAt(item, "/name"));
+  };
   TTableForm form = MakeForm(fkInsulationRDB,
                              pipeMaterials ? Text("_DBPipeMaterials", "Pipe Materials")
                                            : Text("_DBInsulations", "Insulation Materials"),

@@ -86,7 +86,8 @@ TEST_F(TStudyWindows, TabulateCases) {
   study.Inputs = {{{Id("Hill tank"), fmElevation}, 10, 30, 1}};
   study.Results = {{2, fmInternalFlow}};
   study.Script = R"(begin
-  Messages.Add(IntToStr(CalculationNo) + ' of ' + IntToStr(CalculationCount));
+  Messages.Add(IntToStr(CalculationNo) + ' of ' + IntToStr(CalculationCount) +
+    ', with a remark as long as those about several elements, for which the numbers leave no room');
 end.)";
   study.Save(Program.Path("script.rmc"));
   Messages.Files = {Program.Path("script.rmc")};
@@ -97,7 +98,9 @@ end.)";
   Messages.Answer = TAnswer::Yes;
   Button(window, "C&alculate").click();
   ASSERT_EQ(cases.rowCount(), 2);
-  EXPECT_EQ(cases.item(1, 2)->text(), "2 of 2");
+  const QString remark = cases.item(1, 2)->text();
+  EXPECT_TRUE(remark.startsWith("2 of 2"));
+  EXPECT_GT(cases.columnWidth(2), cases.fontMetrics().horizontalAdvance(remark));
 
   // One without end can be stopped.
   study.Script = "begin while True do; end.";

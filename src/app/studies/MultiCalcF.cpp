@@ -299,16 +299,20 @@ class TMultiCalcForm : public TStudyForm {
       ShowStatus(Text("_StudyCase", "Case %1 of %2").arg(FCases->rowCount()).arg(count));
     };
     const size_t done = FStudy.Run(FDocument, hooks).size();
-    // A last column that fills the width would be cut where there is none left.
-    QHeaderView& header = *FCases->horizontalHeader();
-    header.setStretchLastSection(false);
-    FCases->resizeColumnToContents(FCases->columnCount() - 1);
-    header.setStretchLastSection(header.length() < FCases->viewport()->width());
+    FitRemarks();
     FCopy->setEnabled(done > 0);
     ShowStatus(
         int(done) < count
             ? Text("_StudyStopped", "Stopped. The flowsheet has its own inputs again.")
             : Text("_StudyDone", "%1 cases. The flowsheet has its own inputs again.").arg(count));
+  }
+
+  // They fill the room that the numbers leave, or are as wide as they need to be.
+  void FitRemarks() {
+    QHeaderView& header = *FCases->horizontalHeader();
+    header.setStretchLastSection(false);
+    FCases->resizeColumnToContents(FCases->columnCount() - 1);
+    header.setStretchLastSection(header.length() < FCases->viewport()->width());
   }
 
   void AddCase(const TStudyCase& one, const std::vector<int>& digits) {

@@ -111,11 +111,29 @@ TJson GetEquipmentAddInfoJson(TNetwork& network) {
   for (const int id : network.GetNodeNumbers()) {
     const TElementRow element = network.Row(id);
     if (element.Kind() == ekRotaryCompressor || !NeedsEquipmentData(element)) continue;
-    if (const TJson data = network.GetEquipmentDataJson(id, RecordName(element.Kind()));
-        !data.is_null())
-      result.push_back(data);
+    if (TJson data = network.GetEquipmentDataJson(id, RecordName(element.Kind()));
+        !data.is_null()) {
+      JsonWrite(data, "name", element.Text(fmComponentDBName));
+      result.push_back(std::move(data));
+    }
   }
   return result;
+}
+
+bool SetEquipmentFromAddInfoJson(TNetwork& network, int id, const TJson& records) {
+  const TElementRow element = network.Row(id);
+  const std::string member = RecordName(element.Kind());
+  for (const TJson& record : records) {
+    if (!JsonGetObject(record, member) ||
+        JsonReadString(record, "name") != element.Text(fmComponentDBName))
+      continue;
+    QByteArray data;
+    WithAddInfoOfKind(element.Kind(), [&](auto info) {
+      if (info.ReadFromJSON(record, member)) data = info.ToBytes();
+    });
+    return network.SetEquipmentData(id, data);
+  }
+  return false;
 }
 
 // --- Fluids and solids

@@ -22,8 +22,11 @@ bool ApplyEquipmentDataFromDatabase(TNetwork& network, int elementId, const QStr
 // Likewise of the component that the element names. A relief device names a valve and a disk, and
 // has the data of the one that it is.
 bool ApplyOwnEquipmentData(TNetwork& network, int elementId);
-// The data that elements hold, for exchange: an array of objects such as {"AddInfoPump": {…}}.
+// The data that elements hold, for exchange: an array of objects such as
+// {"AddInfoPump": {…}, "name": "P-101"}.
 TJson GetEquipmentAddInfoJson(TNetwork& network);
+// Takes from such an array what belongs to the element's component; false when nothing does.
+bool SetEquipmentFromAddInfoJson(TNetwork& network, int id, const TJson& records);
 
 // --- Fluids and solids
 // The names that the network is fed with, sorted, each with its node; with `unique` each name once,

@@ -2,6 +2,7 @@
 #include <QSet>
 #include <algorithm>
 
+#include "datastore/DataServerU.h"
 #include "datastore/EngineeringRecordsU.h"
 #include "datastore/FileStampU.h"
 #include "dictionary/EditManagerU.h"
@@ -122,8 +123,13 @@ QVariant TypedDefault(const TRVInputRow& row) {
 
 class TElementsReader {
  public:
-  TElementsReader(TDocument::TContent& content, const TPPFluidList& fluids)
-      : FNetwork(content.Network), FMessages(content.Messages), FFluids(fluids) {}
+  // `data` is what the file brings along for those whose databases lack it; it may be null.
+  TElementsReader(TDocument::TContent& content, const TPPFluidList& fluids, const TJson* data)
+      : FNetwork(content.Network), FMessages(content.Messages), FFluids(fluids) {
+    if (!data) return;
+    FPipeSizes = JsonGetArray(*data, "pipeSizes");
+    FEquipment = JsonGetArray(*data, "equipment");
+  }
 
   void AddNode(const TJson& json) {
     const int kind = KindOf(json, IsNodeKind);
@@ -338,13 +344,29 @@ class TElementsReader {
       size = className.left(separator);
       className = className.mid(separator + 1);
     }
-    // A size that the databases lack leaves the pipe without a diameter, so that it cannot be
-    // calculated until the user has chosen one.
+    // A size that neither the databases nor the file have leaves the pipe without a diameter, so
+    // that it cannot be calculated until the user has chosen one.
     pipe.SetProperties({{fmPipeNominalSize, 0}, {fmPipeDiameter, 0.0}});
     SetElementPropertyValue(FNetwork, pipe.Id(), fmPipeClass, size + u';' + className);
     if (pipe.Float(fmPipeDiameter) > 0) return;
     pipe.SetProperties({{fmPipeClass, className}, {fmPipeDescription, size}});
-    FPipesOfUnknownSize.append(pipe.Id());
+    if (!TakeSizeOfFile(pipe)) FPipesOfUnknownSize.append(pipe.Id());
+  }
+
+  bool TakeSizeOfFile(const TElementRow& pipe) {
+    if (!FPipeSizes) return false;
+    for (const TJson& size : *FPipeSizes) {
+      if (JsonReadInt(size, "kind") != pipe.Kind() ||
+          JsonReadString(size, "name") != pipe.Text(fmPipeDescription) ||
+          JsonReadString(size, "class") != pipe.Text(fmPipeClass))
+        continue;
+      SetPipeSize(pipe,
+                  {JsonReadFloat(size, "insideDiameter"), JsonReadFloat(size, "outsideDiameter"),
+                   JsonReadInt(size, "diameterUnit"), JsonReadFloat(size, "maxOpPressure"),
+                   JsonReadInt(size, "maxOpPressureUnit")});
+      return pipe.Float(fmPipeDiameter) > 0;
+    }
+    return false;
   }
 
   void ApplyName(const TElementRow& element, const TRVInputRow& row, bool isGiven) {
@@ -355,6 +377,9 @@ class TElementsReader {
     }
     if (SetElementPropertyValue(FNetwork, element.Id(), row.PropertyId, name)) return;
     element.SetProperty(row.PropertyId, name);
+    if (row.PropertyId == fmComponentDBName && FEquipment &&
+        SetEquipmentFromAddInfoJson(FNetwork, element.Id(), *FEquipment))
+      return;
     if (row.PropertyId == fmFluid) {
       if (const TPPFluid* own = FFluids.FindByName(name))
         element.SetProperties(
@@ -385,6 +410,8 @@ class TElementsReader {
   TNetwork& FNetwork;
   TDocumentMessages& FMessages;
   const TPPFluidList& FFluids;
+  const TJson* FPipeSizes = nullptr;
+  const TJson* FEquipment = nullptr;
   const TJSONPropertyKeys FKeys;
   TJSONRows FRows;
   std::map<int, TPropertyValues> FDefaults;
@@ -421,7 +448,7 @@ bool ReadNetworkJSON(const TJson& json, TDocument::TContent& content,
   content.Network.Layout().SetGridProperties(TSnapMode(flowsheet.Snap), flowsheet.ScalePercent,
                                              grid, grid, flowsheet.Width(), flowsheet.Height());
   const TSettingsInForce settings(content.Calculation);
-  TElementsReader reader(content, fluids);
+  TElementsReader reader(content, fluids, JsonGetObject(json, "data"));
   const auto readAll = [&](const char* list, void (TElementsReader::*add)(const TJson&)) {
     if (const TJson* items = JsonGetArray(*elements, list))
       for (size_t i = 0; i < items->size(); ++i)

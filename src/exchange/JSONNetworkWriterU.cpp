@@ -1,4 +1,6 @@
 // Writing a document as JSON.
+#include <QSet>
+
 #include "datastore/EngineeringRecordsU.h"
 #include "datastore/FileStampU.h"
 #include "document/DocumentObjectsU.h"
@@ -33,6 +35,29 @@ TJson SettingsOf(TDocument& document) {
   return settings;
 }
 
+// Each size once. Who reads them may not have those that users have added.
+TJson PipeSizesOf(TNetwork& network) {
+  TJson sizes = TJson::array();
+  QSet<QString> known;
+  for (const int id : network.GetPipeNumbers()) {
+    const TElementRow pipe = network.Row(id);
+    const QString name = pipe.Text(fmPipeDescription), className = pipe.Text(fmPipeClass);
+    const QString key = QString::number(pipe.Kind()) + u';' + name + u';' + className;
+    if (pipe.Integer(fmUsePipeDatabaseProperties) != 1 || known.contains(key)) continue;
+    known.insert(key);
+    TJson size = {{"kind", pipe.Kind()},
+                  {"insideDiameter", pipe.Float(fmPipeDiameter)},
+                  {"outsideDiameter", pipe.Float(fmPipeOutsideDiameter)},
+                  {"diameterUnit", pipe.Integer(fmPipeDiameterUnit)},
+                  {"maxOpPressure", pipe.Float(fmPipeMaxOpPressure)},
+                  {"maxOpPressureUnit", pipe.Integer(fmPipeMaxOpPressureUnit)}};
+    JsonWrite(size, "name", name);
+    JsonWrite(size, "class", className);
+    sizes.push_back(std::move(size));
+  }
+  return sizes;
+}
+
 TJson DataOf(TNetwork& network) {
   TJson data = TJson::object();
   // The databases' records, then those that only the network knows.
@@ -47,6 +72,7 @@ TJson DataOf(TNetwork& network) {
     solids.AddSolids(SolidDataToJsonArray(own), false);
   solids.WriteToJSON(data);
   JsonWrite(data, "equipment", GetEquipmentAddInfoJson(network));
+  JsonWrite(data, "pipeSizes", PipeSizesOf(network));
   return data;
 }
 

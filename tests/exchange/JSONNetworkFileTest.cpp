@@ -327,6 +327,32 @@ TEST_F(TJSONPipeline, KeepTheirOwnFluidsAndNameWhatNobodyKnows) {
   EXPECT_EQ(Copy.Calculate(), crSolved);
 }
 
+// A colleague gets sizes and components along that only the sender's databases have.
+TEST_F(TJSONPipeline, BringPipesAndEquipmentOfTheSender) {
+  TNetwork& network = Original.Network();
+  const int valve = network
+                        .InsertNodeInPipeById(Line->Pipe, true, 300, 100, ekGateValve,
+                                              {{fmStatus, 1}, {fmManualValveOpening, 100.0}})
+                        .Id;
+  ASSERT_TRUE(
+      SetElementPropertyValue(network, valve, fmComponentDBName, "Gate Valve Full Bore (L/D)"));
+  ASSERT_TRUE(SetElementPropertyValue(network, Line->Pipe, fmPipeClass, "4 inch;Schedule 40"));
+  ASSERT_TRUE(SetElementPropertyValue(network, Line->Pipe, fmUsePipeDatabaseProperties, 1));
+  network.Row(valve).SetText(fmComponentDBName, "own valve");
+  network.Row(Line->Pipe).SetText(fmPipeDescription, "own size");
+  Reopen([](TJson&) {});
+  EXPECT_EQ(MessagesOf(Copy), "");
+  EXPECT_EQ(CopyOf(Line->Pipe).Text(fmPipeDescription), "own size");
+  for (const int property : {fmPipeDiameter, fmPipeOutsideDiameter})
+    EXPECT_EQ(CopyOf(Line->Pipe).Float(property), network.Row(Line->Pipe).Float(property));
+  EXPECT_EQ(Copy.Network().GetEquipmentData(valve), network.GetEquipmentData(valve));
+  EXPECT_EQ(Copy.Calculate(), crSolved) << MessagesOf(Copy).toStdString();
+
+  Reopen([](TJson& json) { json.erase("data"); });
+  EXPECT_TRUE(MessagesOf(Copy).contains("own size")) << MessagesOf(Copy).toStdString();
+  EXPECT_TRUE(MessagesOf(Copy).contains("own valve")) << MessagesOf(Copy).toStdString();
+}
+
 TEST_F(TJSONPipeline, TellWhatTheyCannotTake) {
   Reopen([](TJson& json) {
     DataOf(json, "pipes", 0)["pipeLengthUnit"] = "ell";

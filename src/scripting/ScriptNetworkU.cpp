@@ -4,6 +4,7 @@
 #include "datastore/DataServerU.h"
 #include "document/DocumentObjectsU.h"
 #include "document/MessageTextsU.h"
+#include "foundation/TextsU.h"
 #include "network/ElementCaptionsU.h"
 #include "network/FilePropertiesU.h"
 #include "scripting/ScriptElementsU.h"
@@ -235,9 +236,33 @@ void SetFileProperty(TDocument& document, TScriptCall& call) {
   document.Changed(TDocumentChange::Settings);
 }
 
-void SetCalculationSetting(TDocument& document, TScriptCall& call) {
+// A typing error would pass for a setting that is on, or for one that was changed.
+void TellUnknownSetting(const TScriptContext& context, const TScriptCall& call) {
+  if (context.Scripter.OnHint)
+    context.Scripter.OnHint(
+        Text("_ScriptNoSuchSetting", "There is no setting \"%1\".").arg(call.Text(0)));
+}
+
+template <class TSettings>
+void GetSetting(const TScriptContext& context, const TSettings& settings, TScriptCall& call) {
+  const QVariant value = settings.GetPropertyByName(call.Text(0), {});
+  if (value.isNull()) TellUnknownSetting(context, call);
+  call.SetResult(value.isNull() ? QVariant(1) : value);
+}
+
+template <class TSettings>
+bool SetSetting(const TScriptContext& context, TSettings& settings, const TScriptCall& call) {
+  const QString key = call.Text(0);
+  if (settings.SetPropertyByName(key, call.Value().ToVariant())) return true;
+  if (!settings.GetPropertyByName(key, {}).isNull())
+    FailScript("_ScriptSetting", "The setting %1 cannot have this value.", {key});
+  TellUnknownSetting(context, call);
+  return false;
+}
+
+void SetCalculationSetting(TScriptContext& context, TDocument& document, TScriptCall& call) {
   TRVCalculationSettings settings = document.CalculationSettings();
-  if (!settings.SetPropertyByName(call.Text(0), call.Value().ToVariant())) return;
+  if (!SetSetting(context, settings, call)) return;
   document.SetCalculationOptions(settings);
   if (AppDocumentObjects().ActiveDocument() == &document) document.Activate();
 }
@@ -251,18 +276,18 @@ void TRVNetworkWrapperLibrary::AddSettings(TScriptClass& type) {
   type.Method("SetFileProperty(Field, Value)", On(SetFileProperty));
   type.Method("GetFileProperties(var FileProperties): Integer", On(GetFileProperties));
   type.Property("CalculationSettings[Name]: Variant",
-                On([](TDocument& document, TScriptCall& call) {
-                  call.SetResult(document.CalculationSettings().GetPropertyByName(call.Text(0), 1));
+                On([](TScriptContext& context, TDocument& document, TScriptCall& call) {
+                  GetSetting(context, document.CalculationSettings(), call);
                 }),
                 On(SetCalculationSetting));
-  type.Property(
-      "FlowsheetSettings[Name]: Variant", On([](TDocument& document, TScriptCall& call) {
-        call.SetResult(document.FlowsheetSettings().GetPropertyByName(call.Text(0), 1));
-      }),
-      On([](TDocument& document, TScriptCall& call) {
-        if (document.FlowsheetSettings().SetPropertyByName(call.Text(0), call.Value().ToVariant()))
-          document.Changed(TDocumentChange::Settings);
-      }));
+  type.Property("FlowsheetSettings[Name]: Variant",
+                On([](TScriptContext& context, TDocument& document, TScriptCall& call) {
+                  GetSetting(context, document.FlowsheetSettings(), call);
+                }),
+                On([](TScriptContext& context, TDocument& document, TScriptCall& call) {
+                  if (SetSetting(context, document.FlowsheetSettings(), call))
+                    document.Changed(TDocumentChange::Settings);
+                }));
 }
 
 void TRVNetworkWrapperLibrary::Init(TScripter& scripter) {

@@ -116,6 +116,9 @@ TEST_F(ScriptWorkbench, TellsOfPropertiesThatNobodyKnows) {
                                      "\"MassFlw\"."}));
   Run();
   EXPECT_EQ(Messages().size(), 2);
+  Workbench.SetSource("begin\n  Network.CalculationSettings['Gravty'] := 9.81;\nend;\n");
+  Run();
+  EXPECT_EQ(Messages(), QStringList({"[Hint]: There is no setting \"Gravty\"."}));
 }
 
 TEST_F(ScriptWorkbench, StepsAndShowsValues) {

@@ -354,6 +354,12 @@ TEST_F(Panels, ListMessagesAndFindTheirElements) {
   const QPoint place = list.visualRect(list.model()->index(low, 0)).center();
   QTest::mouseDClick(list.viewport(), Qt::LeftButton, {}, place);
   EXPECT_TRUE(flowsheet.VisibleArea().contains(pipe.X1, pipe.Y1));
+  // Also when only its last corner is there.
+  const QPoint middle((pipe.X1 + pipe.X2) / 2, (pipe.Y1 + pipe.Y2) / 2);
+  flowsheet.ScrollBy(QPoint(pipe.X2 - 2, pipe.Y2 - 2) - flowsheet.VisibleArea().topLeft());
+  EXPECT_FALSE(flowsheet.VisibleArea().contains(middle));
+  QTest::mouseDClick(list.viewport(), Qt::LeftButton, {}, place);
+  EXPECT_TRUE(flowsheet.VisibleArea().contains(middle));
 
   auto& filter = *FMain->DataPalette().currentWidget()->findChild<QLineEdit*>();
   filter.setText("low|multiple");

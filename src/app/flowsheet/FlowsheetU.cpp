@@ -139,7 +139,8 @@ void TFlowsheet::ReScale(int percent) {
 
 void TFlowsheet::ScrollTo(int elementId) {
   const QRect place = ToQRect(Network().Layout().GetElementBoundsById(elementId));
-  if (VisibleArea().intersects(place)) return;
+  // Its edge alone is easily overlooked.
+  if (VisibleArea().contains(place.center())) return;
   const auto scroll = [](QScrollBar& bar, int middle, int visible) {
     const int step = std::max(1, bar.singleStep());
     bar.setValue(std::clamp(middle - visible / 2, 0, bar.maximum()) / step * step);

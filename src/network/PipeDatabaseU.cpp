@@ -1,5 +1,7 @@
 #include "network/PipeDatabaseU.h"
 
+#include <cmath>
+
 #include "datastore/AddInfoU.h"
 #include "datastore/DataServerU.h"
 #include "foundation/UnitIdsU.h"
@@ -30,13 +32,19 @@ std::function<double(double)> ConductivityOf(const TJson* item, double defaultVa
 
 }  // namespace
 
+double PipeWallThickness(double insideDiameter, double outsideDiameter) {
+  constexpr double steps = 1e9;  // fine enough also in m
+  return std::round((outsideDiameter - insideDiameter) / 2 * steps) / steps;
+}
+
 void SetPipeSize(const TElementRow& pipe, const TPipeProperties& size) {
-  pipe.SetProperties({{fmPipeDiameterUnit, size.DiameterUnit},
-                      {fmPipeDiameter, size.InsideDiameter},
-                      {fmPipeOutsideDiameter, size.OutsideDiameter},
-                      {fmPipeMaxOpPressure, size.MaxOpPressure},
-                      {fmPipeMaxOpPressureUnit, size.MaxOpPressureUnit},
-                      {fmPipeThickness, (size.OutsideDiameter - size.InsideDiameter) / 2}});
+  pipe.SetProperties(
+      {{fmPipeDiameterUnit, size.DiameterUnit},
+       {fmPipeDiameter, size.InsideDiameter},
+       {fmPipeOutsideDiameter, size.OutsideDiameter},
+       {fmPipeMaxOpPressure, size.MaxOpPressure},
+       {fmPipeMaxOpPressureUnit, size.MaxOpPressureUnit},
+       {fmPipeThickness, PipeWallThickness(size.InsideDiameter, size.OutsideDiameter)}});
 }
 
 bool ApplyPipeDatabaseSize(const TElementRow& pipe, TDataServer& dataServer) {

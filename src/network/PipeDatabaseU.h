@@ -10,6 +10,8 @@
 class TDataServer;
 struct TPipeProperties;
 
+// Without the noise of the subtraction, which the input editor would show.
+double PipeWallThickness(double insideDiameter, double outsideDiameter);
 void SetPipeSize(const TElementRow& pipe, const TPipeProperties& size);
 // By the kind, nominal size and class of the pipe. All three are false, and change nothing else,
 // when the database has no such entry.

@@ -2,6 +2,7 @@
 
 #include <numbers>
 
+#include "datastore/DataServerU.h"
 #include "datastore/JSONDataServerU.h"
 #include "foundation/JsonValueU.h"
 #include "network/PipeDatabaseU.h"
@@ -95,6 +96,8 @@ TEST(PipeDatabase, GivesSizeAndRoughness) {
   EXPECT_TRUE(ApplyPipeDatabaseSize(pipe, server));
   EXPECT_EQ(pipe.Float(fmPipeDiameter), sizes->Sizes->Value(u"InsideDiameter").toDouble());
   EXPECT_GT(pipe.Float(fmPipeThickness), 0);
+  SetPipeSize(pipe, {.InsideDiameter = 400, .OutsideDiameter = 401.4});
+  EXPECT_EQ(pipe.Float(fmPipeThickness), 0.7);
   pipe.SetValue(fmPipeDatabaseRoughnessName, "Clean or new");
   EXPECT_TRUE(ApplyPipeDatabaseRoughness(pipe, server));
   EXPECT_GT(pipe.Float(fmPipeRoughness), 0);

@@ -25,6 +25,7 @@
 #include "document/ElementTextsU.h"
 #include "foundation/TextsU.h"
 #include "network/EquipmentU.h"
+#include "network/PipeDatabaseU.h"
 #include "program/AppObjectsU.h"
 #include "program/ComponentDataU.h"
 #include "program/LanguageDM.h"
@@ -222,7 +223,7 @@ class TComponentDefaultsForm : public TDialog {
                 {fmPipeOutsideDiameter, size->OutsideDiameter},
                 {fmPipeMaxOpPressure, size->MaxOpPressure},
                 {fmPipeMaxOpPressureUnit, size->MaxOpPressureUnit},
-                {fmPipeThickness, (size->OutsideDiameter - size->InsideDiameter) / 2}});
+                {fmPipeThickness, PipeWallThickness(size->InsideDiameter, size->OutsideDiameter)}});
   }
 
   bool PickComponent(int kind, const QString& text) {

@@ -475,6 +475,12 @@ TEST_F(DatabaseEditor, RefusesSizesThatCannotBe) {
   EXPECT_FALSE(pipe->Save());
   inside.setText("242");
   EXPECT_TRUE(pipe->Save());
+  QTableWidgetItem& second = *pipe->findChild<TPointsGrid*>()->item(1, 0);
+  const QString className = second.text();
+  second.setText(pipe->findChild<TPointsGrid*>()->item(0, 0)->text());
+  EXPECT_FALSE(pipe->Save());
+  second.setText(className);
+  EXPECT_TRUE(pipe->Save());
 
   const auto insulation = Open(InsulationTableForm(false));
   Press(*insulation, "New");
@@ -483,7 +489,7 @@ TEST_F(DatabaseEditor, RefusesSizesThatCannotBe) {
   Type(*insulation, "Thermal Conductivity", "0.036");
   EXPECT_TRUE(insulation->Save());
 
-  ASSERT_EQ(FDialogs.Messages.size(), 3);
+  ASSERT_EQ(FDialogs.Messages.size(), 4);
   EXPECT_TRUE(FDialogs.Messages[0].startsWith("The impeller of \"8196 2x3x6\""));
   EXPECT_TRUE(FDialogs.Messages[1].contains("Schedule 5 in \"10 inch\""));
 }

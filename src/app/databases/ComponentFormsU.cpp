@@ -1,5 +1,6 @@
 // The forms of all kinds of components: which values each has, in which units, and its curves.
 
+#include <QSet>
 #include <algorithm>
 #include <cmath>
 
@@ -421,14 +422,21 @@ TRowForm SprinklerForm() {
 QString FindWallFault(const TJson& row) {
   const TJson* classes = FindValue(row, "/blobData");
   if (!classes) return {};
+  QSet<QString> names;
   for (const TJson& wall : *classes) {
+    // Pipes find their class by its name.
+    const QString name = TextAt(wall, "/className");
+    if (names.contains(name.toLower()))
+      return Text("_DBClassTwice", "The class %1 of \"%2\" is there twice.")
+          .arg(name, TextAt(row, "/name"));
+    names.insert(name.toLower());
     const double inside = NumberAt(wall, "/insideDiameter");
     const double outside = NumberAt(wall, "/outsideDiameter");
     if (inside > 0 && (outside == 0 || inside < outside)) continue;
     return Text("_DBWallFault",
                 "The inside diameter of %1 in \"%2\" has to be above 0 and below the outside "
                 "diameter.")
-        .arg(TextAt(wall, "/className"), TextAt(row, "/name"));
+        .arg(name, TextAt(row, "/name"));
   }
   return {};
 }

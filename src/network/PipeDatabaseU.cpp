@@ -10,6 +10,8 @@
 
 namespace {
 
+constexpr double WallSteps = 1e9;  // to a unit, fine enough also in m
+
 std::function<double(double)> ConductivityOf(const TJson* item, double defaultValue) {
   const auto always = [](double value) { return [value](double) { return value; }; };
   TAddInfoInsulation data;
@@ -33,18 +35,19 @@ std::function<double(double)> ConductivityOf(const TJson* item, double defaultVa
 }  // namespace
 
 double PipeWallThickness(double insideDiameter, double outsideDiameter) {
-  constexpr double steps = 1e9;  // fine enough also in m
-  return std::round((outsideDiameter - insideDiameter) / 2 * steps) / steps;
+  return std::round((outsideDiameter - insideDiameter) / 2 * WallSteps) / WallSteps;
 }
 
 void SetPipeSize(const TElementRow& pipe, const TPipeProperties& size) {
-  pipe.SetProperties(
-      {{fmPipeDiameterUnit, size.DiameterUnit},
-       {fmPipeDiameter, size.InsideDiameter},
-       {fmPipeOutsideDiameter, size.OutsideDiameter},
-       {fmPipeMaxOpPressure, size.MaxOpPressure},
-       {fmPipeMaxOpPressureUnit, size.MaxOpPressureUnit},
-       {fmPipeThickness, PipeWallThickness(size.InsideDiameter, size.OutsideDiameter)}});
+  pipe.SetProperties({{fmPipeDiameterUnit, size.DiameterUnit},
+                      {fmPipeDiameter, size.InsideDiameter},
+                      {fmPipeOutsideDiameter, size.OutsideDiameter},
+                      {fmPipeMaxOpPressure, size.MaxOpPressure},
+                      {fmPipeMaxOpPressureUnit, size.MaxOpPressureUnit}});
+  // Files may hold the noise, which is no reason to take them for changed.
+  const double wall = PipeWallThickness(size.InsideDiameter, size.OutsideDiameter);
+  if (!(std::abs(pipe.Float(fmPipeThickness) - wall) * WallSteps < 1))
+    pipe.SetFloat(fmPipeThickness, wall);
 }
 
 bool ApplyPipeDatabaseSize(const TElementRow& pipe, TDataServer& dataServer) {

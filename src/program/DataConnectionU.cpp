@@ -178,6 +178,8 @@ void RestoreDataFolder(const TRVSettings& settings, const QString& zipName) {
     if (!hasUpdates && QFileInfo::exists(updates)) replacer.Add(updates, {});
     TExtIniFile log(DataFolderLog(folder));
     for (const QString& table : tables) TTableLock::Check(FindPathIn(folder, table));
+    // An archive from a colleague lacks what the user has added.
+    ZipRDBFiles(folder, MakeBackupFileName(FindPathIn(folder, "BACKUP"), "BEFORE-RESTORE-"));
     for (const QString& table : tables) NoteTableWriter(log, table, settings.Username());
     replacer.Commit();
     if (!hasUpdates) QFile::remove(updates);

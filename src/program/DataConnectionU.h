@@ -50,9 +50,9 @@ void ZipRDBFiles(const QString& folder, const QString& zipName);
 // Unpacks all entries into the folder, all or none, under their bare names; returns these. Throws
 // when the archive is damaged or the folder cannot be written.
 QStringList UnzipToFolder(const QString& zipName, const QString& folder);
-// UnzipToFolder for the data folder in use. Refused for data opened as read-only, for an archive
-// without tables or with damaged ones, and while somebody edits one. The note of updates goes when
-// the archive has none.
+// UnzipToFolder for the data folder in use, which is backed up before. Refused for data opened as
+// read-only, for an archive without tables or with damaged ones, and while somebody edits one. The
+// note of updates goes when the archive has none.
 void RestoreDataFolder(const TRVSettings& settings, const QString& zipName);
 // Backs the data folder up when the user's interval has passed. A failure is returned; the backup
 // is then tried again next time.

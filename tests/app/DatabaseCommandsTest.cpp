@@ -89,11 +89,15 @@ TEST_F(DatabaseCommands, RestoresWhatWasBackedUp) {
   ASSERT_TRUE(QFile::exists(FDialogs.Files[0]));
 
   ReplaceFile(Table("Valve.rdb"), "{\"items\": []}");
+  const QDir backups(QFileInfo(Table("Valve.rdb")).path() + "/BACKUP");
+  const auto keptBefore = [&] { return backups.entryList({"BEFORE-RESTORE-*"}).size(); };
   FDialogs.Answer = TAnswer::No;
   FMain.Commands().Run("mDatabaseRestoreData");
   EXPECT_NE(ReadWholeFile(Table("Valve.rdb")), valves);
+  EXPECT_EQ(keptBefore(), 0);
   FDialogs.Answer = TAnswer::Yes;
   FMain.Commands().Run("mDatabaseRestoreData");
+  EXPECT_EQ(keptBefore(), 1);
   EXPECT_EQ(ReadWholeFile(Table("Valve.rdb")), valves);
 }
 

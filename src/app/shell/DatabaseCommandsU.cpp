@@ -181,7 +181,7 @@ void RestoreData(TRVMain& main) {
   const QString question =
       MultilineText("_RestoreDataQuestion",
                     "Restore DATA from \"%1\"?#13#10#13#10Note, this will overwrite the data file "
-                    "in your \"%2\" folder.")
+                    "in your \"%2\" folder. What it holds now is kept in its folder BACKUP.")
           .arg(fileName, DataFolder());
   if (!LanguageMgr().ConfirmDialog(question)) return;
   RestoreDataFolder(AppSettings(), fileName);

@@ -355,6 +355,29 @@ void TBoundaryNode::SetChoked(double pressure) {
   FState.StagnationPressure = pressure;
 }
 
+// The more velocity pressure there is, the less flows. In a short pipe it would go up and down ever
+// further, so the last two steps tell where it comes to rest.
+void TBoundaryNode::FollowVelocity(const TResistancePipe& pipe) {
+  constexpr double steepest = -1e3;
+  constexpr double least = 1e-9;   // of the pressure, to tell a slope by
+  constexpr double largest = 0.9;  // of the way to what would turn the flow
+  const bool isSupply = pipe.FSupplyNode == this;
+  const double found = isSupply ? pipe.VelocityPressure() : pipe.OutVelocityPressure();
+  const double taken = FState.StagnationPressure - FOriginal.Pressure;
+  const double step = taken - FVelocityStep.Taken;
+  double slope = FVelocityStep.Slope;
+  if (std::abs(step) > least * FOriginal.Pressure) slope = (found - FVelocityStep.Found) / step;
+  if (!(slope < 0)) slope = isSupply || !(pipe.FPressureLoss > 0) ? 0 : -found / pipe.FPressureLoss;
+  FVelocityStep = {.Taken = taken, .Found = found, .Slope = std::max(slope, steepest)};
+  double next = taken + (found - taken) / (1 - FVelocityStep.Slope);
+  if (!isSupply) {
+    const double driving =
+        pipe.Inlet().StagnationPressure + pipe.ElevationPressureDifference() - FOriginal.Pressure;
+    next = std::min(next, taken + largest * (std::max(driving, 0.0) - taken));
+  }
+  FState.StagnationPressure = FOriginal.Pressure + std::max(next, 0.0);
+}
+
 void TBoundaryNode::ReleaseChoked() {
   FIsSonic = false;
   if (FOriginalKind == ekKnownFlow) {

@@ -54,6 +54,8 @@ class TBoundaryNode : public TBaseNode {
   // flow again when the pipe can.
   void SetChoked(double pressure);
   void ReleaseChoked();
+  // Where a static pressure was entered, that of the velocity in the pipe comes on top.
+  void FollowVelocity(const TResistancePipe& pipe);
   // One who waits takes nothing until there is a way to him.
   void Wait(bool isWaiting);
   bool IsWaiting() const { return FIsWaiting; }
@@ -78,6 +80,10 @@ class TBoundaryNode : public TBaseNode {
   const TExternalInflow* ExternalInflow() override;
 
  private:
+  // The velocity pressure that was reckoned with, what it led to, and how that changes with it.
+  struct TVelocityStep {
+    double Taken = 0, Found = 0, Slope = 0;
+  } FVelocityStep;
   void AssignLargestSizes(const TElementRow& element) const;
   void ReadPhase(const TElementRow& element);
   void ReadFluid(const TElementRow& element);

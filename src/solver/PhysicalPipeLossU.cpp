@@ -408,10 +408,12 @@ bool TPhysicalPipe::UpdateChokedExit(const TGasPipeResult& choked) {
   const bool isKnownFlow = boundary.FOriginalKind == ekKnownFlow;
   // Pressures on their way down let more through for a moment than there will be.
   const double passing = boundary.FIsSonic ? std::min(choked.MassFlow, FMassFlow) : choked.MassFlow;
+  const double exitPressure =
+      boundary.FIsStaticPressure ? choked.ExitStaticPressure : choked.StagnationPressure;
   // A liquid that evaporates because its flow cannot be had is no gas that chokes.
   const bool isChoked = choked.IsChoked && choked.MassFlow > 0 &&
                         (isKnownFlow ? passing < boundary.EnteredFlow() && IsGasAtAtmosphere()
-                                     : choked.StagnationPressure > boundary.FOriginal.Pressure);
+                                     : exitPressure > boundary.FOriginal.Pressure);
   // On its way in, the gas that joins a liquid may be alone here for an iteration or two. A flow
   // that chokes only then would release its boundary and choke again without end.
   if (isKnownFlow && isChoked && !boundary.FIsSonic && !Context().CanConverge()) return false;

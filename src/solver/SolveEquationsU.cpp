@@ -416,16 +416,13 @@ void TSolveRun::UpdateBoundaryFlows() {
   for (size_t i = FUnknownCount; i < FObjects.Nodes.size(); ++i) {
     TBaseNode& node = *FObjects.Nodes[i];
     double flow = 0;
-    double velocityPressure = 0;
-    for (const TResistancePipe* pipe : node.FAttachedPipes) {
-      const bool isSupply = pipe->FSupplyNode == &node;
-      flow += isSupply ? -pipe->FMassFlow : pipe->FMassFlow;
-      velocityPressure = isSupply ? pipe->VelocityPressure() : pipe->OutVelocityPressure();
-    }
+    for (const TResistancePipe* pipe : node.FAttachedPipes)
+      flow += pipe->FSupplyNode == &node ? -pipe->FMassFlow : pipe->FMassFlow;
     node.FMassFlow = flow;
     if (node.FKind != ekKnownPressure) continue;
     auto* boundary = dynamic_cast<TBoundaryNode*>(&node);
-    if (boundary && boundary->FIsStaticPressure && !boundary->FIsSonic)
-      boundary->FState.StagnationPressure = boundary->FOriginal.Pressure + velocityPressure;
+    if (boundary && boundary->FIsStaticPressure && !boundary->FIsSonic &&
+        !node.FAttachedPipes.empty())
+      boundary->FollowVelocity(*node.FAttachedPipes.back());
   }
 }

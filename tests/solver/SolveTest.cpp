@@ -398,6 +398,32 @@ TEST(Solve, SaysWhatIsColderThanAbsoluteZero) {
   }
 }
 
+// What a short pipe loses is less than what the fluid keeps as it leaves: 200 mm wide and 0.5 m
+// long it passes √(2 ρ Δp / (1 + f L / D)) of water. For the air, Fanno's flow.
+TEST(Solve, FluidsLeaveShortPipesAtAStaticPressure) {
+  const struct {
+    const char* Fluid;
+    double From, Length, Expected;  // bar, m, kg/s
+  } cases[] = {{"water", 3, 0.5, 615}, {"water", 3, 3, 567},  {"water", 1.1, 20, 81.6},
+               {"air", 1.1, 0.5, 4.5}, {"air", 1.1, 3, 4.08}, {"air", 2.2, 40, 9.43}};
+  for (const auto& [fluid, from, length, expected] : cases) {
+    for (const bool isDrawnBackwards : {false, true}) {
+      SCOPED_TRACE(std::string(fluid) + ' ' + std::to_string(length));
+      TSolverFixture net;
+      const TPropertyValues entered{{fmFluid, fluid}, {fmBoundaryTemperature, 20.0}};
+      net.Pressure("in", from, entered);
+      net.Pressure("out", 1.01325, entered + TPropertyValues{{fmIsStaticPressure, true}});
+      const TPropertyValues pipe{{fmPipeLength, length}, {fmPipeDiameter, 200.0}};
+      const std::string name = isDrawnBackwards ? "out-in" : "in-out";
+      isDrawnBackwards ? net.Pipe("out", "in", pipe) : net.Pipe("in", "out", pipe);
+      net.Solve();
+      EXPECT_NEAR(net.Result(name, fmInternalFlow) / expected, 1, 0.02);
+      EXPECT_NEAR(net.Result("in", fmStagnationPressure), from * 1e5, 1);
+      EXPECT_NEAR(net.Result(name, fmOutStaticPressure), 101325, 50);
+    }
+  }
+}
+
 TEST(Solve, SaysWhereWaterFlowsBelowAVacuum) {
   struct TCase {
     double From;  // bar, 50 m above the other end

@@ -138,7 +138,7 @@ double TVirtualControlValve::OpenLoss(double massFlow) const {
   if (IsSized()) return 0;
   const double ofLiquid =
       HasGasLaw() ? 0 : FullyOpenValvePressureLoss(FValve, Pipes(), Fluid(), massFlow);
-  const double gasShare = HasGasLaw() ? 1 : GasShareOfVolume();
+  const double gasShare = HasGasLaw() ? 1 : GasShare();
   if (gasShare == 0) return ofLiquid;
   const double ofGas = std::copysign(GasOpening().DropAt(std::abs(massFlow)), massFlow);
   return ofLiquid + gasShare * (ofGas - ofLiquid);

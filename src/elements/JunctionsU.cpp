@@ -367,7 +367,7 @@ TTeeJunction::TLegValues TTeeJunction::RisesOfPattern(const TLegValues& flows) c
   const double flux = flows[pattern.Channel] / channel.FCSA;
   const TFluidState& in = channel.Inlet();
   double head = flux * flux / (2 * in.Density);
-  const double gasShare = channel.GasShareOfVolume();
+  const double gasShare = channel.GasShare();
   if (gasShare > 0 && in.StagnationPressure > 0)
     head *= 1 + gasShare * (SpeedFactor(flux, in.Density, in.StagnationPressure) - 1);
   TLegValues rises = Coefficients(flows, pattern);

@@ -18,7 +18,7 @@ double UpstreamReynoldsNo(const TResistancePipe& link) {
 
 TResistanceInput ResistanceInputOf(const TResistancePipe& link, double quantity) {
   const TFluidState& in = link.Inlet();
-  const double gasShare = link.GasShareOfVolume();
+  const double gasShare = link.GasShare();
   return {.MassFlow = link.FMassFlow,
           .Density = in.Density,
           .Viscosity = in.Viscosity,

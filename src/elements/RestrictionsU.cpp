@@ -46,7 +46,7 @@ TRestrictionInput RestrictionInputOf(const TResistancePipe& link, double pressur
   const TResistancePipe* pipe = PipeAt(link, *link.FSupplyNode);
   const double velocity = pipe ? pipe->OutVelocity() : 0;
   return {.PhaseState = in.PhaseState,
-          .GasShare = link.GasShareOfVolume(),
+          .GasShare = link.GasShare(),
           .MassFlow = std::abs(link.FMassFlow),
           .Density = in.Density,
           .Viscosity = link.InletViscosity(),

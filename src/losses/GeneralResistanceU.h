@@ -23,7 +23,7 @@ struct TResistanceInput {
   TFrictionLimits Limits;
   // Of a gas that thins as it loses pressure, Pa; 0: the density stays
   double ExpandsFrom = 0;
-  double GasShare = 1;  // of the volume of what does so
+  double GasShare = 1;  // how far it does so as a gas
 };
 
 // How many times as much a gas loses that flows at this speed as its density at rest tells: it is

@@ -29,7 +29,7 @@ double CalculateNozzleExpansibilityFactor(const TExpansibilityInput& input);  //
 
 struct TRestrictionInput {
   int PhaseState = psLiquid;
-  double GasShare = 0;  // of the volume of two phases
+  double GasShare = 0;  // how far two phases expand as a gas
   double MassFlow = 0;
   double Density = 0;
   double Viscosity = 0;

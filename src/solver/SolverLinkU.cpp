@@ -136,10 +136,11 @@ double TResistancePipe::InletDensity() const {
   return FInletStaticDensity > 0 ? FInletStaticDensity : in.Density;
 }
 
-double TResistancePipe::GasShareOfVolume() const {
+double TResistancePipe::GasShare() const {
   const TFluidState& in = Inlet();
   if (!IsTwoPhase(in.PhaseState)) return IsGasPhase(in.PhaseState) ? 1 : 0;
-  return std::clamp(FiniteOr(in.Quality * in.Density / Phases().LightDensity, 0), 0.0, 1.0);
+  constexpr double leastVapor = 0.3, mostLiquid = 0.3;  // by mass
+  return std::clamp((in.Quality - leastVapor) / (1 - leastVapor - mostLiquid), 0.0, 1.0);
 }
 
 double TResistancePipe::ExpansionExponent() const {

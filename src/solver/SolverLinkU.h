@@ -119,8 +119,10 @@ class TResistancePipe : public TSolverAbstractBase {
 
   double InletViscosity() const;  // the apparent one of a non-Newtonian fluid
   double OutletViscosity() const;
-  double InletDensity() const;       // the static one of a gas
-  double GasShareOfVolume() const;   // at the inlet
+  double InletDensity() const;  // the static one of a gas
+  // How far what flows in expands as a gas: all of it that is mostly vapour, nothing that is mostly
+  // liquid.
+  double GasShare() const;
   double ExpansionExponent() const;  // by which the gas does so in a throat
   double OutletDensity() const;
   double Velocity() const;

@@ -207,8 +207,10 @@ void TSolveRun::Reopen(std::vector<TResistancePipe*> opened) {
       if (around == ways.end()) continue;
       nodes.push_back(end);
       for (TResistancePipe* link : around->second) {
-        // A booster that could not do its task would only shut the others again.
-        const bool hasGivenUp = link->IsBooster() && link->HasTurned();
+        // A machine that passes its own flow or none could not have it, and would only shut the
+        // others again. One that adds a pressure starts as soon as there is a way for it.
+        const TControllerLink* controller = ControllerOf(*link);
+        const bool hasGivenUp = link->IsBooster() && link->HasTurned() && !controller->PassesRest();
         if (!hasGivenUp && isOpened.insert(link).second) opened.push_back(link);
       }
       ways.erase(around);

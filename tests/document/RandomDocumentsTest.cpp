@@ -219,6 +219,9 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   drawAgain("cold and warm water", 60165);
   // A tee beside a restriction that is sized for a flow, whose last losses moved nothing any more.
   drawAgain("cold and warm water", 61952);
+  // Fans behind a relief valve, which stood still until it had lifted and never began again.
+  drawAgain("air", 142348);
+  drawAgain("steam", 142690);
   // Users behind a lifted relief valve, who together take more than it passes.
   drawAgain("wet steam", 146);
 

@@ -221,7 +221,8 @@ TTeeJunction::TPattern TTeeJunction::PatternOf(const TLegValues& flows) const {
 }
 
 void TTeeJunction::RefreshTee() {
-  if (FIterationCount == Context().IterationCount) return;
+  // The flows that results are written for have settled with the losses as they are.
+  if (FIterationCount == Context().IterationCount || Context().IsFinal) return;
   if (FIterationCount == 0)
     FHasTwoLegs = std::ranges::any_of(
         FLegs, [](const TResistancePipe* leg) { return leg->FStatus == esClosed; });
@@ -390,18 +391,20 @@ TTeeJunction::TLegValues TTeeJunction::Rises(const TLegValues& flows) const {
   const TLegValues in = risesAt(range);
   const TLegValues out = risesAt(-range);
   const double share = (flows[turning] / range + 1) / 2;
+  const TLeg channel = PatternOf(flows).Channel;
   TLegValues rises;
   double energy = 0;
+  double volume = 0;  // beside that of the whole flow
   for (int leg = Branch; leg < LegCount; ++leg) {
     rises[leg] = share * in[leg] + (1 - share) * out[leg];
-    energy += flows[leg] * rises[leg];
+    const double legVolume = flows[leg] / FLegs[leg]->Inlet().Density;
+    energy += legVolume * rises[leg];
+    if (leg != channel) volume += std::abs(legVolume);
   }
   // What is between two flows that lose energy may gain some.
-  const TLeg channel = PatternOf(flows).Channel;
-  const double whole = std::abs(flows[channel]);
-  if (energy < 0 && whole > 0)
+  if (energy < 0 && volume > 0)
     for (const TLeg leg : {Branch, Run1, Run2})
-      if (leg != channel) rises[leg] += std::copysign(energy / whole, flows[leg]);
+      if (leg != channel) rises[leg] += std::copysign(energy / volume, flows[leg]);
   return rises;
 }
 

@@ -222,6 +222,10 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   // Fans behind a relief valve, which stood still until it had lifted and never began again.
   drawAgain("air", 142348);
   drawAgain("steam", 142690);
+  // A tee that took other losses for the results than the flows had settled with.
+  drawAgain("natural gas", 160087);
+  // One that gained a little from steam of two temperatures.
+  drawAgain("steam", 300088);
   // Users behind a lifted relief valve, who together take more than it passes.
   drawAgain("wet steam", 146);
 

@@ -218,7 +218,9 @@ double TVirtualAutoSizeFlowOrifice::LargestFlow() const {
 }
 
 bool TVirtualAutoSizeFlowOrifice::GivesUpWhenSettled() {
-  if (Range() != TRange::Holding || FMassFlow <= LargestFlow()) return false;
+  // Of a tee, a leg may lose so much with little flow that this one would have to add pressure.
+  const bool gains = Point().Drop() < -Context().Options.PressureTolerance * Point().Supply;
+  if (Range() != TRange::Holding || (FMassFlow <= LargestFlow() && !gains)) return false;
   Yield();
   Enter(TRange::Open);
   return true;

@@ -226,6 +226,8 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   drawAgain("natural gas", 160087);
   // One that gained a little from steam of two temperatures.
   drawAgain("steam", 300088);
+  // One whose leg loses so much with little flow that a sized restriction had to add pressure.
+  drawAgain("natural gas", 160820);
   // Users behind a lifted relief valve, who together take more than it passes.
   drawAgain("wet steam", 146);
 

@@ -371,11 +371,14 @@ bool TControllers::ChangeRanges(bool areKept, bool isFree) {
       if (row.IsKept && row.Misses > 0 && row.Range == TRange::Shut && next == TRange::Holding &&
           row.Link->IsBooster())
         continue;
+      // Of set flows in a line the smallest one rules, once the others have made way for it.
+      const bool asksFirst = !row.IsKept && row.Misses == 0 && next == TRange::Shut &&
+                             row.Range == TRange::Holding && row.FixesFlow;
       if (!row.IsKept && ++row.Misses > MostMisses) {
         if (row.Range == TRange::Shut || !row.Link->CanShut()) continue;
         next = TRange::Shut;
       }
-      row.Range = next;
+      if (!asksFirst) row.Range = next;
     }
     hasChanged = true;
   }

@@ -228,6 +228,9 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   drawAgain("steam", 300088);
   // One whose leg loses so much with little flow that a sized restriction had to add pressure.
   drawAgain("natural gas", 160820);
+  // A flow controller and a restriction sized for nearly the same flow, which let each other pass.
+  drawAgain("air", 144772);
+  drawAgain("steam", 302454);
   // Users behind a lifted relief valve, who together take more than it passes.
   drawAgain("wet steam", 146);
 

@@ -106,12 +106,10 @@ bool TNodalEquations::SolveFor(std::span<double> values) {
 
 double TNodalEquations::FlowOf(int number) const {
   const auto changeOf = [this](int node) { return node < FUnknownCount ? FChanges[node] : 0.0; };
-  // Warm flows may have changed the tangent since the equations were set up.
-  const TResistancePipe& pipe = *FNetwork.Pipes[number];
   const TLink& link = FLinks[number];
-  const double slope = IsGas(pipe) ? FSlopes[number] : pipe.Tangent();
-  return pipe.FQwFlow + slope * (link.Shares.Inlet * changeOf(link.Supply) -
-                                 link.Shares.Outlet * changeOf(link.Demand));
+  return FNetwork.Pipes[number]->FQwFlow +
+         FSlopes[number] * (link.Shares.Inlet * changeOf(link.Supply) -
+                            link.Shares.Outlet * changeOf(link.Demand));
 }
 
 double TNodalEquations::ResponseAt(const TBaseNode& node) {

@@ -116,7 +116,7 @@ bool TSolveRun::FindPressures() {
   if (!FCarriesOneLiquid)
     for (size_t i = 0; i < FObjects.Pipes.size(); ++i) FEquations.Linearise(int(i));
   if (!FEquations.Solve()) return false;
-  if (FWarmFlows.IsActive()) FWarmFlows.Solve(FEquations.Changes());
+  if (FWarmFlows.IsActive()) FWarmFlows.Solve(FEquations.Changes(), FEquations.Slopes());
   if (!FControllers.Solve()) {
     FNoConvergeCount = std::max(FNoConvergeCount, 1);
     if (FIsHeated) SetTemperatureLevels();

@@ -340,7 +340,7 @@ double TWarmFlows::FlowChangeOf(int number) const {
          link.OfSupply * supply.First + link.OfDemand * demand.First;
 }
 
-void TWarmFlows::Solve(std::span<double> pressureChanges) {
+void TWarmFlows::Solve(std::span<double> pressureChanges, std::span<const double> slopes) {
   PrepareParts();
   PrepareNodes();
   PrepareLinks();
@@ -353,7 +353,7 @@ void TWarmFlows::Solve(std::span<double> pressureChanges) {
   FMatrix.Factorise();
   if (FMatrix.Solve(FChanges)) {
     FindShares();
-    TakeChanges(pressureChanges);
+    TakeChanges(pressureChanges, slopes);
   } else {
     // The flows that the pressures alone ask for are as good as any.
     for (TPart& part : FParts)
@@ -378,7 +378,7 @@ void TWarmFlows::FindShares() {
     part.Share = part.Damping * std::min(1.0, LargestTemperatureStep / part.TemperatureChange);
 }
 
-void TWarmFlows::TakeChanges(std::span<double> pressureChanges) {
+void TWarmFlows::TakeChanges(std::span<double> pressureChanges, std::span<const double> slopes) {
   for (size_t i = 0; i < FLinks.size(); ++i) {
     TResistancePipe& pipe = *FNetwork.Pipes[i];
     if (!Holds(pipe.FSubnetNumber)) continue;
@@ -386,7 +386,7 @@ void TWarmFlows::TakeChanges(std::span<double> pressureChanges) {
     const double pressureChange = FChanges[pipe.FSupplyNode->FInternalNumber].Second -
                                   FChanges[pipe.FDemandNode->FInternalNumber].Second;
     pipe.FQwFlow = FLinks[i].Flow + FParts[pipe.FSubnetNumber].Share *
-                                        (FlowChangeOf(int(i)) - pipe.Tangent() * pressureChange);
+                                        (FlowChangeOf(int(i)) - slopes[i] * pressureChange);
   }
   for (size_t i = 0; i < FNodes.size(); ++i) {
     TBaseNode& node = *FNetwork.Nodes[i];

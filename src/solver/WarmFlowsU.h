@@ -71,8 +71,9 @@ class TWarmFlows {
   void Widen(int part);
 
   // Puts the changes of pressure of these parts in the place of those given, gives their links
-  // the flows that belong to them, and changes the temperatures.
-  void Solve(std::span<double> pressureChanges);
+  // the flows that belong to them, and changes the temperatures. slopes: those of the nodal
+  // equations, by which the flows follow the pressures.
+  void Solve(std::span<double> pressureChanges, std::span<const double> slopes);
   // To be called with the new flows. True when some flows have been set back to earlier ones.
   bool Review();
 
@@ -146,7 +147,7 @@ class TWarmFlows {
   void AddNode(int number);
   double FlowChangeOf(int number) const;
   void FindShares();
-  void TakeChanges(std::span<double> pressureChanges);
+  void TakeChanges(std::span<double> pressureChanges, std::span<const double> slopes);
 
   void Save(int part);
   void SetBack(int part);

@@ -267,6 +267,8 @@ TEST_F(TRandomDocuments, FindTheSameWithAnyElement) {
   drawAgain("slurry", 166);
   // A pot that went on delivering once its feed had been closed.
   drawAgain("slurry", 330);
+  // Warm flows through a centrifuge, which got other tangents than its own flow was found with.
+  drawAgain("water", 228);
   // Heat in a branch that solids have all but blocked, which made steam of slurry and back.
   drawAgain("slurry", 0);
   // Heat and cold in a blocked ring, which drove each other to and fro.

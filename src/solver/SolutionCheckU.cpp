@@ -173,8 +173,7 @@ class TSolutionCheck {
   void FindWaysHeldByHeat() {
     constexpr double mostLightened = 0.05;  // of its weight, by heat
     const auto isHeated = [](const TResistancePipe* link) {
-      return link->FHeatLossModel == hlFixedHeat && link->IsPhysicalPipe() &&
-             link->FOrigStatus != esClosed;
+      return link->FHeatLossModel == hlFixedHeat && link->FOrigStatus != esClosed;
     };
     if (std::ranges::none_of(FIdleLinks, isHeated)) return;
     std::unordered_map<const TBaseNode*, std::vector<const TResistancePipe*>> around;

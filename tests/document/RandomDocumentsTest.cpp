@@ -269,6 +269,8 @@ TEST_F(TRandomDocuments, FindTheSameWithAnyElement) {
   drawAgain("slurry", 330);
   // Warm flows through a centrifuge, which got other tangents than its own flow was found with.
   drawAgain("water", 228);
+  // A filter that heats its water, so that it drives any flow back.
+  drawAgain("water", 300005);
   // Heat in a branch that solids have all but blocked, which made steam of slurry and back.
   drawAgain("slurry", 0);
   // Heat and cold in a blocked ring, which drove each other to and fro.

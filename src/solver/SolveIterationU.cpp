@@ -27,6 +27,8 @@ constexpr int MostIterationsWithoutGas = 30;
 // What stands in a line keeps its temperature from this one on, or it might set others moving for
 // ever.
 constexpr int LastLegIteration = 15;
+// By this one a flow has either found enough warmth for what cools it or never will.
+constexpr int FrozenIteration = 100;
 // The first one that has flows to heat.
 constexpr int FirstHeatIteration = 2;
 
@@ -315,12 +317,16 @@ TSolveRun::TLossOutcome TSolveRun::CalculatePressureLosses() {
 bool TSolveRun::KeepsTurning(const TResistancePipe& pipe) const {
   // A pipe that nothing but rounding turns may yet be needed, by a relief device or by a circuit
   // that gets its pressure on it.
-  // Not so where fixed heat does it, which has no steady state in what stands still.
-  const bool isTurnedByRounding = IsIdle(pipe) && pipe.FHeatLossModel != hlFixedHeat;
+  // Not so where fixed heat does it, which has no steady state in what stands still, nor where that
+  // goes on for ever.
+  const bool isTurnedByRounding =
+      IsIdle(pipe) && pipe.FHeatLossModel != hlFixedHeat && pipe.FSwapCount <= MostNeededSwaps;
   const bool lacksDirection =
       pipe.FSwapCount > MostSwaps && !isTurnedByRounding &&
       (FWarmFlows.Holds(pipe.FSubnetNumber) ? MayCloseTank(pipe) : pipe.MayLackDirection());
-  return lacksDirection || pipe.FCloseRequest;
+  // What is cooled by more than a flow holds lets go of it and takes it back for ever.
+  const bool isFrozen = pipe.FOut.IsBelowAbsoluteZero && FContext.IterationCount > FrozenIteration;
+  return lacksDirection || isFrozen || pipe.FCloseRequest;
 }
 
 TSolveRun::TLossOutcome TSolveRun::EvaluatePipe(TResistancePipe& pipe) {

@@ -271,6 +271,10 @@ TEST_F(TRandomDocuments, FindTheSameWithAnyElement) {
   drawAgain("water", 228);
   // A filter that heats its water, so that it drives any flow back.
   drawAgain("water", 300005);
+  // Rings that are cooled by more than their own warmth can bring there.
+  for (const unsigned seed : {300012, 300181}) drawAgain("cold and warm water", seed);
+  // A branch that solids have all but blocked, between warm and cold slurry.
+  drawAgain("slurry", 301792);
   // Heat in a branch that solids have all but blocked, which made steam of slurry and back.
   drawAgain("slurry", 0);
   // Heat and cold in a blocked ring, which drove each other to and fro.

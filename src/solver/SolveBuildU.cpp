@@ -791,8 +791,8 @@ void TSolveRun::AskAgainBehind(const TResistancePipe& device) {
 bool TSolveRun::CutOffUsers() {
   bool isWaiting = false;
   for (TBoundaryNode* user : FKnownFlows) {
-    if (!user->IsWaiting() || user->FAttachedPipes.empty()) continue;
-    for (TResistancePipe* pipe : user->FAttachedPipes) pipe->FStatus = esClosed;
+    if (!user->IsWaiting() || user->IsCutOff()) continue;
+    CutOff(*user);
     isWaiting = true;
   }
   if (isWaiting) {

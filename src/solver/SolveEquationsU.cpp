@@ -324,7 +324,9 @@ void TSolveRun::UpdateFlows() {
     pipe->FMassFlow = FEquations.FlowOf(int(i));
     // The old flows are balanced as well as the new ones, and so is what lies between them. Where
     // gas and liquid meet, the tangents do not tell how the loss changes with what arrives.
-    pipe->FMassFlow = pipe->FOldFlow + FlowShare(*pipe) * (pipe->FMassFlow - pipe->FOldFlow);
+    // What is shut lets no gas pass, or the rest of a flow would open it again before it ends.
+    if (!PartOf(*pipe).IsGas || !pipe->PassesNothing())
+      pipe->FMassFlow = pipe->FOldFlow + FlowShare(*pipe) * (pipe->FMassFlow - pipe->FOldFlow);
     if (!std::isfinite(pipe->FMassFlow)) {
       // No later iteration makes a number of it.
       ReportError(ceNotSolvable, pipe->ElementId());

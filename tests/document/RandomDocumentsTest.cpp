@@ -231,6 +231,8 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   // A flow controller and a restriction sized for nearly the same flow, which let each other pass.
   drawAgain("air", 144772);
   drawAgain("steam", 302454);
+  // A line that a pressure controller shuts, in which the rest of a flow went on until it opened.
+  drawAgain("air", 318281);
   // Users behind a lifted relief valve, who together take more than it passes.
   drawAgain("wet steam", 146);
 
@@ -269,7 +271,7 @@ TEST_F(TRandomDocuments, FindTheSameWithAnyElement) {
   drawAgain("slurry", 330);
   // Warm flows through a centrifuge, which got other tangents than its own flow was found with.
   drawAgain("water", 228);
-  // A filter that heats its water, so that it drives any flow back.
+  // An expansion bend that heats its water, so that it drives any flow back.
   drawAgain("water", 300005);
   // Rings that are cooled by more than their own warmth can bring there.
   for (const unsigned seed : {300012, 300181}) drawAgain("cold and warm water", seed);

@@ -324,9 +324,12 @@ bool TSolveRun::KeepsTurning(const TResistancePipe& pipe) const {
   const bool lacksDirection =
       pipe.FSwapCount > MostSwaps && !isTurnedByRounding &&
       (FWarmFlows.Holds(pipe.FSubnetNumber) ? MayCloseTank(pipe) : pipe.MayLackDirection());
-  // What is cooled by more than a flow holds lets go of it and takes it back for ever.
-  const bool isFrozen = pipe.FOut.IsBelowAbsoluteZero && FContext.IterationCount > FrozenIteration;
-  return lacksDirection || isFrozen || pipe.FCloseRequest;
+  return lacksDirection || pipe.FCloseRequest;
+}
+
+// What is cooled by more than a flow holds lets go of it and takes it back for ever.
+bool TSolveRun::IsFrozen(const TResistancePipe& pipe) const {
+  return pipe.FOut.IsBelowAbsoluteZero && FContext.IterationCount > FrozenIteration;
 }
 
 TSolveRun::TLossOutcome TSolveRun::EvaluatePipe(TResistancePipe& pipe) {
@@ -337,16 +340,18 @@ TSolveRun::TLossOutcome TSolveRun::EvaluatePipe(TResistancePipe& pipe) {
   pipe.FOldPressureLoss = pipe.FPressureLoss;
   pipe.GetPressureLoss();
   // The network that results are written for changes no more.
-  if (!pipe.IsPhysicalPipe() || FContext.IsFinal) return TLossOutcome::Done;
+  if (FContext.IsFinal) return TLossOutcome::Done;
 
-  auto& physical = static_cast<TPhysicalPipe&>(pipe);
-  ReviewSize(physical);
-  if (KeepsTurning(pipe) && (pipe.FSwapCount > MostNeededSwaps || !CutsOffFlow(pipe))) {
+  const bool hasNoRest = IsFrozen(pipe) || (pipe.IsPhysicalPipe() && KeepsTurning(pipe));
+  if (hasNoRest && (pipe.FSwapCount > MostNeededSwaps || !CutsOffFlow(pipe))) {
     pipe.FStatus = esClosed;
     ForgetTurns(pipe.FSubnetNumber);
     FClosedPipes.push_back({pipe.ElementId(), swPipeClosedInternally});
     return TLossOutcome::PipeClosed;
   }
+  if (!pipe.IsPhysicalPipe()) return TLossOutcome::Done;
+  auto& physical = static_cast<TPhysicalPipe&>(pipe);
+  ReviewSize(physical);
   if (!physical.FBoundaryHasChanged) return TLossOutcome::Done;
   physical.FBoundaryHasChanged = false;
   PartOf(pipe).IsSolved = false;

@@ -174,6 +174,7 @@ class TSolveRun {
   TLossOutcome EvaluatePipe(TResistancePipe& pipe);
   // So often that it is closed for it.
   bool KeepsTurning(const TResistancePipe& pipe) const;
+  bool IsFrozen(const TResistancePipe& pipe) const;
   void ReviewSize(TPhysicalPipe& pipe) const;
   static void RestIdleLink(TResistancePipe& pipe);
   void ForgetTurns(int part);

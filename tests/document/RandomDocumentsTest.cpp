@@ -275,6 +275,8 @@ TEST_F(TRandomDocuments, FindTheSameWithAnyElement) {
   drawAgain("water", 300005);
   // Rings that are cooled by more than their own warmth can bring there.
   for (const unsigned seed : {300012, 300181}) drawAgain("cold and warm water", seed);
+  // A valve that is, in a line with next to no flow.
+  drawAgain("water", 303569);
   // A branch that solids have all but blocked, between warm and cold slurry.
   drawAgain("slurry", 301792);
   // Heat in a branch that solids have all but blocked, which made steam of slurry and back.

@@ -325,7 +325,10 @@ void TSolveRun::UpdateFlows() {
     // The old flows are balanced as well as the new ones, and so is what lies between them. Where
     // gas and liquid meet, the tangents do not tell how the loss changes with what arrives.
     // What is shut lets no gas pass, or the rest of a flow would open it again before it ends.
-    if (!PartOf(*pipe).IsGas || !pipe->PassesNothing())
+    // Beside a separator all go on together.
+    const bool stopsAtOnce =
+        PartOf(*pipe).IsGas && FObjects.Separators.empty() && pipe->PassesNothing();
+    if (!stopsAtOnce)
       pipe->FMassFlow = pipe->FOldFlow + FlowShare(*pipe) * (pipe->FMassFlow - pipe->FOldFlow);
     if (!std::isfinite(pipe->FMassFlow)) {
       // No later iteration makes a number of it.

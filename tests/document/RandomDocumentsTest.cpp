@@ -257,6 +257,8 @@ TEST_F(TRandomDocuments, FindTheSameWithAnyElement) {
   drawAgain("air", 35);
   // One behind which all of the steam has to pass an orifice.
   drawAgain("steam", 235);
+  // Gas behind a shut valve, which came to rest before a pot beside it did.
+  drawAgain("natural gas", 301218);
   // Gas that stands still, and grew hotter without end.
   drawAgain("natural gas", 66);
   // A user who asks for twice as much gas as an orifice passes.

@@ -234,7 +234,10 @@ double TVirtualCentrifugalPump::CurveDensity() const {
   // that gets more gas for the liquid that it lifts would find no flow between the two.
   constexpr double transition = 100;  // kg/m³
   const double share = std::min((LightestLiquid - in.Density) / transition, 1.0);
-  return LightestLiquid + share * (Phases().HeavyDensity - LightestLiquid);
+  // So does what is all but gas, or it would condense and boil in turn.
+  constexpr double leastLiquid = 0.1;  // by mass
+  const double wetness = std::min((1 - in.Quality) / leastLiquid, 1.0);
+  return LightestLiquid + share * wetness * (Phases().HeavyDensity - LightestLiquid);
 }
 
 double TVirtualCentrifugalPump::HeadToPressure() const {

@@ -744,7 +744,9 @@ void TPhysicalPipe::TakeEndShares(double loss, double ofInlet, double ofOutlet) 
 }
 
 double TPhysicalPipe::HeatTaken(double flow) const {
-  return FHeatLossModel == hlNone ? 0 : FHeatTransferred / std::abs(flow);
+  // As in FixedHeat, it does nothing to what stands still and may boil.
+  const bool takesNone = FHeatLossModel == hlNone || (PassesNothing() && !CarriesLiquid());
+  return takesNone ? 0 : FHeatTransferred / std::abs(flow);
 }
 
 TTwoPhaseInput TPhysicalPipe::TwoPhaseInput() const {

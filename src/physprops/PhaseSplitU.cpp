@@ -438,7 +438,8 @@ TMixtureFlash FlashMixture(const TPPMixture& mixture, const TMixtureStart& start
     return point;
   };
   constexpr double exact = 0.1;  // J/kg
-  constexpr double coldest = 1 - KelvinAtZeroC;
+  // Colder than that the equations tell nothing.
+  const double coldest = std::min(30.0, (start.Temperature + KelvinAtZeroC) / 2) - KelvinAtZeroC;
   const auto isClose = [](const TPoint& point) { return !(std::abs(point.Excess) > exact); };
 
   // What boils or condenses takes its part of the heat, so that the temperature changes by less
@@ -451,7 +452,8 @@ TMixtureFlash FlashMixture(const TPPMixture& mixture, const TMixtureStart& start
     b = at(std::max(a.Temperature + step, coldest));
     step *= 2;
   }
-  if (isClose(b) || a.Excess * b.Excess > 0) return {b.Temperature, std::move(b.Split)};
+  if (isClose(b)) return {b.Temperature, std::move(b.Split)};
+  if (a.Excess * b.Excess > 0) return {b.Temperature, std::move(b.Split), b.Excess > 0};
 
   // By straight lines between the two, and by halves where there is a bend.
   // On the way to a solution a temperature may have any size, and fewer digits behind the point.

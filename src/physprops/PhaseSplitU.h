@@ -44,6 +44,7 @@ double BubblePressure(const TPPMixture& mixture, double TinC, double upper);
 struct TMixtureFlash {
   double Temperature = 0;
   TPhaseSplit Split;
+  bool LacksHeat = false;  // more was taken from it than it has
 };
 // The state that a mixture comes to at a pressure when it takes up heat, J/kg. With none it boils
 // off what a lower pressure allows, and cools.

@@ -312,7 +312,8 @@ double ApplyHeat(const THeatedFlow& flow, double heat) {
   if (IsMixture(flow)) {
     const TMixtureFlash flash =
         FlashMixture(flow.Mixture.Mixture(), StartOf(flow), heat / m, out.StagnationPressure);
-    SetOutlet(flow, flash.Temperature, flash.Split.PhaseState, flash.Split.Quality);
+    SetOutlet(flow, flash.LacksHeat ? AbsoluteZero : flash.Temperature, flash.Split.PhaseState,
+              flash.Split.Quality);
     return heat;
   }
   SetTemperature(out, in.Temperature + heat / (m * in.SpecificHeat));

@@ -373,7 +373,7 @@ void TBaseNode::FlashMixtureAtNode(const TFluidState& arriving) {
   const TFlashedMixture flashed =
       TMixtureFluid(*FFluid).Flash(arriving.Temperature, arriving.StagnationPressure, pressure, 0);
   FState.Temperature = flashed.Temperature;
-  FState.PhaseState = flashed.PhaseState;
+  FState.PhaseState = PhaseBeforeFreezing(flashed.PhaseState, flashed.Quality);
   FState.Quality = flashed.Quality;
 }
 
@@ -414,7 +414,7 @@ void TBaseNode::SettleMixedPhases(TInPipes inPipes, double massFlow, double heat
   const TMixtureFlash flash = FlashMixture(
       blend, {FState.Temperature, heatCapacity / massFlow, std::move(vapor)}, 0, pressure);
   FState.Temperature = flash.Temperature;
-  FState.PhaseState = flash.Split.PhaseState;
+  FState.PhaseState = PhaseBeforeFreezing(flash.Split.PhaseState, flash.Split.Quality);
   FState.Quality = flash.Split.Quality;
 }
 
@@ -625,7 +625,8 @@ void TBaseNode::UpdatePhysicalProperties(int& criticalError, double shearRate) {
   if (IsGasPhase(FState.PhaseState) && FEvaluated.IsNearly(now) && !Context().IsFinal) return;
 
   if (!isFixed) {
-    const bool wasLiquid = FState.PhaseState == psLiquid;
+    const int oldPhase = FState.PhaseState;
+    const bool wasLiquid = oldPhase == psLiquid;
     FState.PhaseState = property.Phase(temperature, pressure);
     if (FGasPressure > 0 && !IsGasPhase(FState.PhaseState) && IsGasPhase(PhaseOfArrivals(pressure)))
       FState.PhaseState = psGas;
@@ -638,8 +639,8 @@ void TBaseNode::UpdatePhysicalProperties(int& criticalError, double shearRate) {
         !property.IsSuperCriticalPhaseState(temperature, pressure))
       FState.PhaseState = psLiquid;
     // As at the outlet of a link.
-    if (wasLiquid && FState.PhaseState == psSolid) {
-      FState.PhaseState = psLiquid;
+    if ((wasLiquid || oldPhase == psTwoPhase) && FState.PhaseState == psSolid) {
+      FState.PhaseState = oldPhase;
       FPhaseError = Context().CanConverge() ? feSolidPhase : 0;
     }
   }

@@ -489,10 +489,6 @@ void TResistancePipe::UpdateOutletProperties(bool forceGas) {
   if (mayChange && property.IsSuperCriticalPhaseState(FOut.Temperature, pressure))
     FOut.PhaseState = property.Phase(FOut.Temperature, pressure);
 
-  // Temperatures on the way to the solution may be lower than any that it has.
-  if (FOut.PhaseState == psSolid && in.PhaseState == psLiquid && !Context().IsFinal)
-    FOut.PhaseState = psLiquid;
-
   // A liquid above its vapour pressure has nothing to boil off. That of a mixture is known less
   // well, and what is followed by its enthalpy is so already before it boils.
   const TPPFluid* byEnthalpy = FluidByEnthalpy(mixture.Mixture(), in.Temperature);
@@ -506,6 +502,8 @@ void TResistancePipe::UpdateOutletProperties(bool forceGas) {
       byEnthalpy && isGas && FPressureLoss > 0 &&
       MayCondenseByExpansion(*byEnthalpy, in.Temperature, in.StagnationPressure);
   if (FHeatLossModel == hlNone && (mayFlash || mayCondense)) FlashOutlet();
+  if ((in.PhaseState == psLiquid || in.PhaseState == psTwoPhase) && !Context().IsFinal)
+    FOut.PhaseState = PhaseBeforeFreezing(FOut.PhaseState, FOut.Quality);
 
   switch (FOut.PhaseState) {
     case psLiquid:

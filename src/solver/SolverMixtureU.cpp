@@ -177,6 +177,11 @@ const TNodeMixture* TMixturePool::Fill(TNodeMixture*& place, double total) {
   return place;
 }
 
+int PhaseBeforeFreezing(int phase, double quality) {
+  if (phase != psSolid) return phase;
+  return quality > 0 ? psTwoPhase : psLiquid;
+}
+
 double TMixtureFluid::GasDensity(double temperature, double pressure) const {
   const TDensityValue density = FMixture.PP().Density(psGas, temperature, pressure);
   return ValueOf({density.Value, density.Status});

@@ -92,6 +92,10 @@ class TMixturePool {
   std::vector<TPart> FParts;
 };
 
+// On the way to the solution temperatures may be lower than any that it has, so nothing freezes
+// there: what would is a liquid yet, with its gas beside it.
+int PhaseBeforeFreezing(int phase, double quality);
+
 // Answers the correlations' questions from a mixture.
 class TMixtureFluid final : public TPipeFluid {
  public:

@@ -24,6 +24,9 @@ struct TNetworkPart {
   // The iteration from which its flows go only part of the way.
   static constexpr int Never = std::numeric_limits<int>::max();
   int UnsettledSince = Never;
+  // Whether the last change of its flows led back, if below 0, and in how many iterations it did.
+  double Turn = 0;
+  int Swings = 0;
 
   // When its links have changed, what the earlier ones showed tells nothing.
   void Restart() {
@@ -32,5 +35,6 @@ struct TNetworkPart {
     LastPressureChange = 0;
     LargestPressureChange = std::numeric_limits<double>::infinity();
     UnsettledSince = Never;
+    Swings = 0;
   }
 };

@@ -155,7 +155,7 @@ void TSolveRun::ChangePressures() {
       // The tangents of what boils mean nothing once the pressure keeps it from that.
       if (isLopsided && next > pressure && FObjects.Separators.empty())
         next = std::min(next, std::max(nodes[i]->HighestBoilingPressure(), pressure));
-      if (isLopsided && IsTwoPhase(nodes[i]->FState.PhaseState) && pressure > 0)
+      if (isLopsided && IsTwoPhase(nodes[i]->FState.PhaseState) && pressure > EvacuatedPressure)
         next = std::max(next, (1 - LargestFall) * pressure);
       nodes[i]->SetStagnationPressure(next);
     }
@@ -221,7 +221,12 @@ double TSolveRun::LargestChange(int node) const {
 }
 
 double TSolveRun::SettlingShare(const TNetworkPart& part) const {
-  return part.UnsettledSince < FContext.IterationCount ? UnsettledShare : 1;
+  // What goes on swinging takes less and less.
+  constexpr int patience = 50;
+  constexpr int most = 4;
+  const int times =
+      (part.UnsettledSince < FContext.IterationCount ? 1 : 0) + part.Swings / patience;
+  return times == 0 ? 1 : std::pow(UnsettledShare, std::min(times, most));
 }
 
 double TSolveRun::PressureShare(const TNetworkPart& part) const {
@@ -317,8 +322,10 @@ void TSolveRun::UpdateFlows() {
     constexpr double little = 1e-6;  // kg/s
     return iteration > SwingingIteration && PartOf(pipe).LargestFlow < little;
   };
+  for (TNetworkPart& part : FParts) part.Turn = 0;
   for (size_t i = 0; i < FObjects.Pipes.size(); ++i) {
     TResistancePipe* pipe = FObjects.Pipes[i];
+    const double lastChange = pipe->FMassFlow - pipe->FOldFlow;
     pipe->FOldFlow = pipe->FMassFlow;
     if (PartOf(*pipe).IsSolved) continue;
     pipe->FMassFlow = FEquations.FlowOf(int(i));
@@ -330,6 +337,7 @@ void TSolveRun::UpdateFlows() {
         PartOf(*pipe).IsGas && FObjects.Separators.empty() && pipe->PassesNothing();
     if (!stopsAtOnce)
       pipe->FMassFlow = pipe->FOldFlow + FlowShare(*pipe) * (pipe->FMassFlow - pipe->FOldFlow);
+    PartOf(*pipe).Turn += lastChange * (pipe->FMassFlow - pipe->FOldFlow);
     if (!std::isfinite(pipe->FMassFlow)) {
       // No later iteration makes a number of it.
       ReportError(ceNotSolvable, pipe->ElementId());
@@ -349,6 +357,8 @@ void TSolveRun::UpdateFlows() {
       if (pipe->FMassFlow >= 0) PipeHasTurned(*pipe);
     }
   }
+  for (TNetworkPart& part : FParts)
+    if (part.Turn < 0) ++part.Swings;
   if (mayClose) CloseIdlePipes();
 }
 

@@ -674,6 +674,7 @@ bool TSolveRun::FlowsAreBalanced() {
     part.IsSolved = false;
     // Whole steps balance the flows.
     part.UnsettledSince = TNetworkPart::Never;
+    part.Swings = 0;
   }
   return isBalanced;
 }

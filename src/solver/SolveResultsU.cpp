@@ -40,9 +40,10 @@ void TSolveRun::AssignAllResults() {
     CalculatePressureLosses();
     SettleIdleParts();
   }
+  if (FUserCancelled) ReportError(ceNotConverged);
   // Nothing else can be expected of a fluid that is frozen.
   ReportFluidErrors();
-  if (!hasFailed && FConverged) CheckSolution();
+  if (!hasFailed && !FUserCancelled) CheckSolution();
   if (!hasFailed && FConverged && !FCarriesOneLiquid) ReportUnbalancedHeat();
   // What goes wrong with the results of one kind does not cost those of the others.
   for (const auto assign : {&TSolveRun::AssignNodeResults, &TSolveRun::AssignPipeResults}) {
@@ -63,10 +64,15 @@ void TSolveRun::AssignAllResults() {
 
 void TSolveRun::CheckSolution() {
   Flaws = FindFlaws(FObjects, FIdleLinks, FContext);
+  const bool hasSettled = FConverged;
+  // Of flows that never settle only what may be the reason is worth telling.
+  if (!hasSettled)
+    std::erase_if(Flaws, [](const TSolver::TFlaw& flaw) { return flaw.Error == ceNotConverged; });
   for (const TSolver::TFlaw& flaw : Flaws) {
     ReportError(flaw.Error, flaw.ElementId);
     if (flaw.Error == ceNotConverged) FResult.Converged = FConverged = false;
   }
+  if (!hasSettled) ReportError(ceNotConverged);
 }
 
 void TSolveRun::ReportUnmetFlows() {

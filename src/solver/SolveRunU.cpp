@@ -53,11 +53,8 @@ TSolveResult TSolveRun::Run() {
       CheckSupplyFluids();
       FResult.Converged = FConverged && FErrors.empty();
       // Relaxed tolerances are worth telling, but what they let pass is a solution.
-      if (!FConverged && FErrors.empty()) {
-        ReportError(ceNotConverged);
-      } else if (std::ranges::any_of(FParts, &TNetworkPart::IsRough)) {
+      if (FResult.Converged && std::ranges::any_of(FParts, &TNetworkPart::IsRough))
         ReportError(ceTolerancesRelaxed);
-      }
       const TStopwatch watch(Times.Results);
       ReportStage(ssAssigningResults);
       AssignAllResults();
@@ -71,6 +68,7 @@ TSolveResult TSolveRun::Run() {
 
 bool TSolveRun::IsWorthAnotherTrial() const {
   constexpr double mostWork = 1e6;  // iterations times links, about a second
-  return FResult.Error == ceNotConverged && !FUserCancelled &&
+  const bool isWithoutEnd = FErrors.empty() && !NonConverged.empty();
+  return (FResult.Error == ceNotConverged || isWithoutEnd) && !FUserCancelled &&
          double(FResult.TotalIterations) * double(FOrder.Pipes.size()) < mostWork;
 }

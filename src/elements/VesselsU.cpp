@@ -348,16 +348,9 @@ bool TKnockOutPot::FindsPressure(const TSurroundings& around) {
   const double excess = needed - pressure;
   const double tolerance = Context().Options.PressureTolerance * pressure;
   const bool isJustAbove = pressure > FTooLow.Pressure && pressure - FTooLow.Pressure <= tolerance;
-  if (RunsOutByItsFeed()) {
-    // With a higher one it would only do so faster, and any less was too low each time.
-    if (around.AreSettled && (excess >= 0 || (isJustAbove && FHasBegunAnew))) return true;
-    if (FTooLow.Pressure > 0 && FTooLow.Pressure < pressure) {
-      FTooHigh = {pressure, FTooLow.Pressure - pressure};
-      FWasTooLow = false;
-      SetPressure((FTooLow.Pressure + pressure) / 2);
-      return false;
-    }
-  }
+  if (RunsOutByItsFeed())
+    if (const std::optional<bool> isDone = StopRunningOut(excess, isJustAbove, around))
+      return *isDone;
   // A liquid that runs down its pipe needs just enough not to boil, a little more than whatever the
   // pot has.
   const bool runsDown = FWasTooLow && FTooLow.Pressure > 0 && excess > FTooLow.Excess / 2 &&
@@ -401,6 +394,40 @@ bool TKnockOutPot::FindsPressure(const TSurroundings& around) {
   }
   SetPressure(next);
   return false;
+}
+
+// With a higher pressure it would only do so faster. It takes a lower one, until next to nothing
+// lies between the two at which the feed turns: what comes in below them cannot get out.
+std::optional<bool> TKnockOutPot::StopRunningOut(double excess, bool isJustAbove,
+                                                 const TSurroundings& around) {
+  const double pressure = FOriginal.Pressure;
+  const bool hasLower = FTooLow.Pressure > 0 && FTooLow.Pressure < pressure;
+  const bool isLowest = hasLower ? isJustAbove : pressure <= AtmosphericPressure();
+  FHasGivenUp = isLowest && (excess >= 0 || FHasBegunAnew);
+  if (FHasGivenUp || (around.AreSettled && excess >= 0)) return true;
+  if (isLowest) {
+    // The lower one may be from before the surroundings changed.
+    FTooLow = {};
+    FHasBegunAnew = true;
+  }
+  if (isLowest || (!hasLower && excess < 0)) return std::nullopt;  // its outlets need less
+  const double next = hasLower ? (FTooLow.Pressure + pressure) / 2 : PressureToLetIn(around);
+  if (!hasLower) FTooLow = {};
+  FTooHigh = {pressure, next - pressure};
+  FWasTooLow = false;
+  SetPressure(next);
+  return false;
+}
+
+double TKnockOutPot::PressureToLetIn(const TSurroundings& around) const {
+  constexpr double beyond = 1.5;  // of the way to where nothing flows
+  constexpr double largestStep = 0.3;
+  const double pressure = FOriginal.Pressure;
+  // The flow grows as the root of what drives it, unless somebody else decides it.
+  const double expected = -Arriving() / (2 * around.ResponseAt(*this));
+  const double last = std::max(FTooHigh.Pressure - pressure, 0.0);
+  const double step = std::min(std::max(beyond * expected, 2 * last), largestStep * pressure);
+  return std::max(pressure - step, AtmosphericPressure());
 }
 
 void TKnockOutPot::TakeFeedPressure(double pressure) {
@@ -475,7 +502,7 @@ bool TKnockOutPot::JoinsOrParts(TSolverNetwork& network, bool isSettled) {
 
 void TKnockOutPot::BeginSearch() {
   FTooLow = FTooHigh = {};
-  FHasBegunAnew = false;
+  FHasBegunAnew = FHasGivenUp = false;
 }
 
 void TKnockOutPot::SetPressure(double pressure) {

@@ -81,6 +81,7 @@ class TKnockOutPot final : public TBoundaryNode {
   void TakeFeedPressure(double pressure) override;
   bool FindsPressure(const TSurroundings& around) override;
   bool RunsOutByItsFeed() const override;
+  bool HasGivenUp() const override { return FHasGivenUp && RunsOutByItsFeed(); }
   bool IsInVain(bool isFed, const std::vector<char>& hasPressure) const override;
   void StandAside(TSolverNetwork& network, const std::vector<char>& hasPressure) override;
   bool JoinsOrParts(TSolverNetwork& network, bool isSettled) override;
@@ -104,6 +105,10 @@ class TKnockOutPot final : public TBoundaryNode {
   void BeginSearch();             // for the pressure
   double FirstPressure() const;
   void SetPressure(double pressure);
+  // For a pot that runs out by its feed: whether its search has come to an end, or nothing where it
+  // goes on as any other.
+  std::optional<bool> StopRunningOut(double excess, bool isJustAbove, const TSurroundings& around);
+  double PressureToLetIn(const TSurroundings& around) const;
   double Arriving() const;  // by the feed
   bool RunsBack(const TOutlet& outlet) const;
   bool HasWayOn(const TOutlet& outlet, const std::vector<char>& hasPressure) const;
@@ -127,4 +132,5 @@ class TKnockOutPot final : public TBoundaryNode {
   TTrial FTooHigh;
   bool FWasTooLow = false;     // the last one
   bool FHasBegunAnew = false;  // since nothing was left between them
+  bool FHasGivenUp = false;    // at which something comes in and gets out
 };

@@ -56,7 +56,7 @@ void TSolveRun::Iterate() {
         !isBlocked && (FContext.IterationCount <= FContext.Options.MaxIterations || IsSearching());
     const bool mayWait = mayGoOn && FContext.IterationCount <= MostIterationsWithoutGas;
     if ((isDone || !mayWait) && LetGasIn()) continue;
-    if (JoinSeparators(isDone)) continue;
+    if (JoinSeparators(isDone) || (!isDone && LetSeparatorsStandAside(false))) continue;
     if (!isDone && mayGoOn) continue;
     if (isDone) {
       if (GiveUpTasks() || LetSeparatorsStandAside()) continue;

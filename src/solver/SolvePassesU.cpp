@@ -121,8 +121,11 @@ bool TSolveRun::CloseFailedPressureControllers() {
   return hasChanged;
 }
 
-bool TSolveRun::LetSeparatorsStandAside() {
-  if (FObjects.Separators.empty()) return false;
+bool TSolveRun::LetSeparatorsStandAside(bool isSettled) {
+  const auto mayStandAside = [isSettled](const TBaseNode* separator) {
+    return !separator->FAttachedPipes.empty() && (isSettled || separator->HasGivenUp());
+  };
+  if (std::ranges::none_of(FObjects.Separators, mayStandAside)) return false;
   const std::vector<char> hasPressure = SpreadFrom(
       [](const TBaseNode& node) { return node.FKind == ekKnownPressure; }, FollowsPressures);
   const std::vector<char> isFed = SpreadFrom(
@@ -132,7 +135,7 @@ bool TSolveRun::LetSeparatorsStandAside() {
       },
       FollowsDirections);
   const auto found = std::ranges::find_if(FObjects.Separators, [&](const TBaseNode* separator) {
-    return !separator->FAttachedPipes.empty() &&
+    return mayStandAside(separator) &&
            separator->IsInVain(isFed[separator->FInternalNumber], hasPressure);
   });
   if (found == FObjects.Separators.end()) return false;

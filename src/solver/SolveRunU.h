@@ -253,8 +253,8 @@ class TSolveRun {
   bool RunReplacementPasses();
   bool CloseFailedPressureControllers();
   // What is fed from behind, or has no way on for what it parts, is full: one phase leaves with the
-  // other.
-  bool LetSeparatorsStandAside();
+  // other. As long as the flows have not settled, only those that have given up tell so.
+  bool LetSeparatorsStandAside(bool isSettled = true);
   // What gets only gas or only liquid has nothing to part.
   bool JoinSeparators(bool isDone);
   void SeparatorsHaveChanged();

@@ -119,6 +119,8 @@ class TBaseNode : public TSolverAbstractBase {
   virtual bool FindsPressure(const TSurroundings& /*around*/) { return true; }
   // The pressure is too high for what feeds it; such flows need not settle.
   virtual bool RunsOutByItsFeed() const { return false; }
+  // Its search has come to an end without a pressure, whether the flows have settled or not.
+  virtual bool HasGivenUp() const { return false; }
   // Where its pressure is hard to find and only gas or only liquid arrives, it becomes a joint of
   // its feed and the outlet for that, and then finds its pressure with the others. Once these have
   // settled, it begins again to part what needs it. Whether it changed its pipes.

@@ -287,6 +287,20 @@ TEST_F(TRandomDocuments, FindTheSameWithAnyElement) {
   drawAgain("slurry", 66);
   // A user's loss that grows with the pressure, and became a gain below a vacuum.
   drawAgain("slurry", 29);
+  // Some that nothing reaches at a pressure at which it could leave them, while other flows swing.
+  for (const unsigned seed : {81, 201717, 202055}) drawAgain("water with air", seed);
+  // A pump that got a little water with its air by turns.
+  drawAgain("water with air", 201740);
+  // A tee that gained what little air joins its water there.
+  drawAgain("water with air", 201661);
+  // A boiling line that heat shut for good.
+  drawAgain("water with air", 200361);
+  // Water with air that froze and thawed by turns, and air that lost more heat than it had.
+  for (const unsigned seed : {202323, 210520}) drawAgain("water with air", seed);
+  // Heated water whose flow went to and fro by a little.
+  drawAgain("water with air", 201362);
+  // A user who asks for more than a vacuum would bring.
+  drawAgain("water with air", 201116);
   // Wet steam cooled by some degrees, which condensed and boiled again by turns.
   for (const unsigned seed : {2, 102}) drawAgain("wet steam", seed);
   // Its liquid, which seemed to gain too much from the steam that it joins in a tee.

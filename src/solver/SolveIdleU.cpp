@@ -96,6 +96,11 @@ void TSolveRun::SettleIdleParts() {
     }
     node.RestBeside(from);
     node.FState.StagnationPressure -= drop;
+    if (drop != 0) {
+      // Gas may come out of a liquid behind a valve.
+      int error = 0;
+      node.UpdatePhysicalProperties(error, 0);
+    }
     reached.push_back(&node);
   };
   struct TOffer {

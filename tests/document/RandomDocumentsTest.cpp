@@ -104,6 +104,8 @@ TEST_F(TRandomDocuments, AreTheSameInWhateverOrderTheyAreDrawn) {
   drawAgain("air", true, 60806);
   // A user who choked while his pipe was all but empty, and then took a hundred times his flow.
   drawAgain("wet steam", true, 155);
+  // A reducer that stays shut before the air in its own water.
+  drawAgain("water with air", true, 200291);
   // Two ways for a slurry, of which only one keeps moving.
   for (const unsigned seed : {2609, 9828}) drawAgain("slurry", false, seed);
   drawAgain("slurry", true, 1712);

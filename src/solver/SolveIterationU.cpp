@@ -455,6 +455,7 @@ void TSolveRun::UpdateControlElements() {
 
 bool TSolveRun::SeparatorsHavePressure(bool isSettled) {
   constexpr int fewIterations = 10;
+  constexpr int manyIterations = 150;
   const bool mayGiveUp = FContext.IterationCount - FLastMove > fewIterations;
   // What turns for ever at this pressure may settle at the next one.
   const bool isTurning =
@@ -465,10 +466,13 @@ bool TSolveRun::SeparatorsHavePressure(bool isSettled) {
       .ResponseAt = [this](const TBaseNode& node) { return FEquations.ResponseAt(node); },
       .AreSettled = isSettled};
   bool isDone = true;
-  for (TBaseNode* separator : FObjects.Separators)
+  for (TBaseNode* separator : FObjects.Separators) {
+    // One may change what another one found, so those that take long go one after the other.
+    if (!isDone && FContext.IterationCount > manyIterations) break;
     if (!separator->FAttachedPipes.empty() &&
         (isSettled || isTurning || (mayGiveUp && separator->RunsOutByItsFeed())))
       isDone = separator->FindsPressure(around) && isDone;
+  }
   if (!isDone) SettleAnew();
   return isDone;
 }

@@ -26,7 +26,7 @@ struct TNetworkPart {
   int UnsettledSince = Never;
   // Whether the last change of its flows led back, if below 0, and in how many iterations it did.
   double Turn = 0;
-  int Swings = 0;
+  double Swings = 0;
 
   // When its links have changed, what the earlier ones showed tells nothing.
   void Restart() {

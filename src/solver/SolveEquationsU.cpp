@@ -27,6 +27,8 @@ constexpr double LargestFlowChange = 10;
 // iteration go only a share of the way from then on.
 constexpr int UnsettledIteration = 15;
 constexpr double UnsettledShare = 0.3;
+// By how much an iteration in which the flows go on makes up for one in which they turned back.
+constexpr double CalmingShare = 0.25;
 // A gas that has not settled by this one swings: warm and cold gas drive each other round.
 constexpr int SwingingIteration = 50;
 // What boils below the pressure of the air and has not settled by this one finds no steady state
@@ -225,7 +227,7 @@ double TSolveRun::SettlingShare(const TNetworkPart& part) const {
   constexpr int patience = 50;
   constexpr int most = 4;
   const int times =
-      (part.UnsettledSince < FContext.IterationCount ? 1 : 0) + part.Swings / patience;
+      (part.UnsettledSince < FContext.IterationCount ? 1 : 0) + int(part.Swings / patience);
   return times == 0 ? 1 : std::pow(UnsettledShare, std::min(times, most));
 }
 
@@ -358,7 +360,7 @@ void TSolveRun::UpdateFlows() {
     }
   }
   for (TNetworkPart& part : FParts)
-    if (part.Turn < 0) ++part.Swings;
+    part.Swings = std::max(part.Swings + (part.Turn < 0 ? 1 : -CalmingShare), 0.0);
   if (mayClose) CloseIdlePipes();
 }
 
@@ -409,7 +411,8 @@ void TSolveRun::CloseIdlePipes() {
   };
   std::vector<char> needsIdle(FParts.size(), false);
   for (const TResistancePipe* pipe : pipes)
-    if (!isIdle(pipe) && !hasPressure[pipe->FSupplyNode->FInternalNumber] && isDriven(pipe))
+    if (!pipe->PassesNothing() && !hasPressure[pipe->FSupplyNode->FInternalNumber] &&
+        isDriven(pipe))
       needsIdle[pipe->FSubnetNumber] = true;
 
   const std::vector<char> maySeparate = FindWaysOfSeparators(isIdle);

@@ -303,6 +303,10 @@ TEST_F(TRandomDocuments, FindTheSameWithAnyElement) {
   drawAgain("water with air", 201362);
   // A user who asks for more than a vacuum would bring.
   drawAgain("water with air", 201116);
+  // A heated line at rest, which a gas regulator in it kept open.
+  drawAgain("water with air", 220762);
+  // Pots that feed each other.
+  drawAgain("water with air", 220067);
   // Wet steam cooled by some degrees, which condensed and boiled again by turns.
   for (const unsigned seed : {2, 102}) drawAgain("wet steam", seed);
   // Its liquid, which seemed to gain too much from the steam that it joins in a tee.

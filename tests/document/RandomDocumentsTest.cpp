@@ -305,6 +305,9 @@ TEST_F(TRandomDocuments, FindTheSameWithAnyElement) {
   drawAgain("water with air", 201116);
   // A heated line at rest, which a gas regulator in it kept open.
   drawAgain("water with air", 220762);
+  // Heat that boils what little flows past it, and drives it on until it boils no more.
+  for (const unsigned seed : {211928, 220351}) drawAgain("water with air", seed);
+  drawAgain("water", 228);
   // Pots that feed each other.
   drawAgain("water with air", 220067);
   // Wet steam cooled by some degrees, which condensed and boiled again by turns.

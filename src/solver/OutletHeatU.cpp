@@ -260,6 +260,7 @@ double ApplyTemperatureChange(const THeatedFlow& flow, double change, TVaporSear
   SetTemperature(out, in.Temperature + change);
   out.Quality = in.Quality;
   if (IsMixture(flow)) {
+    search = {};  // it boils over a range of temperatures, and needs none
     const TPPMixture& mixture = flow.Mixture.Mixture();
     const TPhaseSplit split = SplitPhases(mixture, out.Temperature, out.StagnationPressure);
     out.PhaseState = split.PhaseState;

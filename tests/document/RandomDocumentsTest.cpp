@@ -308,6 +308,8 @@ TEST_F(TRandomDocuments, FindTheSameWithAnyElement) {
   // Heat that boils what little flows past it, and drives it on until it boils no more.
   for (const unsigned seed : {211928, 220351}) drawAgain("water with air", seed);
   drawAgain("water", 228);
+  // Water to which air came while it was asked how much of it boils.
+  drawAgain("water with air", 232654);
   // Pots that feed each other.
   drawAgain("water with air", 220067);
   // Wet steam cooled by some degrees, which condensed and boiled again by turns.

@@ -17,6 +17,8 @@ constexpr double LargestIdleDerivative = 10000;
 constexpr int MostSwaps = 15;
 constexpr int MostNeededSwaps = 60;  // likewise, where a flow that was asked for has no other way
 constexpr int SizedStatusIteration = 5;
+// By this one most heat has found how much it boils.
+constexpr int BoilingIteration = 100;
 constexpr double NegligiblePressure = 1e-5;  // of the pressure in the link
 constexpr double LargestImbalance = 5e-7;    // of a node, as a share of the largest flow
 // Once it is known which way the liquids go, their temperatures are solved for with the flows;
@@ -342,8 +344,8 @@ TSolveRun::TLossOutcome TSolveRun::EvaluatePipe(TResistancePipe& pipe) {
   pipe.GetPressureLoss();
   // Heat that boils a slow flow drives it on until it is too fast to boil, and so on for ever. That
   // has no steady state either.
-  if (pipe.FHeatLossModel == hlFixedHeat && pipe.FSupplyNode->IsLiquid() &&
-      IsLiquidPhase(pipe.FOut.PhaseState) != wasLiquid)
+  if (FContext.IterationCount > BoilingIteration && pipe.FHeatLossModel == hlFixedHeat &&
+      pipe.FSupplyNode->IsLiquid() && IsLiquidPhase(pipe.FOut.PhaseState) != wasLiquid)
     ++pipe.FSwapCount;
   // The network that results are written for changes no more.
   if (FContext.IsFinal) return TLossOutcome::Done;

@@ -223,12 +223,13 @@ double TSolveRun::LargestChange(int node) const {
 }
 
 double TSolveRun::SettlingShare(const TNetworkPart& part) const {
-  // What goes on swinging takes less and less.
   constexpr int patience = 50;
   constexpr int most = 4;
-  const int times =
-      (part.UnsettledSince < FContext.IterationCount ? 1 : 0) + int(part.Swings / patience);
-  return times == 0 ? 1 : std::pow(UnsettledShare, std::min(times, most));
+  const bool isUnsettled = part.UnsettledSince < FContext.IterationCount;
+  if (!isUnsettled && part.Swings < patience) return 1;
+  // What goes on swinging takes less and less.
+  const int times = (isUnsettled ? 1 : 0) + int(part.Swings / patience);
+  return std::pow(UnsettledShare, std::min(times, most));
 }
 
 double TSolveRun::PressureShare(const TNetworkPart& part) const {

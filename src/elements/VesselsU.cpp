@@ -348,8 +348,9 @@ bool TKnockOutPot::FindsPressure(const TSurroundings& around) {
   const double excess = needed - pressure;
   const double tolerance = Context().Options.PressureTolerance * pressure;
   const bool isJustAbove = pressure > FTooLow.Pressure && pressure - FTooLow.Pressure <= tolerance;
+  // What is missing within the tolerance counts as missing: it runs out all the same.
   if (RunsOutByItsFeed())
-    if (const std::optional<bool> isDone = StopRunningOut(excess, isJustAbove, around))
+    if (const std::optional<bool> isDone = StopRunningOut(excess + tolerance, isJustAbove, around))
       return *isDone;
   // A liquid that runs down its pipe needs just enough not to boil, a little more than whatever the
   // pot has.

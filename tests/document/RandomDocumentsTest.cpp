@@ -290,7 +290,7 @@ TEST_F(TRandomDocuments, FindTheSameWithAnyElement) {
   // A user's loss that grows with the pressure, and became a gain below a vacuum.
   drawAgain("slurry", 29);
   // Some that nothing reaches at a pressure at which it could leave them, while other flows swing.
-  for (const unsigned seed : {81, 201717, 202055}) drawAgain("water with air", seed);
+  for (const unsigned seed : {81, 201717, 202055, 252268}) drawAgain("water with air", seed);
   // A pump that got a little water with its air by turns.
   drawAgain("water with air", 201740);
   // A tee that gained what little air joins its water there.

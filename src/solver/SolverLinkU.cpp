@@ -562,7 +562,8 @@ void TResistancePipe::UpdateGasOutlet() {
   const TPhysicalProperty property = FSupplyNode->FFluid->PP();
   const double pressure = FOut.StagnationPressure;
   if (!(FOut.Temperature > AbsoluteZero) || !(pressure > 0)) return;
-  if (FHeatLossModel == hlNone)
+  // What has boiled on its way has the temperature of its flash.
+  if (FHeatLossModel == hlNone && IsGasPhase(in.PhaseState))
     FOut.Temperature =
         ThrottledTemperature(*FSupplyNode->FFluid, in, Gas(), FPressureLoss, pressure);
   TVaporProperties gas{.Rho = FOut.Density, .Mu = FOut.Viscosity, .Hc = FOut.SpecificHeat};

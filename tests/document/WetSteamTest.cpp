@@ -66,4 +66,23 @@ TEST(TWetSteam, LosesAsMuchAsDrySteamWhereItIsNearlyDry) {
   }
 }
 
+// Steam tables: 2727 kJ/kg at 8 bar with 2 % of water, and at 1.013 bar and 125 °C.
+TEST(TWetSteam, IsNoHotterBehindAValveThanItsHeatAllows) {
+  const TDocumentFixture fixture;
+  const TPropertyValues place{{fmElevationUnit, utMetre}, {fmElevation, 0}};
+  const TPropertyValues bar{{fmBoundaryPressureUnit, utBarAbsolute}};
+  TDraft draft;
+  draft.Nodes = {{301, place + Water + bar +
+                           TPropertyValues{{fmBoundaryPressure, 8.0},
+                                           {fmFluidType, 9},
+                                           {fmTwoPhaseFlowInputQuality, 0.98}}},
+                 {901, place + TPropertyValues{{fmEnteredKorKfValue, 1e4}}},
+                 {301, place + Water + bar + TPropertyValues{{fmBoundaryPressure, 1.013}}}};
+  draft.Pipes = {{0, 1, 1, 80}, {1, 2, 1, 80}};
+  draft.Nodes[1].ExitPipe = 1;
+  TDrawn drawn(draft, 1);
+  ASSERT_EQ(drawn.Result(), crSolved);
+  EXPECT_NEAR(drawn.Pipe(1).Float(fmTemperature), 125, 1.5);
+}
+
 }  // namespace

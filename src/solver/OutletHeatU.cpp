@@ -137,13 +137,6 @@ double SteamTemperatureAfter(const TFluidState& inlet, double guess, double pres
   return temperature;
 }
 
-double KeptAboveDewPoint(const TNodeMixture& mixture, double temperature, double pressure) {
-  const int phase = mixture.PP().Phase(temperature, pressure);
-  if (IsGasPhase(phase) || IsDense(phase)) return temperature;
-  const TPropertyValue boiling = mixture.PP().BPtInC(pressure);
-  return boiling.Status == ppOk ? std::max(temperature, boiling.Value + 0.1) : temperature;
-}
-
 }  // namespace
 
 void TVaporSearch::NotePhase(int phase) {
@@ -221,6 +214,13 @@ double CompressionWork(const TNodeMixture& mixture, const TFluidState& inlet,
   if (!isWet) return ofGas;
   const double ofLiquid = FiniteOr((outletPressure - pressure) / phases.HeavyDensity, 0);
   return inlet.Quality * ofGas + (1 - inlet.Quality) * ofLiquid;
+}
+
+double KeptAboveDewPoint(const TNodeMixture& mixture, double temperature, double pressure) {
+  const int phase = mixture.PP().Phase(temperature, pressure);
+  if (IsGasPhase(phase) || IsDense(phase)) return temperature;
+  const TPropertyValue boiling = mixture.PP().BPtInC(pressure);
+  return boiling.Status == ppOk ? std::max(temperature, boiling.Value + 0.1) : temperature;
 }
 
 double ThrottledTemperature(const TNodeMixture& mixture, const TFluidState& inlet,

@@ -66,6 +66,8 @@ TCarrierRange CarrierRangeOf(const THeatedFlow& flow);
 double CompressionWork(const TNodeMixture& mixture, const TFluidState& inlet,
                        const TPhasePair& phases, double outletPressure);
 
+// °C at which a gas does not turn into a liquid as soon as it has a little more pressure.
+double KeptAboveDewPoint(const TNodeMixture& mixture, double temperature, double pressure);
 // °C of a gas that has lost a pressure, Pa, on its way and no heat. One fluid stays a gas, whatever
 // little of it condenses.
 double ThrottledTemperature(const TNodeMixture& mixture, const TFluidState& inlet,

@@ -563,9 +563,11 @@ void TResistancePipe::UpdateGasOutlet() {
   const double pressure = FOut.StagnationPressure;
   if (!(FOut.Temperature > AbsoluteZero) || !(pressure > 0)) return;
   // What has boiled on its way has the temperature of its flash.
-  if (FHeatLossModel == hlNone && IsGasPhase(in.PhaseState))
-    FOut.Temperature =
-        ThrottledTemperature(*FSupplyNode->FFluid, in, Gas(), FPressureLoss, pressure);
+  const TNodeMixture& mixture = *FSupplyNode->FFluid;
+  if (FHeatLossModel == hlNone)
+    FOut.Temperature = IsGasPhase(in.PhaseState)
+                           ? ThrottledTemperature(mixture, in, Gas(), FPressureLoss, pressure)
+                           : KeptAboveDewPoint(mixture, FOut.Temperature, pressure);
   TVaporProperties gas{.Rho = FOut.Density, .Mu = FOut.Viscosity, .Hc = FOut.SpecificHeat};
   property.GetVaporPhysicalProperties(FOut.Temperature, pressure, false, gas);
   FOut.Density = gas.Rho;

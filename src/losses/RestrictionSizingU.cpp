@@ -137,12 +137,13 @@ double ExpansionFactor(const TRestrictionInput& input, double bore, double liqui
                        double (*expansibility)(const TExpansibilityInput&)) {
   constexpr double precision = 1e-7;
   constexpr int mostSteps = 30;
-  const double gasShare = IsTwoPhase(input.PhaseState) ? input.GasShare : 1;
-  const int phase = IsTwoPhase(input.PhaseState) ? int(psGas) : input.PhaseState;
+  const double gasShare =
+      IsTwoPhase(input.PhaseState) ? input.GasShare : double(IsGasPhase(input.PhaseState));
+  if (gasShare == 0) return 1;
   double factor = 1;
-  for (int i = 0; i < mostSteps && IsGasPhase(phase); ++i) {
+  for (int i = 0; i < mostSteps; ++i) {
     const double before = factor;
-    factor = 1 / Square(expansibility({phase, input.StaticPressure, input.SpecificHeatRatio,
+    factor = 1 / Square(expansibility({psGas, input.StaticPressure, input.SpecificHeatRatio,
                                        factor * liquidDrop, bore / input.PipeDiameter}));
     if (std::abs(factor - before) <= precision) break;
   }

@@ -123,9 +123,11 @@ double TPhysicalPipe::GradientAt(double diameter) const {
   pipe.Length = 1;
   pipe.Friction = TFrictionCurve(diameter, FAbsRoughness, options.Friction);
   const double velocity = pipe.MassFlow / (pipe.Density * pipe.Area);
-  switch (SelectPipeCorrelation({.FrictionLossEquation = FFrictionLossEquation,
-                                 .PhaseState = Inlet().PhaseState,
-                                 .PulpCorrelation = options.PulpCorrelation})) {
+  const TPipeCorrelation correlation =
+      SelectPipeCorrelation({.FrictionLossEquation = FFrictionLossEquation,
+                             .PhaseState = Inlet().PhaseState,
+                             .PulpCorrelation = options.PulpCorrelation});
+  switch (correlation) {
     case TPipeCorrelation::HazenWilliams:
       return CalculateHazenWilliamsPressureLoss(pipe, FHWCoeff, options.Gravity).PressureLoss;
     case TPipeCorrelation::ShellMit:
@@ -148,8 +150,9 @@ double TPhysicalPipe::GradientAt(double diameter) const {
       TPulpInput pulp = PulpInput();
       pulp.Pipe = pipe;
       pulp.Velocity = velocity;
-      return (options.PulpCorrelation == 0 ? CalculateTappiPressureLoss(pulp, options.Pulp)
-                                           : CalculateMollerPressureLoss(pulp, options.Pulp))
+      return (correlation == TPipeCorrelation::PulpTappi
+                  ? CalculateTappiPressureLoss(pulp, options.Pulp)
+                  : CalculateMollerPressureLoss(pulp, options.Pulp))
           .PressureLoss;
     }
     default:

@@ -127,6 +127,22 @@ TEST(ProcessEquipment, ExchangesTheHeatThatWasEntered) {
   EXPECT_NEAR(net.Result("e", fmPressureLoss), 20000, 1);
 }
 
+// Calculates 1 kg/s that a pipe or an element heats, and returns the name of that.
+const char* SolveHeated(TElementFixture& net, bool isPipe, double pressure, const char* fluidName,
+                        double temperature, const TPropertyValues& heat) {
+  net.Properties.Fluids().AddFluid(ShippedFluid("carbon dioxide"));
+  const TPropertyValues fluid{{fmFluid, fluidName}, {fmBoundaryTemperature, temperature}};
+  net.Pressure("s", pressure, fluid).Flow("t", 1, fluid);
+  if (isPipe) {
+    net.Line("s", "t", 1, 300, heat);
+  } else {
+    net.Node("e", 1205, heat);
+    net.Line("s", "e", 1, 300).Line("e", "t", 1, 300);
+  }
+  net.Solve();
+  return isPipe ? "s-t" : "e";
+}
+
 // Near its dew point a gas holds more heat for each degree than farther away. By the steam tables,
 // with 2943.1 kJ/kg to begin with, and the equation of Span and Wagner for carbon dioxide.
 TEST(ProcessEquipment, KnowsHowMuchHeatAGasHolds) {
@@ -144,20 +160,10 @@ TEST(ProcessEquipment, KnowsHowMuchHeatAGasHolds) {
   for (const auto& test : cases) {
     for (const bool isPipe : {false, true}) {
       TElementFixture net;
-      net.Properties.Fluids().AddFluid(ShippedFluid("carbon dioxide"));
-      const TPropertyValues fluid{{fmFluid, test.Fluid}, {fmBoundaryTemperature, test.Temperature}};
-      const TPropertyValues heated =
-          heat + TPropertyValues{{fmHeatDirection, test.Heat > 0 ? 1 : -1},
-                                 {fmHeatTransferred, std::abs(test.Heat)}};
-      net.Pressure("s", test.Pressure, fluid).Flow("t", 1, fluid);
-      if (isPipe) {
-        net.Line("s", "t", 1, 300, heated);
-      } else {
-        net.Node("e", 1205, heated);
-        net.Line("s", "e", 1, 300).Line("e", "t", 1, 300);
-      }
-      net.Solve();
-      const char* element = isPipe ? "s-t" : "e";
+      const char* element =
+          SolveHeated(net, isPipe, test.Pressure, test.Fluid, test.Temperature,
+                      heat + TPropertyValues{{fmHeatDirection, test.Heat > 0 ? 1 : -1},
+                                             {fmHeatTransferred, std::abs(test.Heat)}});
       EXPECT_NEAR(net.Result(element, fmOutTemperature), test.Expected, 0.3)
           << test.Fluid << isPipe;
       if (test.Quality > 0 && test.Quality < 1) {
@@ -178,20 +184,11 @@ TEST(ProcessEquipment, TellsTheHeatOfATemperatureChange) {
   for (const auto& test : cases) {
     for (const bool isPipe : {false, true}) {
       TElementFixture net;
-      net.Properties.Fluids().AddFluid(ShippedFluid("carbon dioxide"));
-      const TPropertyValues fluid{{fmFluid, test.Fluid}, {fmBoundaryTemperature, test.From}};
-      const TPropertyValues change{{fmHeatLossModel, 1},
-                                   {fmHeatDirection, test.To < test.From ? 1 : -1},
-                                   {fmTemperatureChange, std::abs(test.To - test.From)}};
-      net.Pressure("s", test.Pressure, fluid).Flow("t", 1, fluid);
-      if (isPipe) {
-        net.Line("s", "t", 1, 300, change);
-      } else {
-        net.Node("e", 1205, change);
-        net.Line("s", "e", 1, 300).Line("e", "t", 1, 300);
-      }
-      net.Solve();
-      const double heat = net.Result(isPipe ? "s-t" : "e", fmCalculatedHeatTransferred) / 1000;
+      const char* element = SolveHeated(net, isPipe, test.Pressure, test.Fluid, test.From,
+                                        {{fmHeatLossModel, 1},
+                                         {fmHeatDirection, test.To < test.From ? 1 : -1},
+                                         {fmTemperatureChange, std::abs(test.To - test.From)}});
+      const double heat = net.Result(element, fmCalculatedHeatTransferred) / 1000;
       EXPECT_NEAR(heat / test.Expected, 1, 0.012) << test.Fluid << test.To << isPipe;
     }
   }

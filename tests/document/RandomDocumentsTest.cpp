@@ -2,8 +2,9 @@
 // pipes the other way round, it is the same network and has the same results, which keep the laws
 // of NetworkLaws.h.
 //
-// RIVULET_SEEDS=1000-9000 walks further than the tests do every day. With RIVULET_SHRINK=1, too,
-// each network that fails is printed as small as it still does.
+// RIVULET_SEEDS=1000-9000 walks further than the tests do every day, with RIVULET_MEDIUM="wet
+// steam" through that alone. With RIVULET_SHRINK=1, too, each network that fails is printed as
+// small as it still does.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -37,6 +38,8 @@ class TRandomDocuments : public ::testing::Test, protected TDocumentFixture {
   }
 
   static void DrawTwice(const TMedium& medium, TElements elements, unsigned first, unsigned end) {
+    const bool isNotAskedFor = qEnvironmentVariable("RIVULET_MEDIUM", medium.Name) != medium.Name;
+    if (isNotAskedFor) return;
     for (unsigned seed = first; seed < end; ++seed) {
       SCOPED_TRACE(medium.Name + std::string(ElementsText[int(elements)]) + std::to_string(seed));
       const TRandomDraft draft(seed, medium, elements);

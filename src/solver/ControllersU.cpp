@@ -14,8 +14,9 @@ constexpr int FreeTrials = 8;
 constexpr int MostTrials = 200;
 // A link whose condition was not kept so often, whatever it tried, stays shut.
 constexpr int MostMisses = 4;
-// A condition on which the link's own flow has less influence than that cannot be kept by it.
-constexpr double LeastInfluence = 1e-8;
+// A condition on which the link's own flow has less influence than that, which is rounding, cannot
+// be kept by it. What a steep loss leaves of it counts.
+constexpr double LeastInfluence = 1e-11;
 // What every node takes while the ranges are found, as a multiple of what counts as no flow.
 constexpr double TrickleOfZero = 10;
 // Of what its flow does to the pressure that a link holds, the most that the speed may take back.

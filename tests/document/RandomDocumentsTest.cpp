@@ -254,6 +254,8 @@ TEST_F(TRandomDocuments, FindTheSameWithAnyElement) {
   for (const unsigned seed : {53, 69}) drawAgain("cold and warm water", seed);
   // Air that cannot leave a pot by its own outlet, nor come out of the water above some pressure.
   for (const unsigned seed : {140, 190}) drawAgain("water with air", seed);
+  // One whose outlet has to pass a loss of a million bar.
+  drawAgain("air", 700367);
   // Another one, to which nothing comes any more long before that.
   drawAgain("water with air", 218);
   // A line between two waters that turned for ever at the first pressure of a pot.

@@ -1,5 +1,6 @@
 # rv_folder(name libraries...): makes src/name a static library, tests/name its test program
 # name_tests, each bench/name/X.cpp a benchmark X and, with RV_FUZZ, each fuzz/name/X.cpp a fuzzer.
+# With sanitizers alone it is a test of some random inputs.
 # Sources are found by themselves, so adding a file needs no edit here; a folder without sources
 # becomes an empty interface.
 include(GoogleTest)
@@ -43,14 +44,20 @@ function(rv_folder name)
                           ${PROJECT_BINARY_DIR}/bench)
   endforeach()
 
-  if(RV_FUZZ)
+  if(RV_FUZZ OR RV_SANITIZE)
     file(GLOB fuzzers CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/fuzz/${name}/*.cpp)
     foreach(fuzzer ${fuzzers})
       get_filename_component(program ${fuzzer} NAME_WE)
       add_executable(${program} ${fuzzer})
       target_link_libraries(${program} PRIVATE ${name})
       target_compile_definitions(${program} PRIVATE RV_SOURCE_DIR="${PROJECT_SOURCE_DIR}")
-      target_link_options(${program} PRIVATE -fsanitize=fuzzer)
+      if(RV_FUZZ)
+        target_link_options(${program} PRIVATE -fsanitize=fuzzer)
+      else()
+        target_sources(${program} PRIVATE ${PROJECT_SOURCE_DIR}/fuzz/RandomInputs.cpp)
+        add_test(NAME ${program} COMMAND ${program})
+        set_tests_properties(${program} PROPERTIES TIMEOUT 300)
+      endif()
     endforeach()
   endif()
 endfunction()

@@ -1,9 +1,11 @@
 // Whatever an unfinished iteration hands them, the routines that march or iterate must come to an
 // end. Run with -timeout=1.
-#include <fuzzer/FuzzedDataProvider.h>
-
+#include <algorithm>
 #include <cmath>
+#include <cstdint>
+#include <cstring>
 #include <limits>
+#include <span>
 
 #include "../../tests/losses/IdealGasFluid.h"
 #include "losses/GasPipeLossU.h"
@@ -13,16 +15,17 @@
 
 namespace {
 
+// Zeros once the data have come to their end.
 class TInputs {
  public:
   TInputs(const uint8_t* data, size_t size) : FData(data, size) {}
 
-  int Choice(int last) { return FData.ConsumeIntegralInRange(0, last); }
-  bool Flag() { return FData.ConsumeBool(); }
+  int Choice(int last) { return Take<uint8_t>() % (last + 1); }
+  bool Flag() { return Choice(1) == 1; }
 
   // Mostly near the usual value, at times anything
   double Near(double usual) {
-    switch (FData.ConsumeIntegralInRange(0, 15)) {
+    switch (Choice(15)) {
       case 0:
         return std::numeric_limits<double>::quiet_NaN();
       case 1:
@@ -32,14 +35,23 @@ class TInputs {
       case 3:
         return HUGE_VAL;
       case 4:
-        return FData.ConsumeFloatingPoint<double>();
+        return Take<double>();
       default:
-        return usual * std::pow(10, FData.ConsumeFloatingPointInRange(-3.0, 3.0));
+        return usual * std::pow(1000, Take<int16_t>() / 32768.0);
     }
   }
 
  private:
-  FuzzedDataProvider FData;
+  template <typename T>
+  T Take() {
+    T value{};
+    const size_t size = std::min(sizeof value, FData.size());
+    if (size > 0) std::memcpy(&value, FData.data(), size);
+    FData = FData.subspan(size);
+    return value;
+  }
+
+  std::span<const uint8_t> FData;
 };
 
 TPipeSurroundings Surroundings(TInputs& in) {
@@ -79,7 +91,7 @@ void March(TInputs& in, const TPipeFluid& fluid) {
   gas.Surroundings = in.Flag() ? &around : nullptr;
   TPipeProfile profile;
   CalculateDuxburyGasPressureLoss(gas, fluid, &profile);
-  CalculatePipeChokedGasFlow(gas, fluid);
+  CalculateGasPipeFlow(gas, fluid, in.Near(300000), in.Near(1));
 }
 
 void StepTwoPhase(TInputs& in, const TPipeFluid& fluid) {
@@ -95,10 +107,10 @@ void StepTwoPhase(TInputs& in, const TPipeFluid& fluid) {
   pipe.ElevationChange = in.Near(10);
   pipe.Correlation = in.Choice(12);
   pipe.StagnationPressure = in.Near(300000);
-  pipe.StaticPressure = in.Near(300000);
+  pipe.EndPressure = in.Near(300000);
   pipe.Temperature = in.Near(130);
   pipe.Density = in.Near(20);
-  pipe.SpecificHeat = in.Near(4000);
+  pipe.Heat = in.Near(1e5);
   pipe.PhaseState = in.Flag() ? 9 : 8;
   CalculateTwoPhasePressureLoss(pipe, fluid);
 }

@@ -39,6 +39,7 @@ function(rv_folder name)
     get_filename_component(program ${bench} NAME_WE)
     add_executable(${program} ${bench})
     target_link_libraries(${program} PRIVATE ${name} benchmark::benchmark)
+    target_include_directories(${program} PRIVATE ${PROJECT_SOURCE_DIR}/tests)
     target_compile_definitions(${program} PRIVATE RV_SOURCE_DIR="${PROJECT_SOURCE_DIR}")
     set_target_properties(${program} PROPERTIES RUNTIME_OUTPUT_DIRECTORY
                           ${PROJECT_BINARY_DIR}/bench)

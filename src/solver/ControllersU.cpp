@@ -1,7 +1,9 @@
 #include "solver/ControllersU.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
+#include <numeric>
 #include <span>
 
 #include "solver/SolverNetworkU.h"
@@ -133,6 +135,7 @@ double TControllers::LargestTrickle(const TSolverNetwork& network, const TSolveO
 
 bool TControllers::Solve() {
   FRowCount = 0;
+  FIsFactorised = false;
   for (TControllerLink* link : FLinks)
     if (!FParts[link->FSubnetNumber].IsSolved && link->IsRuled()) AddRow(*link);
   // The first flows tell which way the fluid runs, and little more.
@@ -153,9 +156,8 @@ bool TControllers::Solve() {
     if (!row.IsKept && row.Range != TRange::Shut && !row.Link->IsFlowGiven()) isSettled = false;
     row.Link->Enter(row.Range, row.IsKept);
     row.Link->FQwFlow += FFlows[i];
-    for (int node = 0; node < FUnknownCount; ++node)
-      FEquations.Changes()[node] += FFlows[i] * row.Response[node];
   }
+  std::ranges::copy(FChanges, FEquations.Changes().begin());
   return isSettled;
 }
 
@@ -170,6 +172,7 @@ bool TControllers::MayBeOpenOrShut(const TRow& row, double ownFlow) const {
 void TControllers::AddRow(TControllerLink& link) {
   if (FRows.size() == FRowCount) FRows.emplace_back();
   TRow& row = FRows[FRowCount++];
+  FIsFactorised = false;
   row.Link = &link;
   row.Range = link.Range();
   row.Slope = FEquations.Slopes()[-link.FInternalNumber];
@@ -186,10 +189,7 @@ void TControllers::AddRow(TControllerLink& link) {
 
 double TControllers::ChangeOf(const TBaseNode& node) const {
   const int number = node.FInternalNumber;
-  if (number >= FUnknownCount) return 0;
-  double change = FEquations.Changes()[number];
-  for (size_t i = 0; i < FRowCount; ++i) change += FFlows[i] * FRows[i].Response[number];
-  return change;
+  return number < FUnknownCount ? FChanges[number] : 0;
 }
 
 TControllers::TPoint TControllers::PointOf(const TControllerLink& link, double ownFlow) const {
@@ -206,10 +206,29 @@ TControllers::TPoint TControllers::PointOf(const TControllerLink& link, double o
           .Demand = pressureOf(*link.FDemandNode, demand)};
 }
 
-void TControllers::FillRow(size_t number) {
-  TRow& row = FRows[number];
+double TControllers::EffectOn(const TRow& row, std::span<const double> changes, double ownFlow,
+                              double otherFlow) const {
+  const auto at = [&](const TBaseNode* node) {
+    const int number = node->FInternalNumber;
+    return number < FUnknownCount ? changes[number] : 0.0;
+  };
+  const TControllerLink::TCondition& condition = row.Condition;
+  const double supply = at(row.Link->FSupplyNode);
+  const double demand = at(row.Link->FDemandNode);
+  double effect = condition.OfSupply * supply + condition.OfDemand * demand +
+                  condition.OfFlow * (row.Slope * (supply - demand) + ownFlow);
+  if (const TResistancePipe* other = condition.Other) {
+    const double drop = at(other->FSupplyNode) - at(other->FDemandNode);
+    const double slope = FEquations.Slopes()[-other->FInternalNumber];
+    effect += condition.OfOtherFlow * (slope * drop + otherFlow);
+  }
+  return effect / row.Size;
+}
+
+void TControllers::SetCondition(TRow& row) {
   const TControllerLink& link = *row.Link;
-  TControllerLink::TCondition condition = link.ConditionIn(row.Range);
+  TControllerLink::TCondition& condition = row.Condition;
+  condition = link.ConditionIn(row.Range);
   row.FixesFlow = condition.OfSupply == 0 && condition.OfDemand == 0;
   // That of a displacement machine hardly changes with the pressures.
   if (row.Range == TRange::Holding && condition.OfFlow > 0 && link.IsBooster())
@@ -227,56 +246,45 @@ void TControllers::FillRow(size_t number) {
     scale(condition.OfSupply, given.OfDemand, *link.FSupplyNode);
     scale(condition.OfDemand, given.OfSupply, *link.FDemandNode);
   }
-  const int supply = link.FSupplyNode->FInternalNumber;
-  const int demand = link.FDemandNode->FInternalNumber;
-  const auto at = [&](std::span<const double> changes, int node) {
-    return node < FUnknownCount ? changes[node] : 0.0;
+  const auto changeAt = [&](const TBaseNode* node) {
+    const int number = node->FInternalNumber;
+    return number < FUnknownCount ? row.Response[number] : 0.0;
   };
-  const auto ofPressures = [&](std::span<const double> changes) {
-    return condition.OfSupply * at(changes, supply) + condition.OfDemand * at(changes, demand);
-  };
-  const auto ofFlow = [&](std::span<const double> changes, double ownFlow) {
-    return condition.OfFlow * (row.Slope * (at(changes, supply) - at(changes, demand)) + ownFlow);
-  };
+  const double supply = changeAt(link.FSupplyNode);
+  const double demand = changeAt(link.FDemandNode);
+  const double byFlow = condition.OfFlow * (row.Slope * (supply - demand) + 1);
   // A static pressure that falls as the flow rises, for its speed, would be kept by an impossible
   // one. Then only the present speed counts.
-  row.ByPressure = ofPressures(row.Response);
+  row.ByPressure = condition.OfSupply * supply + condition.OfDemand * demand;
   if (row.Range == TRange::Holding && row.ByPressure != 0 &&
-      (row.KeepsSpeed || ofFlow(row.Response, 1) / row.ByPressure < -LargestSpeedShare))
+      (row.KeepsSpeed || byFlow / row.ByPressure < -LargestSpeedShare))
     condition.OfFlow = 0;
   // In the size of the link's own flow, so that the influence on it can be judged.
-  const double size = std::abs(condition.OfFlow) +
-                      (std::abs(condition.OfSupply) + std::abs(condition.OfDemand)) / row.Slope;
-  const auto effect = [&](std::span<const double> changes, double ownFlow) {
-    return (ofPressures(changes) + ofFlow(changes, ownFlow)) / size;
-  };
-  const auto ofOther = [&](std::span<const double> changes, double ownFlow) {
-    const TResistancePipe* other = condition.Other;
-    if (!other) return 0.0;
-    const double drop = at(changes, other->FSupplyNode->FInternalNumber) -
-                        at(changes, other->FDemandNode->FInternalNumber);
-    const double slope = FEquations.Slopes()[-other->FInternalNumber];
-    return condition.OfOtherFlow * (slope * drop + ownFlow) / size;
-  };
-  double* const values = &FMatrix[number * (FRowCount + 1)];
-  for (size_t i = 0; i < FRowCount; ++i) {
-    const std::vector<double>& response = FRows[i].Response;
-    values[i] = effect(response, i == number ? 1 : 0) +
-                ofOther(response, FRows[i].Link == condition.Other ? 1 : 0);
-  }
-  const std::span<const double> changes = FEquations.Changes();
-  const double otherFlow =
-      condition.Other ? condition.Other->FQwFlow - condition.Other->FMassFlow : 0;
-  values[FRowCount] = condition.Missing / size - effect(changes, link.FQwFlow - link.FMassFlow) -
-                      ofOther(changes, otherFlow);
+  row.Size = std::abs(condition.OfFlow) +
+             (std::abs(condition.OfSupply) + std::abs(condition.OfDemand)) / row.Slope;
 }
 
 void TControllers::SolveFlows() {
-  FMatrix.resize(FRowCount * (FRowCount + 1));
-  do {
+  while (!FIsFactorised) {
     FIsDriven = false;
-    for (size_t i = 0; i < FRowCount; ++i) FillRow(i);
-  } while (!Eliminate());
+    for (size_t i = 0; i < FRowCount; ++i) SetCondition(FRows[i]);
+    FMatrix.resize(FRowCount * FRowCount);
+    double* value = FMatrix.data();
+    for (size_t column = 0; column < FRowCount; ++column) {
+      const TRow& cause = FRows[column];
+      for (size_t i = 0; i < FRowCount; ++i)
+        *value++ = EffectOn(FRows[i], cause.Response, i == column ? 1 : 0,
+                            cause.Link == FRows[i].Condition.Other ? 1 : 0);
+    }
+    FIsFactorised = Factorise();
+  }
+  FindFlows();
+  FChanges.assign(FEquations.Changes().begin(), FEquations.Changes().end());
+  for (size_t i = 0; i < FRowCount; ++i) {
+    if (FFlows[i] == 0) continue;
+    for (int node = 0; node < FUnknownCount; ++node)
+      FChanges[node] += FFlows[i] * FRows[i].Response[node];
+  }
 }
 
 // Who comes first when not all can be kept.
@@ -297,54 +305,100 @@ double TControllers::PriorityOf(const TRow& row) const {
   return isChoked ? priority : priority + ofMissed * row.Misses;
 }
 
-// Gauss and Jordan. Each link has to keep its condition by its own flow, with the others given;
-// what cannot be kept is left over at the end.
-bool TControllers::Eliminate() {
+// Gauss. Each link has to keep its condition by its own flow, with the others given; what cannot be
+// kept is left over at the end.
+bool TControllers::Factorise() {
   const size_t count = FRowCount;
-  const size_t width = count + 1;
-  const auto at = [&](size_t row, size_t column) -> double& {
-    return FMatrix[row * width + column];
-  };
-  for (size_t i = 0; i < count; ++i) FRows[i].IsKept = false;
-  for (size_t step = 0; step < count; ++step) {
+  const auto column = [&](size_t place) { return &FMatrix[place * count]; };
+  std::vector<double> priorities(count);
+  for (size_t i = 0; i < count; ++i) {
+    FRows[i].IsKept = false;
+    priorities[i] = PriorityOf(FRows[i]);
+  }
+  FOrder.resize(count);
+  std::iota(FOrder.begin(), FOrder.end(), size_t(0));
+  for (FKeptCount = 0; FKeptCount < count; ++FKeptCount) {
+    const size_t step = FKeptCount;
     size_t pivot = count;
     double largest = 0;
-    for (size_t i = 0; i < count; ++i) {
-      const double influence = std::abs(at(i, i));
-      if (FRows[i].IsKept || influence < LeastInfluence) continue;
-      const double priority = PriorityOf(FRows[i]);
-      if (priority * influence <= largest) continue;
-      largest = priority * influence;
+    for (size_t i = step; i < count; ++i) {
+      const double influence = std::abs(column(i)[i]);
+      if (influence < LeastInfluence) continue;
+      const double weight = priorities[FOrder[i]] * influence;
+      // Of two alike the first one, whatever changed places.
+      const bool isFirst = weight == largest && pivot < count && FOrder[i] < FOrder[pivot];
+      if (weight <= largest && !isFirst) continue;
+      largest = weight;
       pivot = i;
     }
     if (pivot == count) break;
-    TRow& next = FRows[pivot];
-    if (next.Range == TRange::Holding && !next.KeepsSpeed &&
-        next.ByPressure * at(pivot, pivot) < 0) {
+    TRow& next = FRows[FOrder[pivot]];
+    const double influence = column(pivot)[pivot];
+    if (next.Range == TRange::Holding && !next.KeepsSpeed && next.ByPressure * influence < 0) {
       // What others hold leaves its flow less influence on the pressure than it has by itself.
       next.KeepsSpeed = true;
       return false;
     }
     next.IsKept = true;
-    for (size_t row = 0; row < count; ++row) {
-      const double factor = at(row, pivot) / at(pivot, pivot);
-      if (row == pivot || factor == 0) continue;
-      for (size_t column = 0; column < width; ++column)
-        at(row, column) -= factor * at(pivot, column);
+    if (pivot != step) {
+      std::swap(FOrder[step], FOrder[pivot]);
+      std::swap_ranges(column(step), column(step) + count, column(pivot));
+      for (size_t i = 0; i < count; ++i) std::swap(column(i)[step], column(i)[pivot]);
+    }
+    double* const factors = column(step);
+    for (size_t i = step + 1; i < count; ++i) factors[i] /= influence;
+    for (size_t i = step + 1; i < count; ++i) {
+      double* const values = column(i);
+      const double value = values[step];
+      if (value == 0) continue;
+      for (size_t row = step + 1; row < count; ++row) values[row] -= factors[row] * value;
     }
   }
-  FFlows.assign(count, 0.0);
-  for (size_t i = 0; i < count; ++i)
-    if (FRows[i].IsKept) FFlows[i] = at(i, count) / at(i, i);
   return true;
 }
 
+void TControllers::FindFlows() {
+  std::vector<double>& values = FWork;
+  values.resize(FRowCount);
+  for (size_t i = 0; i < FRowCount; ++i) {
+    const TRow& row = FRows[FOrder[i]];
+    const TResistancePipe* other = row.Condition.Other;
+    values[i] = row.Condition.Missing / row.Size -
+                EffectOn(row, FEquations.Changes(), row.Link->FQwFlow - row.Link->FMassFlow,
+                         other ? other->FQwFlow - other->FMassFlow : 0);
+  }
+  FFlows.assign(FRowCount, 0.0);
+  for (size_t step = 0; step < FKeptCount; ++step) {
+    const double* const factors = &FMatrix[step * FRowCount];
+    for (size_t i = step + 1; i < FKeptCount; ++i) values[i] -= factors[i] * values[step];
+  }
+  for (size_t step = FKeptCount; step-- > 0;) {
+    const double* const above = &FMatrix[step * FRowCount];
+    const double flow = values[step] / above[step];
+    FFlows[FOrder[step]] = flow;
+    for (size_t i = 0; i < step; ++i) values[i] -= above[i] * flow;
+  }
+}
+
 void TControllers::FindRanges() {
+  std::vector<TTried> tried;
+  int triedAt = 0;
   for (int trial = 0; trial < MostTrials; ++trial) {
     SolveFlows();
     // Where a condition is not kept, the pressures tell the others nothing yet.
     const bool isFree = trial < FreeTrials;
     if (!ChangeRanges(false, isFree) && !ChangeRanges(true, isFree)) return;
+    if (isFree) continue;
+    const auto rows = std::span(FRows).first(FRowCount);
+    if (std::ranges::equal(rows, tried, {}, &TRow::Tried)) {
+      // They go round in a circle, which need not be walked to its end.
+      const int length = trial - triedAt;
+      trial += (MostTrials - 1 - trial) / length * length;
+    } else if (std::has_single_bit(unsigned(trial))) {
+      tried.clear();
+      std::ranges::transform(rows, std::back_inserter(tried), &TRow::Tried);
+      triedAt = trial;
+    }
   }
   SolveFlows();
 }
@@ -367,6 +421,7 @@ bool TControllers::ChangeRanges(bool areKept, bool isFree) {
                                   : !FIsDriven && row.Link->IsOvertaxed(point);
       if (row.IsKept || !leavesTurn || row.Misses > MostMisses) continue;
       ++row.Misses;
+      FIsFactorised = false;
     } else {
       // A machine that had to stop would only stop the others in turn if it began again at once.
       if (row.IsKept && row.Misses > 0 && row.Range == TRange::Shut && next == TRange::Holding &&
@@ -375,6 +430,7 @@ bool TControllers::ChangeRanges(bool areKept, bool isFree) {
       // Of set flows in a line the smallest one rules, once the others have made way for it.
       const bool asksFirst = !row.IsKept && row.Misses == 0 && next == TRange::Shut &&
                              row.Range == TRange::Holding && row.FixesFlow;
+      FIsFactorised = false;
       if (!row.IsKept && ++row.Misses > MostMisses) {
         if (row.Range == TRange::Shut || !row.Link->CanShut()) continue;
         next = TRange::Shut;

@@ -46,6 +46,12 @@ class TControllers {
  private:
   using TRange = TControllerLink::TRange;
   using TPoint = TControllerLink::TPoint;
+  struct TTried {
+    TRange Range;
+    int Misses;
+    bool KeepsSpeed;
+    bool operator==(const TTried&) const = default;
+  };
   struct TRow {
     TControllerLink* Link = nullptr;
     TRange Range = TRange::Open;
@@ -57,6 +63,10 @@ class TControllers {
     double ByPressure = 0;         // what its flow does to the pressure that it holds
     bool KeepsSpeed = false;       // in its condition, which would lead to an impossible one
     std::vector<double> Response;  // of all pressures to a flow of 1 from its inlet to its outlet
+    TControllerLink::TCondition Condition;  // in the terms of the equations
+    double Size = 1;                        // of what it asks for
+
+    TTried Tried() const { return {Range, Misses, KeepsSpeed}; }
   };
   void AddRow(TControllerLink& link);
   // By what the equations ask for and the flows of the rows.
@@ -69,9 +79,13 @@ class TControllers {
   // Of the rows whose condition is kept or not; all at once when isFree, else the first of them.
   bool ChangeRanges(bool areKept, bool isFree);
   void SolveFlows();
-  void FillRow(size_t number);
+  void SetCondition(TRow& row);
+  // What these changes and flows give of that which the condition asks for.
+  double EffectOn(const TRow& row, std::span<const double> changes, double ownFlow,
+                  double otherFlow) const;
   double PriorityOf(const TRow& row) const;
-  bool Eliminate();  // false to begin anew
+  bool Factorise();  // false to begin anew
+  void FindFlows();
   // Whether a flow that passes a shut relief device is drawn through it. Only what is sent against
   // one lifts it.
   void FindPushed();
@@ -93,8 +107,15 @@ class TControllers {
   // Of the present step.
   std::vector<TRow> FRows;  // only the first ones are in use
   size_t FRowCount = 0;
-  std::vector<double> FMatrix;  // row by row, each with its right-hand side at the end
-  std::vector<double> FFlows;   // of the rows
+  // What each flow does to the conditions, one flow after the other. Then its factors, in the order
+  // in which the rows were kept; those that are not stand at the end.
+  std::vector<double> FMatrix;
+  std::vector<size_t> FOrder;
+  size_t FKeptCount = 0;
+  bool FIsFactorised = false;
+  std::vector<double> FFlows;    // of the rows
+  std::vector<double> FChanges;  // of all pressures, with what these flows make of them
+  std::vector<double> FWork;
   // Whether a machine drives a set flow, which may lift a relief device.
   bool FIsDriven = false;
 };

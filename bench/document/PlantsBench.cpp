@@ -1,0 +1,51 @@
+// How long networks with many controllers take, each in two sizes: four times as large should not
+// take much more than four times as long.
+#include <benchmark/benchmark.h>
+
+#include <QGuiApplication>
+
+#include "document/LargeNetworks.h"
+
+QString SourcePath(const char* name) {
+  return QStringLiteral(RV_SOURCE_DIR "/") + QString::fromUtf8(name);
+}
+
+namespace {
+
+void Calculate(benchmark::State& state, const TPlan& plan) {
+  TDrawn drawn(plan, 1);
+  for (auto _ : state) drawn.CalculateAgain();
+  if (drawn.Result() != crSolved) state.SkipWithError("not solved");
+  state.counters["pipes"] = double(plan.Pipes.size());
+}
+
+// With a flow control valve at every house.
+void Heating(benchmark::State& state) {
+  const TDocumentFixture fixture;
+  Calculate(state, DistrictHeating(int(state.range(0)), 20));
+}
+
+// With a pressure reducer at every tool.
+void Air(benchmark::State& state) {
+  const TDocumentFixture fixture;
+  Calculate(state, CompressedAir(int(state.range(0)), 5));
+}
+
+// With relief valves that all lift.
+void Flare(benchmark::State& state) {
+  const TDocumentFixture fixture;
+  Calculate(state, ReliefHeader(int(state.range(0)), 10, 1));
+}
+
+BENCHMARK(Heating)->Arg(5)->Arg(20)->Unit(benchmark::kMillisecond);
+BENCHMARK(Air)->Arg(15)->Arg(60)->Unit(benchmark::kMillisecond);
+BENCHMARK(Flare)->Arg(5)->Arg(20)->Unit(benchmark::kMillisecond);
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  qputenv("QT_QPA_PLATFORM", "offscreen");
+  const QGuiApplication application(argc, argv);
+  benchmark::Initialize(&argc, argv);
+  benchmark::RunSpecifiedBenchmarks();
+}

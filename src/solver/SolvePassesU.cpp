@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <limits>
 
 #include "foundation/SolverWarningIdsU.h"
@@ -173,7 +174,7 @@ std::vector<char> TSolveRun::FindFedNodes() {
                     });
 }
 
-TResistancePipe* TSolveRun::FindDeviceToLift() {
+std::vector<TResistancePipe*> TSolveRun::FindDevicesToLift() {
   // What lies between shut valves has any pressure, and lifts none of them. A machine that sends a
   // set flow finds the pressure for it.
   const std::vector<char> isFed = FindFedNodes();
@@ -189,9 +190,8 @@ TResistancePipe* TSolveRun::FindDeviceToLift() {
   std::erase_if(devices, [](const TResistancePipe* link) {
     return !link->IsReliefDevice() || link->FOrigStatus == esClosed;
   });
-  TResistancePipe* found = nullptr;
+  std::vector<TResistancePipe*> urged;
   const TBaseNode* closedSpace = nullptr;
-  double largestUrge = 0;
   for (TResistancePipe* device : devices) {
     const double flow = device->FMassFlow;
     const bool isIdle = std::abs(flow) < FContext.Options.AssumedZeroFlow;
@@ -209,12 +209,10 @@ TResistancePipe* TSolveRun::FindDeviceToLift() {
     if (device->OneWay() == TOneWay::No && drop <= leastDrop * pressureAt(*device->FSupplyNode))
       continue;
     device->KeepInlet();
-    const double urge = device->UrgeToLift();
-    if (urge <= largestUrge) continue;
-    largestUrge = urge;
-    found = device;
+    if (device->UrgeToLift() > 0) urged.push_back(device);
   }
-  if (found || !closedSpace) return found;
+  if (!urged.empty()) return KeepOneOfEachSpace(urged);
+  if (!closedSpace) return {};
 
   // What comes in and has no other way out raises the pressure of the whole space, until the device
   // lifts that lacks least.
@@ -225,6 +223,7 @@ TResistancePipe* TSolveRun::FindDeviceToLift() {
     return on && !on->FAttachedPipes.empty() && isInside[on->FInternalNumber];
   };
   double least = std::numeric_limits<double>::infinity();
+  TResistancePipe* found = nullptr;
   for (TResistancePipe* device : devices) {
     if (!standsInside(*device->FSupplyNode) && device->OneWay() == TOneWay::No)
       device->SwapNodes(true);
@@ -232,8 +231,31 @@ TResistancePipe* TSolveRun::FindDeviceToLift() {
     least = device->MissingToLift();
     found = device;
   }
-  if (found) found->KeepInlet();
-  return found;
+  if (!found) return {};
+  found->KeepInlet();
+  return {found};
+}
+
+std::vector<TResistancePipe*> TSolveRun::KeepOneOfEachSpace(std::vector<TResistancePipe*> devices) {
+  std::ranges::stable_sort(devices, std::ranges::greater(), &TResistancePipe::UrgeToLift);
+  const auto joins = [](const TResistancePipe& link, const TBaseNode& from) {
+    const TControllerLink* device = link.IsReliefDevice() ? ControllerOf(link) : nullptr;
+    return from.FKind != ekKnownPressure &&
+           !(device && device->Range() == TControllerLink::TRange::Shut);
+  };
+  std::vector<char> isRelieved(FObjects.Nodes.size(), false);
+  std::vector<TResistancePipe*> kept;
+  for (TResistancePipe* device : devices) {
+    // Where a closed one leads to is known once it is open again.
+    const bool isClosed = device->FStatus == esClosed;
+    if (!kept.empty() && (isClosed || isRelieved[device->FSupplyNode->FInternalNumber])) continue;
+    kept.push_back(device);
+    if (isClosed) break;
+    const std::vector<char> space =
+        SpreadFrom([&](const TBaseNode& node) { return &node == device->FSupplyNode; }, joins);
+    std::ranges::transform(isRelieved, space, isRelieved.begin(), std::logical_or());
+  }
+  return kept;
 }
 
 void TSolveRun::LevelUnfedNodes(double pressure) {
@@ -245,21 +267,22 @@ void TSolveRun::LevelUnfedNodes(double pressure) {
 
 bool TSolveRun::UpdateReliefDevices() {
   if (!FHasReliefDevice) return false;
-  // One at a time, since that may be enough.
-  TResistancePipe* lifted = FindDeviceToLift();
-  if (!lifted) return false;
-  LevelUnfedNodes(lifted->Inlet().StagnationPressure);
-  lifted->Lift();
+  const std::vector<TResistancePipe*> lifted = FindDevicesToLift();
+  if (lifted.empty()) return false;
+  LevelUnfedNodes(lifted.front()->Inlet().StagnationPressure);
+  for (TResistancePipe* device : lifted) device->Lift();
   FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
-  if (lifted->FStatus == esClosed) Reopen({lifted});
-  AskAgainBehind(*lifted);
-  ForgetTurns(lifted->FSubnetNumber);
+  if (lifted.front()->FStatus == esClosed) Reopen({lifted.front()});
+  for (const TResistancePipe* device : lifted) {
+    AskAgainBehind(*device);
+    ForgetTurns(device->FSubnetNumber);
+  }
   for (TResistancePipe* pipe : FObjects.Pipes) pipe->FHoldsOneFluid = false;  // as it flows now
   InitializeEquations();
   FTolerances = FFirstTolerances;
   FContext.JunctionSettling.BeginAnew();
   // Nothing but rounding may have shut what stood idle behind it.
-  FControllers.OpenShut(lifted->FSubnetNumber);
+  for (const TResistancePipe* device : lifted) FControllers.OpenShut(device->FSubnetNumber);
   YieldToUsers();  // those behind it have waited so far
   StopMachines();
   if (FIsHeated) SetTemperatureLevels();

@@ -260,7 +260,10 @@ class TSolveRun {
   void SeparatorsHaveChanged();
   // Whether a known pressure tells that of a node, by internal number.
   std::vector<char> FindFedNodes();
-  TResistancePipe* FindDeviceToLift();  // the one with most pressure for it, or null
+  // Those with most pressure for it come first.
+  std::vector<TResistancePipe*> FindDevicesToLift();
+  // One may be enough for all before which it takes the pressure away.
+  std::vector<TResistancePipe*> KeepOneOfEachSpace(std::vector<TResistancePipe*> devices);
   // Lets the others begin with this pressure. Theirs may be any, and would drive any flow.
   void LevelUnfedNodes(double pressure);
   bool UpdateReliefDevices();

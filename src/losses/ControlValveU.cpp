@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <functional>
 #include <numbers>
 
 #include "foundation/SolverWarningIdsU.h"
@@ -88,27 +87,38 @@ double GasFlowCoefficient(const TThrottleValve& valve, const TValvePipes& pipes,
                  SquareRoot(heatFactor * ratio * fluid.Density * fluid.Pressure / 1000));
 }
 
-// Laminar and transitional flow passes less than turbulent flow does, by the Reynolds number of the
-// valve that is found (IEC 60534-2-1:2011).
-TRequiredCoefficient RequiredViscousCoefficient(
-    const TThrottleValve& valve, double size, double turbulent,
-    const std::function<double(double kv)>& reynoldsNoOf) {
+// mm
+double SizeOf(const TThrottleValve& valve, const TValvePipes& pipes) {
+  return 1000 * (valve.Size > 0 ? valve.Size : pipes.Upstream);
+}
+
+// The share of its turbulent flow that a valve of this coefficient passes at a flow, m³/h, which
+// may be laminar or transitional (IEC 60534-2-1:2011).
+double ViscosityFactor(const TThrottleValve& valve, double size, const TValveFluid& fluid,
+                       double flow, double kv) {
+  constexpr double turbulent = 10000;
+  const double fl = valve.PressureRecovery;
+  const double trim = kv / Square(size);
+  const double reynoldsNo = N4Kv * valve.StyleModifier * flow * fluid.Density /
+                            (fluid.Viscosity * std::sqrt(kv * fl)) *
+                            std::pow(1 + Square(fl * trim) / N2Kv, 0.25);
+  if (!(reynoldsNo < turbulent)) return 1;
+  const double n = trim > FullSizeTrim ? N2Kv / Square(trim) : 1 + N32Kv * std::pow(trim, 2.0 / 3);
+  const double laminar = std::min(0.026 / fl * std::sqrt(n * reynoldsNo), 1.0);
+  if (!(reynoldsNo > 10)) return laminar;
+  const double transitional =
+      1 + 0.33 * std::sqrt(fl) / std::pow(n, 0.25) * std::log10(reynoldsNo / turbulent);
+  return transitional > 0 ? std::min(laminar, transitional) : laminar;
+}
+
+TRequiredCoefficient RequiredViscousCoefficient(const TThrottleValve& valve, double size,
+                                                const TValveFluid& fluid, double flow,
+                                                double turbulent) {
   constexpr double step = 1.3;
   constexpr int mostSteps = 100;  // a coefficient as wide as that is none
   constexpr double precision = 1e-6;
-  const double fl = valve.PressureRecovery;
   const auto isEnough = [&](double kv) {
-    const double reynoldsNo = reynoldsNoOf(kv);
-    const double trim = kv / Square(size);
-    const double n =
-        trim > FullSizeTrim ? N2Kv / Square(trim) : 1 + N32Kv * std::pow(trim, 2.0 / 3);
-    double factor = std::min(0.026 / fl * std::sqrt(n * reynoldsNo), 1.0);
-    if (reynoldsNo > 10) {
-      const double transitional =
-          1 + 0.33 * std::sqrt(fl) / std::pow(n, 0.25) * std::log10(reynoldsNo / 10000);
-      if (transitional > 0) factor = std::min(factor, transitional);
-    }
-    return kv * factor >= turbulent;
+    return kv * ViscosityFactor(valve, size, fluid, flow, kv) >= turbulent;
   };
   double low = turbulent;
   double high = step * low;
@@ -127,12 +137,11 @@ TRequiredCoefficient RequiredViscousCoefficient(
 TRequiredCoefficient LiquidFlowCoefficient(const TThrottleValve& valve, const TValvePipes& pipes,
                                            const TValveFluid& fluid, double massFlow,
                                            double pressureDrop) {
-  constexpr double turbulentReynoldsNo = 10000;
   constexpr double similarSize = 0.05;
   constexpr int mostSteps = 30;
   const double flow = 3600 * massFlow / fluid.Density;
   if (flow == 0) return {};
-  const double size = 1000 * (valve.Size > 0 ? valve.Size : pipes.Upstream);
+  const double size = SizeOf(valve, pipes);
   const double fl = valve.PressureRecovery;
   const double gravity = fluid.Density / 1000;
   const double drop = pressureDrop / 1000;
@@ -143,13 +152,8 @@ TRequiredCoefficient LiquidFlowCoefficient(const TThrottleValve& valve, const TV
   };
   double kv = flow / N1Kv * std::sqrt(gravity / usefulDrop(fl));
 
-  const auto reynoldsNoOf = [&](double coefficient) {
-    return N4Kv * valve.StyleModifier * flow * fluid.Density /
-           (fluid.Viscosity * std::sqrt(coefficient * fl)) *
-           std::pow(1 + Square(fl * coefficient / Square(size)) / N2Kv, 0.25);
-  };
-  if (reynoldsNoOf(kv) < turbulentReynoldsNo)
-    return RequiredViscousCoefficient(valve, size, kv, reynoldsNoOf);
+  if (ViscosityFactor(valve, size, fluid, flow, kv) < 1)
+    return RequiredViscousCoefficient(valve, size, fluid, flow, kv);
 
   const auto differs = [&](double pipe) {
     return std::abs(size - 1000 * pipe) > similarSize * 1000 * pipe;
@@ -222,9 +226,12 @@ TRequiredCoefficient RequiredFlowCoefficient(const TThrottleValve& valve, const 
 double FullyOpenValvePressureLoss(const TThrottleValve& valve, const TValvePipes& pipes,
                                   const TValveFluid& fluid, double massFlow) {
   if (massFlow == 0) return 0;
-  const double flow = massFlow / (fluid.Density * GallonPerMinute);
-  const double cv = valve.Cv * PipingGeometryFactor(valve, pipes, valve.Cv);
-  return PascalPerPsi * fluid.Density / 1000 * flow * std::abs(flow) / (cv * cv);
+  const double flow = massFlow / fluid.Density;  // m³/s
+  double cv = valve.Cv * PipingGeometryFactor(valve, pipes, valve.Cv);
+  if (!IsTwoPhase(fluid.PhaseState))
+    cv *= ViscosityFactor(valve, SizeOf(valve, pipes), fluid, 3600 * std::abs(flow),
+                          valve.Cv / KvToCv);
+  return PascalPerPsi * fluid.Density / 1000 * flow * std::abs(flow) / Square(GallonPerMinute * cv);
 }
 
 TLiquidChoking LiquidChoking(const TThrottleValve& valve, const TValvePipes& pipes,
@@ -235,8 +242,15 @@ TLiquidChoking LiquidChoking(const TThrottleValve& valve, const TValvePipes& pip
   const double fl2 = Square(valve.PressureRecovery);
   const double geometry2 = Square(PipingGeometryFactor(valve, pipes, valve.Cv));
   const double drop = fl2 / (geometry2 + fl2 * (1 - geometry2)) * available;
-  const double flow = std::sqrt(
-      drop / FullyOpenValvePressureLoss(valve, pipes, fluid, 1));  // which is that of 1 kg/s
+  // What is thick loses less than by the square of its flow.
+  constexpr int mostSteps = 30;
+  constexpr double precision = 1e-6;
+  double flow = 1;  // kg/s
+  for (int i = 0; i < mostSteps; ++i) {
+    const double last = flow;
+    flow *= std::sqrt(drop / FullyOpenValvePressureLoss(valve, pipes, fluid, flow));
+    if (std::abs(flow - last) < precision * flow) break;
+  }
   return {.Flow = flow, .Drop = drop, .Slope = flow / (2 * available)};
 }
 

@@ -84,6 +84,17 @@ TEST(ControlValve, AnOpenValveLosesWhatItsCoefficientSays) {
     EXPECT_NEAR(RequiredFlowCoefficient(valve, between, water, 15, loss).Cv, 100, 0.5);
     EXPECT_EQ(FullyOpenValvePressureLoss(valve, between, water, -15), -loss);
   }
+  for (const double viscosity : {0.02, 0.2, 1.0}) {
+    TThrottleValve narrow = valve;
+    narrow.Cv = 20;
+    TValveFluid oil = water;
+    oil.Viscosity = viscosity;
+    const TValvePipes between{false, pipes.Upstream, pipes.Downstream};
+    const double loss = FullyOpenValvePressureLoss(narrow, between, oil, 1);
+    EXPECT_NEAR(RequiredFlowCoefficient(narrow, between, oil, 1, loss).Cv, 20, 0.01) << viscosity;
+    const double most = LiquidChoking(narrow, between, oil).Flow;
+    EXPECT_NEAR(RequiredFlowCoefficient(narrow, between, oil, most, 8e5).Cv, 20, 0.01) << viscosity;
+  }
 
   const TValveFluid gas{
       .PhaseState = 3, .Pressure = 8e5, .Density = 9, .Viscosity = 2e-5, .SpecificHeatRatio = 1.3};

@@ -20,7 +20,7 @@ TPipeLossInput TPhysicalPipe::LossInput() const {
   const TFluidState& in = Inlet();
   return {.MassFlow = FMassFlow,
           .Density = in.Density,
-          .Viscosity = in.Viscosity,
+          .Viscosity = ThickeningOnTheWay() * in.Viscosity,
           .Diameter = FDiameter,
           .Area = FCSA,
           .Length = FLength,
@@ -104,10 +104,12 @@ void TPhysicalPipe::QuickenSlide() {
 }
 
 TPulpInput TPhysicalPipe::PulpInput() const {
+  const double in = Inlet().Temperature;
+  const bool isHeated = FHeatLossModel != hlNone;
   return {.Pipe = LossInput(),
           .Roughness = FAbsRoughness,
           .Velocity = Velocity(),
-          .Temperature = Inlet().Temperature,
+          .Temperature = isHeated ? (in + FOut.Temperature) / 2 : in,
           .SolidCw = FSupplyNode->SolidCw(),
           .PipeKind = FKind,
           .Gravity = Context().Options.Gravity};
@@ -529,12 +531,13 @@ void TPhysicalPipe::FollowBothEnds(const TGasPipeResult& gas) {
 TSlurryInput TPhysicalPipe::SlurryInput() const {
   const TFluidState& in = Inlet();
   const TPhasePair& phases = Phases();
+  const double thickening = ThickeningOnTheWay();
   return {.MassFlow = FMassFlow,
           .Velocity = Velocity(),
           .Density = in.Density,
-          .Viscosity = in.Viscosity,
+          .Viscosity = thickening * in.Viscosity,
           .CarrierDensity = phases.LightDensity,
-          .CarrierViscosity = phases.LightViscosity,
+          .CarrierViscosity = thickening * phases.LightViscosity,
           .Diameter = FDiameter,
           .Area = FCSA,
           .Length = FLength,
@@ -624,20 +627,20 @@ bool TPhysicalPipe::TakePlainLiquidLoss() {
 }
 
 // An oil that cools on its way may arrive several times as thick. Its viscosity changes by about
-// the same share with every metre.
-double TPhysicalPipe::ViscosityOnTheWay() const {
-  const double in = Inlet().Viscosity;
-  const double growth = std::log(FOut.Viscosity / in);
-  const bool isLiquid = IsLiquidPhase(Inlet().PhaseState) && IsLiquidPhase(FOut.PhaseState);
+// the same share with every metre. The mean of it, by that at the inlet.
+double TPhysicalPipe::ThickeningOnTheWay() const {
+  if (FHeatLossModel == hlNone) return 1;
+  const int in = Inlet().PhaseState;
+  const int out = FOut.PhaseState;
+  const bool staysLiquid = IsSuspension(in) ? out == in : IsLiquidPhase(in) && IsLiquidPhase(out);
+  const double growth = std::log(FOut.Viscosity / Inlet().Viscosity);
   constexpr double slight = 1e-6;
-  if (FHeatLossModel == hlNone || !isLiquid || !(std::abs(growth) > slight)) return in;
-  return FiniteOr((FOut.Viscosity - in) / growth, in);
+  if (!staysLiquid || !(std::abs(growth) > slight)) return 1;
+  return FiniteOr(std::expm1(growth) / growth, 1);
 }
 
 double TPhysicalPipe::GetLiquidPressureLoss() {
-  TPipeLossInput input = LossInput();
-  input.Viscosity = ViscosityOnTheWay();
-  TakePipeLoss(CalculateDarcyPressureLoss(input));
+  TakePipeLoss(CalculateDarcyPressureLoss(LossInput()));
   ReachOverTransition(FPressureLoss, DrivingPressure(), 1);
   if (FSupplyNode->IsLiquid()) BoilOnTheWay();
   return FPressureLoss;

@@ -90,7 +90,7 @@ class TPhysicalPipe final : public TResistancePipe {
   void SetChokedState(const TGasPipeResult& choked, double outlet);
   void ReleaseChokedExit();
   double GetLiquidPressureLoss();
-  double ViscosityOnTheWay() const;
+  double ThickeningOnTheWay() const;
   double DrivingPressure() const;
   void ReachOverTransition(double loss, double driving, double perPressure);
   void BoilOnTheWay();

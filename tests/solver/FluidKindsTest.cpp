@@ -147,7 +147,7 @@ TEST(FluidKinds, APipeSizedForAGradientLosesThat) {
 // would lose less than half of it.
 TEST(FluidKinds, OilThickensAsItCools) {
   const TPropertyValues oil{{fmFluid, "heavy fuel oil 380 cSt"}, {fmBoundaryTemperature, 80.0}};
-  const auto lossIn = [&oil](int pieces) {
+  const auto lossIn = [&oil](int frictionModel, int pieces) {
     TSolverFixture net;
     net.Properties.Fluids().AddFluid(ShippedFluid("heavy fuel oil 380 cSt"));
     net.Pressure("0", 60, oil).Flow(std::to_string(pieces), 5, oil);
@@ -156,6 +156,7 @@ TEST(FluidKinds, OilThickensAsItCools) {
     for (int i = 0; i < pieces; ++i)
       net.Pipe(std::to_string(i), std::to_string(i + 1),
                {{fmPipeLength, 1000.0 / pieces},
+                {fmPipeFrictionModel, frictionModel},
                 {fmHeatLossModel, 1},
                 {fmHeatDirection, 1},
                 {fmTemperatureChange, 30.0 / pieces},
@@ -165,7 +166,8 @@ TEST(FluidKinds, OilThickensAsItCools) {
       loss += net.Result(std::to_string(i) + "-" + std::to_string(i + 1), fmPressureLoss);
     return loss;
   };
-  EXPECT_NEAR(lossIn(1) / lossIn(10), 1, 0.08);
+  for (const int model : {fmoMoody, fmoShellMit})
+    EXPECT_NEAR(lossIn(model, 1) / lossIn(model, 10), 1, 0.08) << model;
 }
 
 // It would say a twentieth of what oil loses.

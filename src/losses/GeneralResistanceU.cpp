@@ -164,11 +164,21 @@ TResistanceResult CalculateKfNodePressureLoss(const TResistanceInput& link, doub
   return CalculateKLoss(link, kf * GetFittingTurbulentFrictionFactor(link.Diameter));
 }
 
+// What was measured with a gas has its expansion in it. It had the pressure that gives its density.
+static double LossWithoutExpansion(const TResistanceInput& link, const TKvReference& reference) {
+  const double measured = reference.PressureDrop;
+  const double pressure = link.ExpandsFrom * reference.Density / link.Density;
+  if (!(pressure > 0)) return measured;
+  const double ofGas = measured * (1 - std::min(measured / pressure, 1.0) / 2) /
+                       SpeedFactor(reference.Flow / FlowArea(link), reference.Density, pressure);
+  return measured + link.GasShare * (ofGas - measured);
+}
+
 TResistanceResult DoKvLoss(const TResistanceInput& link, const TKvReference& reference) {
   if (!(reference.Flow > 0 && link.Density > 0)) return {};
   const double n = reference.Exponent;
-  const double scale =
-      link.Quantity * reference.PressureDrop * SafePower(reference.Density / link.Density, n - 1);
+  const double scale = link.Quantity * LossWithoutExpansion(link, reference) *
+                       SafePower(reference.Density / link.Density, n - 1);
   return Evaluate(link, [&](double flow) {
     return std::copysign(scale * SafePower(std::abs(flow) / reference.Flow, n), flow);
   });

@@ -119,6 +119,18 @@ TEST(GeneralResistance, ReferencePoint) {
   const TResistanceResult none = DoKvLoss(link, {0, 10000, 1000, 1.8});
   EXPECT_EQ(none.PressureLoss, 0);
   EXPECT_EQ(none.Derivative, TLossDerivative::Keep);
+
+  // Air of 5 bar loses what was measured with it there, and more at less pressure.
+  const TKvReference ofAir{0.3, 30000, 6, 2};
+  link = Link();
+  link.MassFlow = 0.3;
+  link.Density = 6;
+  link.ExpandsFrom = 5e5;
+  link.GasShare = 1;
+  EXPECT_NEAR(DoKvLoss(link, ofAir).PressureLoss, 30000, 3);
+  link.Density = 3;
+  link.ExpandsFrom = 2.5e5;
+  EXPECT_GT(DoKvLoss(link, ofAir).PressureLoss, 61000);
 }
 
 TEST(GeneralResistance, EquipmentByHand) {

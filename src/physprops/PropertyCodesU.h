@@ -65,6 +65,12 @@ enum TPropertyStatus : int {
   ppTwoPhaseGuessed = 13
 };
 
+// Whether there is a value all the same.
+constexpr bool HasValue(int status) {
+  return status == ppOk || status == ppBelowRange || status == ppAboveRange ||
+         status == ppNotConverged;
+}
+
 // A property with the status of the equation that gave it.
 struct TPropertyValue {
   double Value = 0;

@@ -66,7 +66,7 @@ TPropertyValue MeanSpecificHeat(const THeatedFlow& flow, int phase, double from,
   for (int i = 0; i <= steps; ++i) {
     const TPropertyValue cp =
         property.Cp(phase, from + i * (to - from) / steps, flow.Outlet.StagnationPressure);
-    if (cp.Status != ppOk) mean.Status = cp.Status;
+    if (!HasValue(cp.Status)) mean.Status = cp.Status;
     // Simpson's rule
     const int weight = i == 0 || i == steps ? 1 : i % 2 == 1 ? 4 : 2;
     mean.Value += weight * cp.Value / (3 * steps);

@@ -17,9 +17,7 @@ constexpr double LowestPressure = 2e4;
 
 // The correlations take a value that cannot be had as not a number.
 double ValueOf(const TPropertyValue& property) {
-  const bool isUsable = property.Status == ppOk || property.Status == ppBelowRange ||
-                        property.Status == ppAboveRange || property.Status == ppNotConverged;
-  return isUsable ? property.Value : std::numeric_limits<double>::quiet_NaN();
+  return HasValue(property.Status) ? property.Value : std::numeric_limits<double>::quiet_NaN();
 }
 
 }  // namespace

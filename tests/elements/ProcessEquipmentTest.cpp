@@ -194,6 +194,27 @@ TEST(ProcessEquipment, TellsTheHeatOfATemperatureChange) {
   }
 }
 
+// Also of a liquid that is warmer than the data for its heat.
+TEST(ProcessEquipment, TakesAsMuchHeatInOneStepAsInFour) {
+  const TPropertyValues dense{{fmFluid, "carbon dioxide"}, {fmBoundaryTemperature, 20.0}};
+  const auto heatOf = [&dense](int steps) {
+    TElementFixture net;
+    net.Properties.Fluids().AddFluid(ShippedFluid("carbon dioxide"));
+    net.Pressure("0", 100, dense).Flow("end", 1, dense);
+    for (int i = 1; i <= steps; ++i) {
+      net.Node(std::to_string(i), 1205,
+               {{fmHeatLossModel, 1}, {fmHeatDirection, 1}, {fmTemperatureChange, 16.0 / steps}});
+      net.Line(std::to_string(i - 1), std::to_string(i), 1, 300);
+    }
+    net.Line(std::to_string(steps), "end", 1, 300).Solve();
+    double heat = 0;
+    for (int i = 1; i <= steps; ++i)
+      heat += net.Result(std::to_string(i), fmCalculatedHeatTransferred);
+    return heat;
+  };
+  EXPECT_NEAR(heatOf(1) / heatOf(4), 1, 0.003);
+}
+
 TEST(ProcessEquipment, TellsWhenItsLossLeavesNoFlow) {
   for (const double outlet : {1.5, 0.5}) {
     TElementFixture net;

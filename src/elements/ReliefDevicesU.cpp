@@ -366,12 +366,14 @@ bool TVirtualReliefDevice::IsUnsuitable() const {
   return IsWater(*FSupplyNode) ? !FData.UseForSteam : !FData.UseForGases;
 }
 
-// API 520 part I: what its own flow builds up behind a standard valve holds it shut.
+// API 520 part I: what its own flow builds up behind a standard valve holds it shut. As much as the
+// overpressure is allowed, which is more in case of fire.
 bool TVirtualReliefDevice::IsHeldByBackPressure() const {
-  constexpr double most = 0.1;  // of the set pressure
+  constexpr double usual = 0.1;  // of the set pressure
   const double setPressure = FSetPressure - FSupplyNode->AtmosphericPressure();
+  const double most = std::max(FMAWP - FSetPressure, usual * setPressure);
   return FData.ValveType == Standard && FBackPressureCorrectionFactor == 1 &&
-         OutStaticPressure() - FBackPressureAtRest > most * setPressure;
+         OutStaticPressure() - FBackPressureAtRest > most;
 }
 
 // API 520 part II: it would shut again as soon as it opens.

@@ -444,6 +444,24 @@ TEST(ReliefValves, TellOfTheBackPressureBehindAKnockOutPot) {
   }
 }
 
+// As much as the overpressure, here some 15 % of the set pressure.
+TEST(ReliefValves, MayBuildUpMoreBackPressureInCaseOfFire) {
+  constexpr int sole = 1, fire = 3;
+  for (const int overpressure : {sole, fire}) {
+    TElementFixture net;
+    const TPropertyValues gas{{fmFluid, "air"}};
+    net.Equipment("v", 1101, TAddInfoReliefValve(), SetAt(15, Sized(36000, 0.975)));
+    net["v"].SetInteger(fmReliefDeviceMAWP, overpressure);
+    net.Pressure("vessel", 19.2, gas);
+    net.Pressure("flare", Atmosphere, gas + TPropertyValues{{fmIsStaticPressure, true}});
+    net.Line("vessel", "v", 1, 154).Line("v", "flare", 20, 154).Solve();
+    const double backPressure = net.Result("v", fmOutStaticPressure) - 101325;
+    EXPECT_GT(backPressure, 0.1 * 15e5);
+    EXPECT_LT(backPressure, 0.21 * 15e5);
+    EXPECT_EQ(net.Warnings("v"), overpressure == fire ? "" : "43");
+  }
+}
+
 TEST(ReliefValves, NeverBlowBackIntoTheirVessel) {
   // Three of them into one header, which may be too narrow for what they are asked to pass.
   for (const bool isSized : {true, false}) {

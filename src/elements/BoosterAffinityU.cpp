@@ -149,13 +149,12 @@ void TBoosterAffinityCorrection::DoViscosityCorrections(const TUnitServer& units
   FIsAboveChart = number > largestNumber;
   const double b = std::min(number, largestNumber);
 
-  // Polynomials through the chart.
+  // Polynomials through the chart. At its thin end they rise above what the pump does with water.
   const auto factor = [b](const std::array<double, 4>& c) {
-    return c[0] + b * (c[1] + b * (c[2] + b * c[3]));
+    return std::min(c[0] + b * (c[1] + b * (c[2] + b * c[3])), 1.0);
   };
   const double flowFactor = factor({1.00923, 9.44043e-4, -5.02719e-4, 5.03359e-6});
-  const double efficiencyFactor =
-      std::min(factor({1.04407, -0.037499, 5.9256e-4, -6.44974e-6}), 1.0);
+  const double efficiencyFactor = factor({1.04407, -0.037499, 5.9256e-4, -6.44974e-6});
   struct TPoint {
     double Share;  // of the best flow
     double HeadFactor;

@@ -229,6 +229,19 @@ TEST(Pumps, GiveTheLessTheThickerTheLiquidIs) {
   EXPECT_LT(last, 17);
 }
 
+TEST(Pumps, GiveNoMoreWithAThinOilThanWithWater) {
+  const TAddInfoPump pump = Pump({{0, 60}, {100, 56}, {200, 44}, {300, 24}},
+                                 {{0, 0}, {100, 50}, {200, 75}, {300, 65}}, LitresPerSecond);
+  double water = 0;
+  for (const double viscosity : {1.0, 4.5}) {
+    TBoosterFixture net;
+    net.Liquid(1000, viscosity).Equipment("p", 501, pump).Pressure("s", 9).Flow("t", 200);
+    net.Line("s", "p", 0.1, 400).Line("p", "t", 0.1, 400).Solve();
+    if (water == 0) water = net.Metres("p");
+    EXPECT_LE(net.Metres("p"), 1.001 * water);
+  }
+}
+
 TEST(Pumps, CondenseTheVapourThatTheyGet) {
   // 120.2 °C and some steam at 2 bar, by the steam tables 526.7 kJ/kg
   for (const bool isSized : {false, true}) {

@@ -109,6 +109,18 @@ TEST_F(Dialog, ButtonsStayInSightOnASmallScreen) {
   EXPECT_FALSE(form.Phases->visibleRegion().isEmpty());
 }
 
+// Its grids ask for a new layout whenever their values change.
+TEST_F(Dialog, StaysAsLargeAsTheScreenWhenItsContentChanges) {
+  TOptionsForm form;
+  form.showMaximized();
+  QApplication::processEvents();
+  const QSize whole = form.size();
+  form.Gravity->updateGeometry();
+  QApplication::processEvents();
+  EXPECT_TRUE(form.isMaximized());
+  EXPECT_EQ(form.size(), whole);
+}
+
 TEST_F(Dialog, OptionsWriteWhatTheUserChangedAndNothingElse) {
   TSettings settings;
   settings.Gravity = 9.80665;        // shown as 9.807

@@ -91,6 +91,7 @@ TDialog::~TDialog() {
 
 // On a small screen the content scrolls, and the buttons stay in sight.
 void TDialog::FitScreen() {
+  if (isMaximized()) return;  // a size of its own would end that
   const QSize room = RoomForWindow(*this);
   setMinimumSize(minimumSize().boundedTo(room));
   if (testAttribute(Qt::WA_Resized)) resize(size().boundedTo(room));

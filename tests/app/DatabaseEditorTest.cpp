@@ -130,6 +130,30 @@ TEST_F(DatabaseEditor, MakesAPumpFromItsPointsAndTheFlowsheetTakesIt) {
   ASSERT_TRUE(SetElementComponentByName(network, node, "Maker's 65-200"));
 }
 
+// The fields stand above the curve, so they are filled in first.
+TEST_F(DatabaseEditor, KeepsLimitsThatWereTypedBeforeTheCurve) {
+  const auto form = Open("Booster");
+  form->show();
+  form->SelectGroup(501);
+  Press(*form, "New");
+  Type(*form, "Name", "P-101");
+  Type(*form, "Min. Flow", "12");
+  auto& points = *form->findChild<TPointsGrid*>();
+  for (const char* text : {"0\t60\t0\t2", "40\t44\t700\t5.2"}) {
+    QApplication::clipboard()->setText(text);
+    points.setCurrentCell(points.rowCount() - 1, 0);
+    QTest::keyClick(&points, Qt::Key_V, Qt::ControlModifier);
+  }
+  // A finger that slipped: the pump would take a tenth of its power.
+  EXPECT_FALSE(form->Save());
+  points.item(1, 2)->setText("70");
+  ASSERT_TRUE(form->Save());
+  TAddInfoPump pump;
+  pump.FromBytes(FFixture.DataServer.GetEquipmentData(501, "P-101"));
+  EXPECT_DOUBLE_EQ(pump.cCurveFit.MinLimit, 12);
+  EXPECT_DOUBLE_EQ(pump.cCurveFit.MaxLimit, 40);
+}
+
 TEST_F(DatabaseEditor, CopiesWhatWasSearchedFor) {
   const auto form = Open("Booster");
   form->show();

@@ -75,6 +75,9 @@ QString FindRangeFault(const TJson& row) {
   if (!isWithin("/addInfo/speed", "/addInfo/minSpeed", "/addInfo/maxSpeed"))
     return Text("_DBSpeedRange", "The speed of \"%1\" is not between its lowest and its highest.")
         .arg(name);
+  for (const TXYData& point : PointsAt(row, "/blobData/efficiency"))
+    if (point.Y > 100)
+      return Text("_DBEfficiencyRange", "An efficiency of \"%1\" is above 100 %.").arg(name);
   return {};
 }
 
@@ -396,8 +399,7 @@ TRowForm SprinklerForm() {
   form.XCaption = Text("_DBFlow", "Flow");
   form.Curves = {{.Caption = Text("_DBPressureLoss", "Pressure Loss"),
                   .Points = "/blobData",
-                  .Fit = "/addInfo/curveFit",
-                  .HasYLimits = true}};
+                  .Fit = "/addInfo/curveFit"}};
   form.HasCurves = [byK](const TJson& row) { return !byK(row); };
   // Elements that know no K take the curve.
   form.Complete = [byK](TJson& row) {

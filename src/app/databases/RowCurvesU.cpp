@@ -15,12 +15,10 @@ struct TRange {
   double Low = 0, High = 0;
 };
 
-TRange RangeOf(const TPtsArray& points, bool ofY) {
-  const auto value = [ofY](const TXYData& point) { return ofY ? point.Y : point.X; };
-  const auto [low, high] =
-      std::minmax_element(points.begin(), points.end(),
-                          [&](const TXYData& a, const TXYData& b) { return value(a) < value(b); });
-  return {value(*low), value(*high)};
+TRange RangeOf(const TPtsArray& points) {
+  const auto [low, high] = std::minmax_element(
+      points.begin(), points.end(), [](const TXYData& a, const TXYData& b) { return a.X < b.X; });
+  return {low->X, high->X};
 }
 
 bool Fit(TCurveFitRecord& fit, const TPtsArray& points) {
@@ -79,21 +77,25 @@ void SetFitAt(TJson& row, const std::string& path, const TCurveFitRecord& fit) {
   SetValueAt(row, path, std::move(object));
 }
 
-void ChangePoints(TJson& row, const TFormCurve& curve, const TPtsArray& points) {
+void ChangePoints(TJson& row, const TRowForm& form, const TFormCurve& curve,
+                  const TPtsArray& points) {
   const TPtsArray old = PointsAt(row, curve.Points);
   TCurveFitRecord fit = FitAt(row, curve.Fit);
+  const auto isTyped = [&](const char* limit) {
+    return std::any_of(form.Fields.begin(), form.Fields.end(), [&](const TFormField& field) {
+      return field.Paths.front() == curve.Fit + limit;
+    });
+  };
   if (!points.empty()) {
-    const TRange now = RangeOf(points, curve.HasYLimits);
-    if (old.empty()) {
-      fit.MinLimit = now.Low;
-      fit.MaxLimit = now.High;
-    } else {
-      const TRange before = RangeOf(old, curve.HasYLimits);
-      fit.MinLimit =
-          fit.MinLimit <= before.Low ? now.Low : std::clamp(fit.MinLimit, now.Low, now.High);
-      fit.MaxLimit =
-          fit.MaxLimit >= before.High ? now.High : std::clamp(fit.MaxLimit, now.Low, now.High);
-    }
+    const TRange now = RangeOf(points);
+    const auto follow = [&](double limit, bool wasAtEnd, double end) {
+      return old.empty() || wasAtEnd ? end : std::clamp(limit, now.Low, now.High);
+    };
+    const TRange before = old.empty() ? now : RangeOf(old);
+    if (!isTyped("/minLimit"))
+      fit.MinLimit = follow(fit.MinLimit, fit.MinLimit <= before.Low, now.Low);
+    if (!isTyped("/maxLimit"))
+      fit.MaxLimit = follow(fit.MaxLimit, fit.MaxLimit >= before.High, now.High);
   }
   Fit(fit, points);
   SetPointsAt(row, curve.Points, points);
@@ -120,7 +122,7 @@ bool RisesAtFirst(const TJson& row, const TFormCurve& curve) {
   const TPtsArray points = PointsAt(row, curve.Points);
   if (points.empty()) return false;
   const TCurveFitRecord fit = FitAt(row, curve.Fit);
-  const TRange range = RangeOf(points, false);
+  const TRange range = RangeOf(points);
   const double start = ValueAt(fit, range.Low);
   for (int i = 1; i <= steps; ++i)
     if (ValueAt(fit, range.Low + (range.High - range.Low) * i / steps) > negligible * start)
@@ -231,7 +233,7 @@ bool SetLines(TJson& row, const TRowForm& form, const TTextLines& lines) {
       if (x && y) points.push_back({*x, *y});
     }
     if (points == PointsAt(row, form.Curves[i].Points)) continue;
-    ChangePoints(row, form.Curves[i], points);
+    ChangePoints(row, form, form.Curves[i], points);
     changed = true;
   }
   if (changed && form.CurveChanged) form.CurveChanged(row);

@@ -17,8 +17,9 @@ bool HasCurves(const TJson& row, const TRowForm& form);
 double ValueAt(const TCurveFitRecord& fit, double x);
 
 // Takes the points and fits the curve to them anew. Limits at the ends of the old points follow to
-// the ends of the new ones.
-void ChangePoints(TJson& row, const TFormCurve& curve, const TPtsArray& points);
+// the ends of the new ones, but for those that the form shows: they are the user's.
+void ChangePoints(TJson& row, const TRowForm& form, const TFormCurve& curve,
+                  const TPtsArray& points);
 // Fits another kind of curve, or a polynomial of another order.
 void ChangeFit(TJson& row, const TFormCurve& curve, int kind, int order);
 

@@ -42,7 +42,6 @@ struct TFormCurve {
   bool AtRight = false;  // its axis
   // The value by the row's own data where it has no points; x and result in the fit's SI units.
   std::function<double(const TJson& row, double x)> ValueWithoutPoints = {};
-  bool HasYLimits = false;  // the limits of the fit are values, not places
   bool ShouldFall = false;  // from its start on
 };
 

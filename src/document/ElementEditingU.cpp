@@ -477,7 +477,7 @@ void WriteInputRow(TNetwork& network, std::span<const int> elementIds, const TRV
       (row.PropertyId == fmUserDefinedEquation || row.EditorType == etModelDialog ||
        row.EditorType == etFluidDialog || row.PropertyId == fmUsePipeDatabaseProperties ||
        row.PropertyId == fmUsePipeDatabaseRoughness || row.PropertyId == fmUsePipeDatabaseScaling ||
-       row.PropertyId == fmReliefValveRole) &&
+       row.PropertyId == fmReliefValveRole || row.PropertyId == fmGraphicObjectSource) &&
       row.DataType != dtCompoundString;
   forEach([&](int id) {
     if (unit)

@@ -1,5 +1,6 @@
 #include "document/ElementSettersU.h"
 
+#include <QFileInfo>
 #include <cmath>
 
 #include "datastore/AddInfoU.h"
@@ -12,6 +13,7 @@
 #include "network/Flowsheet.Graphic.Node.h"
 #include "network/PipeDatabaseU.h"
 #include "platform/ColorsU.h"
+#include "platform/PictureU.h"
 #include "platform/StringListU.h"
 #include "platform/VariantU.h"
 #include "solver/PrepareNetworkU.h"
@@ -203,6 +205,20 @@ bool SetImageElementFile(TNetwork& network, int id, const QString& fileName, boo
   return SetFile(element, fmImageFilenameOrURI, fileName, isLinked);
 }
 
+bool SetNewImageElementFile(TNetwork& network, int id, const QString& fileName, bool isLinked) {
+  const TElementRow element = network.EditRow(id);
+  const bool isEmpty = element && element.Text(fmImageFilenameOrURI).isEmpty();
+  const QSizeF size = TPicture::LoadNewFile(fileName).Size();
+  if (!SetImageElementFile(network, id, fileName, isLinked)) return false;
+  if (!isEmpty || size.isEmpty()) return true;
+  const TElementRect box = element.Rect();
+  const QSize fitting =
+      size.scaled(box.Width(), box.Height(), Qt::KeepAspectRatio).toSize().expandedTo({1, 1});
+  element.SetInteger(fmX2, box.X1 + fitting.width());
+  element.SetInteger(fmY2, box.Y1 + fitting.height());
+  return true;
+}
+
 bool SetSheetElementFile(TNetwork& network, int id, const QString& fileName, bool isLinked) {
   return SetFile(network.EditRow(id), fmSheetFilenameOrURI, fileName, isLinked);
 }
@@ -273,6 +289,15 @@ bool SetElementPropertyValue(TNetwork& network, int id, int propertyId, const QV
       element.SetProperty(propertyId, value);
       element.SetProperties(GetDefaultEquationValues(AppEnvironmentSet(), element));
       return true;
+    case fmGraphicObjectSource: {
+      element.SetProperty(propertyId, value);
+      // What was linked is taken in, or the frame would be empty.
+      const int property = element.Kind() == ekImage ? fmImageFilenameOrURI : fmSheetFilenameOrURI;
+      const QString fileName = element.Text(property);
+      if (element.Integer(propertyId) != 0 || !QFileInfo::exists(fileName)) return true;
+      element.SetImageData(fmGraphicObjectEmbedded, fileName);
+      return SetFile(element, property, fileName, false);
+    }
     case fmReliefValveRole:
       element.SetProperty(propertyId, value);
       ApplyOwnEquipmentData(network, id);

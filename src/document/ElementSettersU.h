@@ -34,6 +34,8 @@ bool SetSlurrySolidByName(TNetwork& network, int id, const QString& name);
 // A file is linked, or its picture is taken into the network.
 bool SetImageElementFile(TNetwork& network, int id, const QString& fileName, bool isLinked);
 bool SetSheetElementFile(TNetwork& network, int id, const QString& fileName, bool isLinked);
+// For a picture that a user chooses now: a frame that had none shrinks to its proportions.
+bool SetNewImageElementFile(TNetwork& network, int id, const QString& fileName, bool isLinked);
 // Double quotes become single ones, which files need.
 bool SetTextElementText(TNetwork& network, int id, const QString& text);
 // The font is that at 100 %; it is drawn at the size of the zoom.

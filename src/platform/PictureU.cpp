@@ -73,6 +73,18 @@ struct TPicture::TContent {
   QPicture Picture;
   QImage Image;
   std::unique_ptr<QSvgRenderer> Svg;
+
+  // A painter takes four pixels of an image for each of its own, and thin lines would break up.
+  const QImage& ImageFor(QSize pixels) const {
+    const QSize size = pixels.boundedTo(Image.size()).expandedTo({1, 1});
+    if (2 * size.width() >= Image.width() && 2 * size.height() >= Image.height()) return Image;
+    if (FReduced.size() != size)
+      FReduced = Image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    return FReduced;
+  }
+
+ private:
+  mutable QImage FReduced;  // as it was drawn last
 };
 
 TPicture::TPicture() : FContent(std::make_shared<TContent>()) {}
@@ -172,7 +184,8 @@ void TPicture::Draw(QPainter& painter, const QRectF& target) const {
       break;
     case TKind::Image:
       painter.setRenderHint(QPainter::SmoothPixmapTransform);
-      painter.drawImage(target, FContent->Image);
+      painter.drawImage(
+          target, FContent->ImageFor(painter.deviceTransform().mapRect(target).size().toSize()));
       break;
     case TKind::Metafile: {
       painter.setPen(QPen(Qt::gray, 0));

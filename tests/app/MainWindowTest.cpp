@@ -231,7 +231,7 @@ TEST_F(MainWindowTest, DroppedFilesStandWhereTheyWereDropped) {
   TDocument& document = Drawn();
   FDialogs.Files = {File("Part.RVT")};
   Run("mFileSaveAsTemplate");
-  QImage picture(10, 10, QImage::Format_RGB32);
+  QImage picture(40, 20, QImage::Format_RGB32);
   picture.fill(Qt::red);
   picture.save(File("Plan.png"));
   ReplaceFile(File("Note.txt"), "First line\nsecond");
@@ -250,6 +250,9 @@ TEST_F(MainWindowTest, DroppedFilesStandWhereTheyWereDropped) {
     ASSERT_EQ(selected.size(), 1) << name;
     const TElementRect r = network.Layout().GetElementBoundsById(selected[0]);
     EXPECT_LT((r.Center() - place).manhattanLength(), 100) << name;
+    if (name == std::string("Plan.png")) {
+      EXPECT_EQ(r.Width(), 2 * r.Height()) << "as the picture";
+    }
   }
   // Beside the flowsheet, and what nobody can place.
   EXPECT_EQ(drop("Plan.png", {sheet->width() + 50, 100}), 0);

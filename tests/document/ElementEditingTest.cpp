@@ -138,6 +138,17 @@ TEST_F(TEditing, WhatIsChosenForSeveralKindsIsOfferedByEach) {
   EXPECT_EQ(Network.Row(cross).Integer(fmStatus), 2) << "on, as crosses are";
 }
 
+TEST_F(TEditing, ALinkedPictureStaysWhenItIsTakenIn) {
+  const int picture = Network.AddImageGraphicObject({500, 300, 620, 380});
+  SetImageElementFile(Network, picture, SourcePath("data/icons/501.svg"), true);
+  TRVInputRowList rows;
+  TCDSInputRow(AppEnvironmentSet()).FilterForInputEditor(rows, ekImage);
+  TRVInputRow& source = *rows.FindRow(fmGraphicObjectSource);
+  source.Value = 0;
+  WriteInputRow(Network, std::array{picture}, source, nullptr);
+  EXPECT_TRUE(Network.Row(picture).Bytes(fmGraphicObjectEmbedded).contains("<svg"));
+}
+
 TEST_F(TEditing, APipeOfAnotherMaterialKeepsWhatDoesNotDependOnIt) {
   const int from = Node(301, 100), middle = Node(401, 400), to = Node(302, 700);
   const int own = AddPipeBetween(Network, from, middle, ekSteelPipe);

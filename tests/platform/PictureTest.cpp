@@ -78,6 +78,16 @@ TEST(Picture, EveryKindIsDrawnStretchedAndKeepsItsBytes) {
   EXPECT_EQ(MetafileToBitmap(BitmapToMetafile(recorded.ToImage({8, 4})), 32).size(), QSize(32, 32));
 }
 
+// A site plan has thin lines, and is shown at a tenth of its size.
+TEST(Picture, KeepsThinLinesWhenItIsDrawnSmall) {
+  QImage plan(400, 400, QImage::Format_RGB32);
+  plan.fill(Qt::white);
+  for (int x = 3; x < plan.width(); x += 10)
+    for (int y = 0; y < plan.height(); ++y) plan.setPixel(x, y, 0);
+  const QImage small = TPicture::FromImage(plan).ToImage({40, 40});
+  for (int x = 1; x < 39; ++x) EXPECT_NEAR(small.pixelColor(x, 20).red(), 0.9 * 255, 12) << x;
+}
+
 TEST(Picture, MetafilesKeepTheirBytesAndOthersAreRefused) {
   QByteArray emf(100, '\0');
   emf[0] = 1;

@@ -300,7 +300,7 @@ bool EditRowWithDialog(TPanelHost& host, TDocument& document, TRVInputRow& row) 
              edit.Take(EditScript(edit.First().Text(row.PropertyId), edit.Host));
     case fmImageFilenameOrURI:
       return EditPicture(edit, LanguageMgr().GetOpenPictureImageFilename(edit.Text()),
-                         TPicture::LoadNewFile, SetImageElementFile);
+                         TPicture::LoadNewFile, SetNewImageElementFile);
     case fmChartNodeProperties:
       return edit.IsOneElement(266,
                                "You can only change one element at a time for this property.") &&

@@ -264,7 +264,7 @@ void DropFile(TRVMain& main, const QString& fileName, QPoint onScreen) {
     TPicture::LoadNewFile(fileName);  // throws now what would be an empty frame later
     add([&](TNetwork& network) {
       const int id = network.AddImageGraphicObject(box(64));
-      if (id != 0) SetImageElementFile(network, id, fileName, true);
+      if (id != 0) SetNewImageElementFile(network, id, fileName, true);
       return id;
     });
   } else if (is({"TXT"})) {

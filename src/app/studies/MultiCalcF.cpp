@@ -289,6 +289,7 @@ class TMultiCalcForm : public TStudyForm {
       digits.push_back(info ? info->Digits : 3);
     }
     titles += Text("_StudyRemarks", "Remarks");
+    for (QString& title : titles) title = InLines(title);
     FCases->setColumnCount(int(titles.size()));
     FCases->setHorizontalHeaderLabels(titles);
     FCases->resizeColumnsToContents();
@@ -305,6 +306,25 @@ class TMultiCalcForm : public TStudyForm {
         int(done) < count
             ? Text("_StudyStopped", "Stopped. The flowsheet has its own inputs again.")
             : Text("_StudyDone", "%1 cases. The flowsheet has its own inputs again.").arg(count));
+  }
+
+  // Titles name their elements, and would make columns wider than any number.
+  QString InLines(const QString& title) const {
+    const QFontMetrics metrics(FCases->horizontalHeader()->font());
+    const int widest = 22 * metrics.averageCharWidth();
+    QStringList lines;
+    for (const QString& part : title.split(u'\n')) {
+      lines += QString();
+      for (const QString& word : part.split(u' ')) {
+        if (lines.last().isEmpty())
+          lines.last() = word;
+        else if (metrics.horizontalAdvance(lines.last() + u' ' + word) <= widest)
+          lines.last() += u' ' + word;
+        else
+          lines += word;
+      }
+    }
+    return lines.join(u'\n');
   }
 
   // They fill the room that the numbers leave, or are as wide as they need to be.

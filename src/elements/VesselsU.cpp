@@ -140,7 +140,7 @@ void TVirtualReservoirBoundary::Join(TReservoir& vessel, TResistancePipe& pipe, 
   pipe.MoveEnd(vessel, *this);
   network.Nodes.push_back(this);
 
-  const bool isBoiling = IsBoiling();
+  const bool isBoiling = IsBoiling(level > 0);
   FIsAboveLevel = height > level;
   if (FIsAboveLevel) {
     FElevation += height;
@@ -151,14 +151,14 @@ void TVirtualReservoirBoundary::Join(TReservoir& vessel, TResistancePipe& pipe, 
       TakeGas();
     }
   } else {
+    if (isBoiling) {
+      FState.PhaseState = psFixedLiquid;
+      Deliver();  // the weight of what stands in the vessel may be that of vapour
+    }
     FState.StagnationPressure += level * FState.Density * Context().Options.Gravity;
-    if (isBoiling) FState.PhaseState = psFixedLiquid;
   }
   FOldStagnationPressure = FState.StagnationPressure;
-  KeepOriginal();  // what it delivers, from which the properties follow
-  int error = 0;
-  if (FFluid) UpdatePhysicalProperties(error, 0);
-  KeepOriginal();
+  Deliver();
   if (!pipe.IsPhysicalPipe()) return;
   const double rise = std::abs(pipe.FSupplyNode->FElevation - pipe.FDemandNode->FElevation);
   constexpr double slack = 1.01;
@@ -166,10 +166,19 @@ void TVirtualReservoirBoundary::Join(TReservoir& vessel, TResistancePipe& pipe, 
     pipe.AddWarning(swPipeShorterThanRise);
 }
 
-bool TVirtualReservoirBoundary::IsBoiling() const {
+void TVirtualReservoirBoundary::Deliver() {
+  KeepOriginal();  // the properties follow from it
+  int error = 0;
+  if (FFluid) UpdatePhysicalProperties(error, 0);
+  KeepOriginal();
+}
+
+// Where liquid stands, its vapour is no more than a rounded pressure or temperature away.
+bool TVirtualReservoirBoundary::IsBoiling(bool hasLevel) const {
   constexpr double range = 2;  // K
   const int phase = FState.PhaseState;
-  if (!FFluid || (!IsLiquidPhase(phase) && !IsTwoPhase(phase))) return false;
+  const bool mayBoil = IsLiquidPhase(phase) || IsTwoPhase(phase) || (hasLevel && phase == psGas);
+  if (!FFluid || !mayBoil) return false;
   const double boilingPoint = FFluid->PP().BPtInC(FState.StagnationPressure).Value;
   return std::abs(boilingPoint - FState.Temperature) < range;
 }

@@ -54,7 +54,8 @@ class TVirtualReservoirBoundary final : public TBoundaryNode {
 
  private:
   void AssignFlows(const TElementRow& element) const;
-  bool IsBoiling() const;
+  void Deliver();
+  bool IsBoiling(bool hasLevel) const;
   void TakeGas();
 
   const TReservoir* FVessel = nullptr;

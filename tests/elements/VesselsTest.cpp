@@ -112,6 +112,18 @@ TEST(Reservoirs, LoseAtTheirEntrances) {
   }
 }
 
+// By the steam tables, with a temperature that is rounded up or down.
+TEST(Reservoirs, HoldLiquidUpToTheirLevelWhenItBoils) {
+  for (const double temperature : {99.5, 100.5}) {
+    TVesselNet net;
+    net.Vessel("v", 3, 1.01325, {{fmBoundaryTemperature, temperature}}).Flow("u", 5);
+    net.Line("v", "u", 1, 100);
+    net.Solve();
+    EXPECT_NEAR(net.Result("v", fmCalculatedDensity), 958.4, 1) << temperature;
+    EXPECT_NEAR(net.Result("v", fmStagnationPressure), 101325 + 3 * 9.80665 * 958.4, 50);
+  }
+}
+
 TEST(Reservoirs, LetNoLiquidOutAboveTheirLevel) {
   TVesselNet net;
   net.Vessel("v", 2, 3).Pressure("s", 2.5).Flow("u", 2).Junction("j");

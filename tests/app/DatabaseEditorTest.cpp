@@ -18,6 +18,7 @@
 #include "dictionary/EnvironmentSetsU.h"
 #include "document/DocumentObjectsU.h"
 #include "document/ElementSettersU.h"
+#include "foundation/ElementKindIdsU.h"
 #include "foundation/JsonValueU.h"
 #include "physprops/PureFluidU.h"
 #include "program/ComponentDataU.h"
@@ -152,6 +153,21 @@ TEST_F(DatabaseEditor, KeepsLimitsThatWereTypedBeforeTheCurve) {
   pump.FromBytes(FFixture.DataServer.GetEquipmentData(501, "P-101"));
   EXPECT_DOUBLE_EQ(pump.cCurveFit.MinLimit, 12);
   EXPECT_DOUBLE_EQ(pump.cCurveFit.MaxLimit, 40);
+}
+
+TEST_F(DatabaseEditor, AnOpenControlValveHasTheCoefficientOfItsMaker) {
+  const auto form = Open("Controller");
+  form->show();
+  Press(*form, "New");
+  Type(*form, "Name", "FCV-101");
+  auto& points = *form->findChild<TPointsGrid*>();
+  QApplication::clipboard()->setText("10\t3.2\n30\t7\n50\t15\n70\t34\n100\t108");
+  points.setCurrentCell(0, 0);
+  QTest::keyClick(&points, Qt::Key_V, Qt::ControlModifier);
+  ASSERT_TRUE(form->Save());
+  TAddInfoControlValve valve;
+  valve.FromBytes(FFixture.DataServer.GetEquipmentData(ekControlValve, "FCV-101"));
+  EXPECT_EQ(valve.FullyOpenValue, 108);
 }
 
 TEST_F(DatabaseEditor, CopiesWhatWasSearchedFor) {

@@ -270,8 +270,11 @@ TRowForm ControlValveForm() {
                utUSGallonPerMinutePerPsi + IntegerAt(row, "/addInfo/cvDefinition"));
   };
   form.CurveChanged = [](TJson& row) {
-    SetValueAt(row, "/addInfo/fullyOpenValue",
-               CurveFitRecordValueAt(FitAt(row, "/addInfo/CurveFit"), 100));
+    double open = CurveFitRecordValueAt(FitAt(row, "/addInfo/CurveFit"), 100);
+    // The maker's figure, which the fitted curve passes by.
+    for (const TXYData& point : PointsAt(row, "/blobData"))
+      if (point.X == 100) open = point.Y;
+    SetValueAt(row, "/addInfo/fullyOpenValue", open);
   };
   return form;
 }

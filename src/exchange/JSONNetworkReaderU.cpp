@@ -1,6 +1,7 @@
 // Reading a network from JSON into a document.
 #include <QSet>
 #include <algorithm>
+#include <set>
 
 #include "datastore/DataServerU.h"
 #include "datastore/EngineeringRecordsU.h"
@@ -280,6 +281,7 @@ class TElementsReader {
     TRVInputRowList& rows = FRows.Inputs(element.Kind());
     rows.ResetValues();
     const QSet<int> given = ReadValues(id, *data, rows);
+    TellUnknownInputs(element, *data, rows);
     rows.EvaluateConditions(&element);
 
     // What the file gives holds over what entries of databases bring, and this over the defaults.
@@ -331,6 +333,27 @@ class TElementsReader {
              Text("_JsonValueRefused", "%1: \"%2\" is not known here; the default was taken."),
              {rows.FindRow(property)->Name, JsonToString(*value)});
     return given;
+  }
+
+  // A misspelt input would leave its default in force without a word. Each is told once a kind.
+  void TellUnknownInputs(const TElementRow& element, const TJson& data,
+                         const TRVInputRowList& rows) {
+    const auto [place, isNew] = FKnownInputs.try_emplace(element.Kind());
+    std::set<std::string>& known = place->second;
+    if (isNew) {
+      const auto add = [&](int property) {
+        for (const std::string& key : FKeys.KeysToRead(property)) known.insert(key);
+      };
+      for (int i = 0; i < rows.Count(); ++i) add(rows.GetRow(i)->PropertyId);
+      for (const int exit : ExitPipeProperties) add(exit);
+      add(fmGraphicObjectEmbedded);
+      for (const auto& [key, property] : JSONTextMembers) known.insert(key);
+    }
+    for (const auto& [key, value] : data.items())
+      if (known.insert(key).second)
+        Tell(element.Id(), 0,
+             Text("_JsonInputUnknown", "There is no input \"%1\" here, so it was left out."),
+             {QString::fromStdString(key)});
   }
 
   // The class of a size may have the nominal size before it: "4 inch;Schedule 40".
@@ -415,6 +438,7 @@ class TElementsReader {
   const TJSONPropertyKeys FKeys;
   TJSONRows FRows;
   std::map<int, TPropertyValues> FDefaults;
+  std::map<int, std::set<std::string>> FKnownInputs;  // of each kind
   std::vector<std::pair<int, const TJson*>> FNodes;
   QVector<int> FPipesOfUnknownSize;
   int FPlaced = 0;

@@ -31,14 +31,18 @@ std::string TJSONPropertyKeys::KeyToWrite(int propertyId) const {
   return name == FNames.constEnd() ? '_' + std::to_string(propertyId) : *name;
 }
 
-const TJson* TJSONPropertyKeys::Find(const TJson& data, int propertyId) const {
-  const auto find = [&](const std::string& key) -> const TJson* {
-    const auto member = data.find(key);
-    return member == data.end() || member->is_null() ? nullptr : &*member;
-  };
+QVector<std::string> TJSONPropertyKeys::KeysToRead(int propertyId) const {
+  QVector<std::string> keys = {'_' + std::to_string(propertyId)};
   if (const auto name = FReadNames.constFind(propertyId); name != FReadNames.constEnd())
-    if (const TJson* member = find(*name)) return member;
-  return find('_' + std::to_string(propertyId));
+    keys.prepend(*name);
+  return keys;
+}
+
+const TJson* TJSONPropertyKeys::Find(const TJson& data, int propertyId) const {
+  for (const std::string& key : KeysToRead(propertyId))
+    if (const auto member = data.find(key); member != data.end() && !member->is_null())
+      return &*member;
+  return nullptr;
 }
 
 // --- Rows

@@ -21,6 +21,8 @@ class TJSONPropertyKeys {
   std::string KeyToWrite(int propertyId) const;
   // The member under its name or its id; null when there is none, or nothing in it.
   const TJson* Find(const TJson& data, int propertyId) const;
+  // The names under which it is found.
+  QVector<std::string> KeysToRead(int propertyId) const;
 
  private:
   QHash<int, std::string> FNames;      // to write

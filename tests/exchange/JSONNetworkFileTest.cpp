@@ -357,9 +357,10 @@ TEST_F(TJSONPipeline, TellWhatTheyCannotTake) {
   Reopen([](TJson& json) {
     DataOf(json, "pipes", 0)["pipeLengthUnit"] = "ell";
     DataOf(json, "pipes", 0)["pipeLength"] = "long";
+    DataOf(json, "pipes", 0)["pipeRuffness"] = 0.1;
     json["network"]["pipes"].push_back({{"kind", 201}, {"from", 2}, {"to", 1}});
   });
-  for (const char* part : {"\"ell\"", "\"long\"", "left out"})
+  for (const char* part : {"\"ell\"", "\"long\"", "\"pipeRuffness\"", "Pipe 0 was left out"})
     EXPECT_TRUE(MessagesOf(Copy).contains(part)) << part << "\n" << MessagesOf(Copy).toStdString();
   EXPECT_EQ(Copy.Network().PipeCount(), 1);
 }

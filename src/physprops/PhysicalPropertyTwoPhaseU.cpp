@@ -66,7 +66,8 @@ TTwoPhaseProperties TPhysicalProperty::GetTwoPhaseProperties(double TinC, double
     p.BPt = DoPureBoilingPoint(fluid, PinPa).Value;
     const double below = p.BPt - 1;
     const double above = p.BPt + 1;
-    p.RhoLiquid = CalcPureLiquidDensity(fluid, below, PinPa).Value;
+    // As long as it does not boil it may be much colder, and weighs more.
+    p.RhoLiquid = CalcPureLiquidDensity(fluid, std::min(TinC, below), PinPa).Value;
     p.RhoGas = CalcPureGasDensity(fluid, above, PinPa).Value;
     p.MuLiquid = CalcPureLiquidViscosity(fluid, below).Value;
     p.MuGas = CalcPureGasViscosity(fluid, above, PinPa).Value;

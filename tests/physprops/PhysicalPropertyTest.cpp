@@ -482,6 +482,8 @@ TEST(TwoPhase, SeparatesTheSidesAndFillsGaps) {
   EXPECT_EQ(onlyLiquid.Status, ppTwoPhaseGuessed);
   EXPECT_EQ(onlyLiquid.RhoGas, 1.225);
   EXPECT_EQ(onlyLiquid.CpGas, 1006);
+  // That of a pipe in which it is heated until it boils begins cold.
+  EXPECT_NEAR(MixtureOf({{"water", 1}}).PP().GetTwoPhaseProperties(20, 101325).RhoLiquid, 998, 2);
 }
 
 TEST(PropertySets, AgreeWithTheSingleCalls) {

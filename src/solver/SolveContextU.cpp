@@ -15,15 +15,7 @@ double TSolveContext::AtmosphericPressure(double elevation) const {
   return Atmosphere.At(elevation);
 }
 
-int TSolveContext::HeatTransferStartIteration() const {
-  return GetHeatTransferStartIteration(PipeCount);
-}
-
 double TSolveContext::Read(const TElementRow& element, int propertyId, int unitPropertyId,
                            int toUnit) const {
   return Units.Convert(element.Integer(unitPropertyId, toUnit), toUnit, element.Float(propertyId));
-}
-
-int GetHeatTransferStartIteration(int pipeCount) {
-  return std::min(pipeCount / 10 + 4, 40);
 }

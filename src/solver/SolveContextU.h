@@ -81,7 +81,6 @@ class TSolveContext {
   bool IncludeTeeJunctionLoss = false;
   // Gas that is fed into a liquid has yet to join it.
   bool KeepsGasOut = false;
-  int PipeCount = 0;         // links in the working list
   int CoupledJunctions = 0;  // whose legs are solved for together
   TJunctionSettling JunctionSettling;
   // Set while results are written: every property of an outlet is then worked out, not only what
@@ -93,8 +92,11 @@ class TSolveContext {
   bool CanConverge() const { return IterationCount > Options.CanConvergeCount; }
   bool CanSwapNodes() const { return IterationCount >= Options.CanConvergeCount - 2; }
   double AtmosphericPressure(double elevation) const;
-  // Heat is exchanged from this iteration on; before it, flows are too far from their values.
-  int HeatTransferStartIteration() const;
+  // Entered heat is exchanged from this iteration on; before it, flows are too far from their
+  // values.
+  int HeatTransferStartIteration() const { return FHeatStart; }
+  void AwaitFlows(int linkCount) { FHeatStart = std::min(linkCount / 10 + 4, 40); }
+  void FlowsHaveSettled() { FHeatStart = std::min(FHeatStart, IterationCount); }
 
   // The value of a property, entered in the unit that another property holds, in the unit asked
   // for.
@@ -103,7 +105,5 @@ class TSolveContext {
  private:
   static int NextSolve();
   const int FSolve = NextSolve();
+  int FHeatStart = 0;
 };
-
-// 4 for a few links, rising to 40.
-int GetHeatTransferStartIteration(int pipeCount);

@@ -71,7 +71,6 @@ void TSolveRun::OrderNodesAndPipes() {
   FUnknownCount = int(known - nodes.begin());
   for (size_t i = 0; i < nodes.size(); ++i) nodes[i]->FInternalNumber = int(i);
   for (size_t i = 0; i < FObjects.Pipes.size(); ++i) FObjects.Pipes[i]->FInternalNumber = -int(i);
-  FContext.PipeCount = int(FObjects.Pipes.size());
   const auto hasFixedHeat = [](const TSolverAbstractBase* object) {
     return object->FHeatLossModel == hlFixedHeat;
   };
@@ -89,6 +88,7 @@ void TSolveRun::InitializeEquations() {
   FWarmFlows.Restart(FUnknownCount);
   FControllers.Restart(FUnknownCount);
   FContext.IterationCount = 1;
+  FContext.AwaitFlows(int(FObjects.Pipes.size()));
   FLastMove = 0;
   FBlockedCount = 0;
   FindOneLiquid();

@@ -66,7 +66,11 @@ void TSolveRun::Iterate() {
       if (!FHasReliefDevice &&
           (CutOffUsers() || CloseBackFlowElements() || CloseReversedBoosters()))
         continue;
-      if (!HeatTransferIterationsDone() || SeparateFluidsAtTanks()) continue;
+      if (!HeatTransferIterationsDone()) {
+        FContext.FlowsHaveSettled();
+        continue;
+      }
+      if (SeparateFluidsAtTanks()) continue;
     }
     // A network that does not settle may do so once an element has given up its task.
     ++changes;

@@ -28,14 +28,14 @@ TEST_F(TLargeNetworks, AreSolvedInAnyOrder) {
     int MostIterations;
   } cases[] = {
       {"town", Town(15), 30},
-      {"district heating", DistrictHeating(8, 8), 100},
+      {"district heating", DistrictHeating(8, 8), 30},
       {"sprinklers on a tree", Sprinklers(12, 8, false), 30},
       {"sprinklers on a grid", Sprinklers(12, 8, true), 30},
       {"compressed air", CompressedAir(20, 2), 60},
       {"natural gas", NaturalGas(4, 6), 30},
       {"steam", Steam(6, 6, false), 30},
-      {"cooling water", CoolingWater(60, false), 80},
-      {"controlled cooling water", CoolingWater(60, true), 80},
+      {"cooling water", CoolingWater(60, false), 30},
+      {"controlled cooling water", CoolingWater(60, true), 30},
       {"tailings", Tailings(6, 8), 30},
       {"flare", ReliefHeader(8, 5, 1), 30},
       {"flare of some units", ReliefHeader(8, 5, 0.3), 30},

@@ -14,6 +14,7 @@
 #include "platform/ErrorU.h"
 #include "platform/FloatGuardU.h"
 #include "solver/BoundaryNodeU.h"
+#include "solver/SolutionCheckU.h"
 #include "solver/SolverMixtureU.h"
 #include "solver/SolverNetworkU.h"
 
@@ -247,8 +248,12 @@ void TResistancePipe::UpdateHeatStiffness() {
   }
   const double change = FMassFlow - FOldFlow;
   if (FOldFlow <= 0) return;
-  // Rounding tells nothing, but steps as small as that may come of too much stiffness.
+  // Rounding tells nothing, but steps as small as that may come of too much stiffness, which then
+  // keep the ends apart.
   const bool isRounding = std::abs(change) < smallestChange * FMassFlow;
+  const double excess = Inlet().StagnationPressure + ElevationPressureDifference() - FPressureLoss -
+                        FDemandNode->FState.StagnationPressure;
+  if (isRounding && std::abs(excess) <= AllowedPressureError(*this, Context().Options)) return;
   const double found = isRounding ? 1 : FDhfDq * (FPressureLoss - FOldPressureLoss) / change;
   // Cold liquid alone would rush on until it boils again, and back.
   constexpr double fall = 3;

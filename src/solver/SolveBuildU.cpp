@@ -368,6 +368,8 @@ void TSolveRun::WarnOfIdleHeat(const TResistancePipe& pipe) {
 }
 
 void TSolveRun::TSources::Add(const TBoundaryNode& boundary) {
+  if (boundary.FKind == ekKnownFlow)
+    (boundary.FMassFlow < 0 ? Entering : Leaving) += std::abs(boundary.FMassFlow);
   if (!boundary.FFluid) return;
   const bool isGas = IsGasPhase(boundary.FState.PhaseState);
   if (boundary.FKind == ekKnownFlow) {
@@ -386,9 +388,12 @@ bool TSolveRun::TSources::FeedGasIntoLiquid() const {
          GasInflow->FFluid != other->FFluid;
 }
 
-// An inflow, else the highest pressure, and of equal ones a liquid.
+// An inflow, else the highest pressure, and of equal ones a liquid. Water that only cools the steam
+// on its way to the users does not fill their pipes.
 const TBoundaryNode* TSolveRun::TSources::Best() const {
-  if (Inflow) return Inflow;
+  const bool isInjected =
+      Pressure && IsGasPhase(Pressure->FState.PhaseState) && Entering < Leaving / 2;
+  if (Inflow && !isInjected) return Inflow;
   return GasInflow && !FeedGasIntoLiquid() ? GasInflow : Pressure;
 }
 

@@ -67,6 +67,7 @@ class TSolveRun {
     const TBoundaryNode* Inflow = nullptr;  // of anything but gas
     const TBoundaryNode* GasInflow = nullptr;
     const TBoundaryNode* Pressure = nullptr;  // the highest
+    double Entering = 0, Leaving = 0;         // of the set flows, kg/s
     void Add(const TBoundaryNode& boundary);
     bool FeedGasIntoLiquid() const;
     const TBoundaryNode* Best() const;

@@ -34,6 +34,7 @@ TEST_F(TLargeNetworks, AreSolvedInAnyOrder) {
       {"compressed air", CompressedAir(20, 2), 60},
       {"natural gas", NaturalGas(4, 6), 30},
       {"steam", Steam(6, 6, false), 30},
+      {"steam with condensate", Steam(6, 6, true), 100},
       {"cooling water", CoolingWater(60, false), 30},
       {"controlled cooling water", CoolingWater(60, true), 30},
       {"tailings", Tailings(6, 8), 30},

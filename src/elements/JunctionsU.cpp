@@ -15,7 +15,7 @@ namespace {
 // coefficients.
 constexpr int SettlingIterations = 5;
 constexpr int MorePatience = 10;  // with one whose flows are about to settle, or have new losses
-constexpr int MostCoupled = 60;   // the time for that grows with the square of their number
+constexpr int MostCoupled = 400;  // the time for that grows with the cube of their number
 constexpr double SettledShare = 1e-3;
 constexpr double DecisiveShare = 0.3;  // of what the pipe of a leg loses
 // A leg with less than this share of the flow is near the point at which it turns round. The

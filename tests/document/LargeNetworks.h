@@ -78,6 +78,20 @@ class TPlan : public TDraft {
     }
   }
 
+  // In place of connectors, with the narrowest pipe as their branch.
+  void TakeTees() {
+    std::vector<std::vector<int>> pipesAt(Nodes.size());
+    for (size_t i = 0; i < Pipes.size(); ++i)
+      for (const int end : {Pipes[i].From, Pipes[i].To}) pipesAt[end].push_back(int(i));
+    for (size_t i = 0; i < Nodes.size(); ++i) {
+      if (Nodes[i].Kind != ekConnector || pipesAt[i].size() != 3) continue;
+      Nodes[i].Kind = ekTee;
+      Nodes[i].Values = GetDefaultElementValues(AppEnvironmentSet(), ekTee) + Nodes[i].Values;
+      Nodes[i].ExitPipe =
+          *std::ranges::min_element(pipesAt[i], {}, [&](int pipe) { return Pipes[pipe].Bore; });
+    }
+  }
+
   double Height(int node) const { return FHeights[node]; }
 
   static TPropertyValues Warm(double celsius) {
@@ -176,7 +190,8 @@ inline TPlan Town(int side, unsigned seed = 1) {
 }
 
 // Supply and return in the ground, and at every house a station that takes what its heat asks for.
-inline TPlan DistrictHeating(int streets, int houses, unsigned seed = 1) {
+// A closed one has its own pump and boiler, which also makes up for what the pipes lose.
+inline TPlan DistrictHeating(int streets, int houses, bool isClosed = false, unsigned seed = 1) {
   TPlan plan({{fmFluid, "water"}}, seed);
   constexpr double heat = 40e3;                // W of a house
   constexpr double each = heat / (4190 * 35);  // kg/s
@@ -186,8 +201,23 @@ inline TPlan DistrictHeating(int streets, int houses, unsigned seed = 1) {
                      {fmPipeInsulationType, "polyurethane"},
                      {fmPipeInsulationThickness1, 40.0}};
   int supply = plan.Joint(), back = plan.Joint();
-  plan.Pipe(plan.Pressure(8, 90), supply, 5, BoreFor(total, 970, 2));
-  plan.Pipe(plan.Pressure(3, 55), back, 5, BoreFor(total, 970, 2));
+  const double main = BoreFor(total, 970, 2);
+  plan.Pipe(plan.Pressure(3, 55), back, 5, main);
+  if (isClosed) {
+    constexpr double lost = 1500;  // W at each house
+    const int pump = plan.Behind(back, ekPump, main,
+                                 {{fmAutoSize, 1},
+                                  {fmAutoSizeType, 1},
+                                  {fmSelectionDesignPressureLoss, 5.0},
+                                  {fmSelectionDesignPressureLossUnit, utBar}});
+    const int boiler = plan.Node(
+        ekPlateExchanger, 0,
+        TPlan::Loses(total, 0.3, 970) + TPlan::GivesOff(-streets * houses * (heat + lost)));
+    plan.Leave(pump, boiler, 2, main);
+    plan.Pipe(boiler, supply, 5, main);
+  } else {
+    plan.Pipe(plan.Pressure(8, 90), supply, 5, main);
+  }
   // Extends both by a piece.
   const auto extend = [&plan](int& from, int& to, double length, double height, double bore) {
     const int nextFrom = plan.Joint(height), nextTo = plan.Joint(height);
@@ -215,7 +245,7 @@ inline TPlan DistrictHeating(int streets, int houses, unsigned seed = 1) {
 }
 
 // Heads on branch lines, from one main or between two.
-inline TPlan Sprinklers(int lines, int heads, bool isGrid) {
+inline TPlan Sprinklers(int lines, int heads, bool isGrid, bool hasTees = false) {
   TPlan plan({{fmFluid, "water"}});
   int near = plan.Joint(6), far = -1;
   const int suction = plan.Joint(2), discharge = plan.Joint(2);
@@ -240,6 +270,7 @@ inline TPlan Sprinklers(int lines, int heads, bool isGrid) {
     if (far >= 0) plan.Pipe(far, last, 3, 80);
     far = last;
   }
+  if (hasTees) plan.TakeTees();
   return plan;
 }
 

@@ -29,8 +29,10 @@ TEST_F(TLargeNetworks, AreSolvedInAnyOrder) {
   } cases[] = {
       {"town", Town(15), 30},
       {"district heating", DistrictHeating(8, 8), 30},
+      {"closed district heating", DistrictHeating(8, 8, true), 100},
       {"sprinklers on a tree", Sprinklers(12, 8, false), 30},
       {"sprinklers on a grid", Sprinklers(12, 8, true), 30},
+      {"sprinklers on a grid with tees", Sprinklers(12, 8, true, true), 60},
       {"compressed air", CompressedAir(20, 2), 60},
       {"natural gas", NaturalGas(4, 6), 30},
       {"steam", Steam(6, 6, false), 30},

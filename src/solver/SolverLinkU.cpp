@@ -399,7 +399,7 @@ void TResistancePipe::DoFixedHeatTransfer() {
     FOut.Quality = Inlet().Quality;
     return;
   }
-  ApplyHeat(HeatedFlow(), FixedHeat());
+  FHeatTransferred = ApplyHeat(HeatedFlow(), FixedHeat());
 }
 
 TResistancePipe::TOutletSlopes TResistancePipe::OutletSlopes() const {

@@ -557,6 +557,29 @@ TEST(FluidKinds, SteamCondensesAndCools) {
   }
 }
 
+// Steam of 250 °C that is cooled on its way, in pipes named "0-1", "1-2" and so on.
+struct TCooledSteam : TSolverFixture {
+  static constexpr double Heat = 600;  // kW
+
+  explicit TCooledSteam(int pieces) {
+    Pressure("0", 10, {{fmBoundaryTemperature, 250.0}}).Pressure(std::to_string(pieces), 9);
+    for (int i = 1; i < pieces; ++i) Junction(std::to_string(i));
+    for (int i = 0; i < pieces; ++i)
+      Pipe(std::to_string(i), std::to_string(i + 1),
+           {{fmPipeLength, 400.0 / pieces},
+            {fmHeatLossModel, 2},
+            {fmHeatDirection, 1},
+            {fmHeatTransferred, Heat / pieces},
+            {fmHeatTransferredUnit, 557}});
+    Solve();
+  }
+};
+
+TEST(FluidKinds, SteamThatHasBegunToCondenseStillGivesAllTheHeatAskedFor) {
+  EXPECT_NEAR(TCooledSteam(4).Result("3-4", fmCalculatedHeatTransferred),
+              1000 * TCooledSteam::Heat / 4, 1);
+}
+
 TEST(FluidKinds, HeatEnteredForAPipe) {
   struct TCase {
     int Model;

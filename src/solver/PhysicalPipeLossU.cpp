@@ -310,9 +310,13 @@ std::optional<double> TPhysicalPipe::CondensingLoss() {
   dry.Fluid = fluid.TwoPhaseProperties(dry.Temperature, in.StagnationPressure);
   TTwoPhaseInput condensing = dry;
   condensing.Heat = std::min(heat + superheat, 0.0);
+  // What is too hot for that shrinks first.
+  const double shrunk =
+      superheat > 0 ? in.Density / fluid.GasDensity(dry.Temperature, in.StagnationPressure) : 1;
+  const double volume = shrunk + (1 - shrunk) / 2 * std::min(superheat / -heat, 1.0);
   TGasPipeInput gas = GasInput();
   gas.Surroundings = nullptr;
-  const double loss = CalculateDuxburyGasPressureLoss(gas, fluid).PressureLoss *
+  const double loss = volume * CalculateDuxburyGasPressureLoss(gas, fluid).PressureLoss *
                       CalculateTwoPhasePressureLoss(condensing, fluid).PressureLoss /
                       CalculateTwoPhasePressureLoss(dry, fluid).PressureLoss;
   if (!std::isfinite(loss)) return {};

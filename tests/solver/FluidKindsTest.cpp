@@ -580,6 +580,13 @@ TEST(FluidKinds, SteamThatHasBegunToCondenseStillGivesAllTheHeatAskedFor) {
               1000 * TCooledSteam::Heat / 4, 1);
 }
 
+// So it flows in one pipe as in four.
+TEST(FluidKinds, SteamShrinksBeforeItCondenses) {
+  EXPECT_NEAR(
+      TCooledSteam(1).Result("0-1", fmInternalFlow) / TCooledSteam(4).Result("0-1", fmInternalFlow),
+      1, 0.02);
+}
+
 TEST(FluidKinds, HeatEnteredForAPipe) {
   struct TCase {
     int Model;

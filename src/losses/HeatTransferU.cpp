@@ -429,28 +429,38 @@ THeatResult CalculateHeatThroughBoiling(const THeatInput& input, double quality,
   const double flow = std::abs(input.MassFlow);
   THeatInput rest = input;
   if (!(rest.PipeLength > 0)) rest.PipeLength = input.Length;
-  if (!IsTwoPhase(input.PhaseState)) {
+  const double toBoiling = input.InletTemperature - boiling;
+  const bool isGas = IsGasPhase(input.PhaseState);
+  const double ofAll = fluid.VaporizationEnthalpy(boiling);
+  double latent = quality * ofAll;  // more than a boiling liquid holds, J/kg
+  if (IsTwoPhase(input.PhaseState) || isGas != (toBoiling > 0)) {
+    // What boils as its pressure falls gets colder by that, not by what it gives off.
+    sum = {};
+    rest.InletTemperature = boiling + toBoiling / 2;
+    latent =
+        quality * fluid.VaporizationEnthalpy(input.InletTemperature) +
+        toBoiling *
+            fluid.HeatProperties(psLiquid, rest.InletTemperature, input.InletPressure).SpecificHeat;
+  } else {
     // The difference from the surroundings dies away exponentially.
     const double entering = input.InletTemperature - ambient;
     const double reached = std::log(entering / (boiling - ambient)) /
                            std::log(entering / (sum.OutletTemperature - ambient));
-    const double change = input.InletTemperature - boiling;
-    sum.HeatTransferred *= FiniteOr(change / sum.TemperatureChange, 0);
-    sum.TemperatureChange = change;
+    sum.HeatTransferred *= FiniteOr(toBoiling / sum.TemperatureChange, 0);
+    sum.TemperatureChange = toBoiling;
     rest.Length *= 1 - std::clamp(FiniteOr(reached, 0), 0.0, 1.0);
     rest.InletTemperature = boiling;
   }
   rest.Properties = nullptr;
   rest.KeepsTemperature = true;
   THeatResult change = CalculatePipeHeatTransfer(rest, pipe);
-  const double latent = flow * fluid.VaporizationEnthalpy(boiling) *
-                        std::clamp(change.IsCooling ? quality : 1 - quality, 0.0, 1.0);
-  if (!(change.HeatTransferred > latent)) {
+  const double left = flow * std::clamp(change.IsCooling ? latent : ofAll - latent, 0.0, ofAll);
+  if (!(change.HeatTransferred > left)) {
     Append(sum, change);
     return sum;
   }
-  const double share = latent / change.HeatTransferred;
-  change.HeatTransferred = latent;
+  const double share = left / change.HeatTransferred;
+  change.HeatTransferred = left;
   Append(sum, change);
 
   // All of it has changed, and goes on as the other phase.

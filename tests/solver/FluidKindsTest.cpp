@@ -587,6 +587,24 @@ TEST(FluidKinds, SteamShrinksBeforeItCondenses) {
       1, 0.02);
 }
 
+// It gets colder by that, not by what it gives off.
+TEST(FluidKinds, HotWaterBoilsAsWellInAPipeThatLosesHeat) {
+  const auto solve = [](TSolverFixture& net, const TPropertyValues& heat) {
+    net.Pressure("in", 5.5, {{fmBoundaryTemperature, 150.0}}).Pressure("out", 3);
+    net.Pipe("in", "out", TPropertyValues{{fmPipeLength, 300.0}} + heat);
+    net.Solve();
+    return net.Result("in-out", fmInternalFlow);
+  };
+  TSolverFixture warm, cooling;
+  const TPropertyValues slightLoss{{fmHeatLossModel, 3},
+                                   {fmHeatTransferUSource, 1},
+                                   {fmOverallHeatTransferCoeff, 1.0},
+                                   {fmPipeLocalAmbientTemperature, 15.0}};
+  EXPECT_NEAR(solve(cooling, slightLoss) / solve(warm, {}), 1, 0.01);
+  // 1 W/(m²·K), 100 m² and some 127 K
+  EXPECT_NEAR(cooling.Result("in-out", fmCalculatedHeatTransferred), 12700, 1500);
+}
+
 TEST(FluidKinds, HeatEnteredForAPipe) {
   struct TCase {
     int Model;

@@ -605,6 +605,24 @@ TEST(FluidKinds, HotWaterBoilsAsWellInAPipeThatLosesHeat) {
   EXPECT_NEAR(cooling.Result("in-out", fmCalculatedHeatTransferred), 12700, 1500);
 }
 
+// Where it begins to boil follows from all their pressures.
+TEST(FluidKinds, HotWaterBoilsSomewhereInALineThatLosesHeat) {
+  for (const double outlet : {3.4, 3.0, 2.6}) {
+    TSolverFixture net;
+    net.Pressure("0", 6.3, {{fmBoundaryTemperature, 150.0}}).Pressure("8", outlet);
+    for (int i = 1; i < 8; ++i) net.Junction(std::to_string(i));
+    for (int i = 0; i < 8; ++i)
+      net.Pipe(std::to_string(i), std::to_string(i + 1),
+               {{fmPipeLength, 40.0},
+                {fmHeatLossModel, 3},
+                {fmHeatTransferUSource, 1},
+                {fmOverallHeatTransferCoeff, 0.3},
+                {fmPipeLocalAmbientTemperature, 15.0}});
+    net.Solve();
+    EXPECT_EQ(net["7-8"].Integer(fmOutPhaseState), psTwoPhasePure) << outlet;
+  }
+}
+
 TEST(FluidKinds, HeatEnteredForAPipe) {
   struct TCase {
     int Model;

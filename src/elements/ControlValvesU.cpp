@@ -116,8 +116,7 @@ TValveFluid TVirtualControlValve::Fluid() const {
           .SpecificHeatRatio = ExpansionExponent(),
           .VaporPressure = Inlet().VaporPressure,
           .CriticalPressure = CriticalPressureOf(*FSupplyNode),
-          .Quality = Inlet().Quality,
-          .LiquidDensity = Phases().HeavyDensity};
+          .GasShare = GasShare()};
 }
 
 TValvePipes TVirtualControlValve::Pipes() const {
@@ -136,12 +135,8 @@ TGasOpening TVirtualControlValve::GasOpening() const {
 
 double TVirtualControlValve::OpenLoss(double massFlow) const {
   if (IsSized()) return 0;
-  const double ofLiquid =
-      HasGasLaw() ? 0 : FullyOpenValvePressureLoss(FValve, Pipes(), Fluid(), massFlow);
-  const double gasShare = HasGasLaw() ? 1 : GasShare();
-  if (gasShare == 0) return ofLiquid;
-  const double ofGas = std::copysign(GasOpening().DropAt(std::abs(massFlow)), massFlow);
-  return ofLiquid + gasShare * (ofGas - ofLiquid);
+  if (!HasGasLaw()) return FullyOpenValvePressureLoss(FValve, Pipes(), Fluid(), massFlow);
+  return std::copysign(GasOpening().DropAt(std::abs(massFlow)), massFlow);
 }
 
 TLiquidChoking TVirtualControlValve::MostLiquid() const {
@@ -227,7 +222,6 @@ TRequiredCoefficient TVirtualControlValve::AssignRequiredSize(const TElementRow&
   TValveFluid fluid = Fluid();
   fluid.PhaseState = FIsRegulator ? int(psGas) : phase;
   fluid.Pressure = inletPressure;
-  fluid.Quality = (Inlet().Quality + FOut.Quality) / 2;
   const TRequiredCoefficient required =
       RequiredFlowCoefficient(FValve, Pipes(), fluid, FMassFlow, pressureDrop);
   if (!required.IsDetermined) AddWarning(swValvePositionAboveMaximum);

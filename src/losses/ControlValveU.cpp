@@ -177,20 +177,21 @@ TRequiredCoefficient LiquidFlowCoefficient(const TThrottleValve& valve, const TV
   return {.Cv = KvToCv * kv, .IsDetermined = false};
 }
 
-// The coefficient of the liquid in a mixture, which flows beside the gas.
-double TwoPhaseLiquidFlowCoefficient(const TThrottleValve& valve, const TValvePipes& pipes,
-                                     double liquidDensity, double massFlow, double pressureDrop) {
-  constexpr int mostSteps = 21;
-  const double turbulent = massFlow / (GallonPerMinute * liquidDensity) *
-                           std::sqrt(liquidDensity / 1000 * PascalPerPsi / pressureDrop);
-  double cv = turbulent;
-  for (int i = 0; i < mostSteps; ++i) {
-    const double next = turbulent / PipingGeometryFactor(valve, pipes, cv);
-    const bool isDone = std::abs(next - cv) < 0.01;
-    cv = next;
-    if (isDone) break;
+// That with which the open valve has just this drop.
+TRequiredCoefficient MixtureFlowCoefficient(const TThrottleValve& valve, const TValvePipes& pipes,
+                                            const TValveFluid& fluid, double massFlow,
+                                            double pressureDrop) {
+  constexpr double least = 1e-6, most = 1e9;
+  constexpr int halvings = 60;
+  const double largest = TGasOpening(valve, pipes, fluid).LargestDrop() / fluid.GasShare;
+  const double drop = std::min(pressureDrop, largest);
+  TThrottleValve open = valve;
+  double low = least, high = most;
+  for (int i = 0; i < halvings; ++i) {
+    open.Cv = std::sqrt(low * high);
+    (FullyOpenValvePressureLoss(open, pipes, fluid, massFlow) > drop ? low : high) = open.Cv;
   }
-  return FiniteOr(cv, 0);
+  return {.Cv = high, .IsChoked = drop < pressureDrop};
 }
 
 }  // namespace
@@ -212,10 +213,7 @@ TRequiredCoefficient RequiredFlowCoefficient(const TThrottleValve& valve, const 
   if (IsGasPhase(fluid.PhaseState) || fluid.PhaseState == 2) {
     result.Cv = GasFlowCoefficient(valve, pipes, fluid, massFlow, pressureDrop, result.IsChoked);
   } else if (IsTwoPhase(fluid.PhaseState)) {
-    result.Cv = GasFlowCoefficient(valve, pipes, fluid, fluid.Quality * massFlow, pressureDrop,
-                                   result.IsChoked) +
-                TwoPhaseLiquidFlowCoefficient(valve, pipes, fluid.LiquidDensity,
-                                              (1 - fluid.Quality) * massFlow, pressureDrop);
+    result = MixtureFlowCoefficient(valve, pipes, fluid, massFlow, pressureDrop);
   } else {
     result = LiquidFlowCoefficient(valve, pipes, fluid, massFlow, pressureDrop);
   }
@@ -227,11 +225,17 @@ double FullyOpenValvePressureLoss(const TThrottleValve& valve, const TValvePipes
                                   const TValveFluid& fluid, double massFlow) {
   if (massFlow == 0) return 0;
   const double flow = massFlow / fluid.Density;  // m³/s
+  const bool isMixture = IsTwoPhase(fluid.PhaseState);
   double cv = valve.Cv * PipingGeometryFactor(valve, pipes, valve.Cv);
-  if (!IsTwoPhase(fluid.PhaseState))
+  if (!isMixture)
     cv *= ViscosityFactor(valve, SizeOf(valve, pipes), fluid, 3600 * std::abs(flow),
                           valve.Cv / KvToCv);
-  return PascalPerPsi * fluid.Density / 1000 * flow * std::abs(flow) / Square(GallonPerMinute * cv);
+  const double ofLiquid =
+      PascalPerPsi * fluid.Density / 1000 * flow * std::abs(flow) / Square(GallonPerMinute * cv);
+  if (!isMixture || fluid.GasShare == 0) return ofLiquid;
+  const double ofGas =
+      std::copysign(TGasOpening(valve, pipes, fluid).DropAt(std::abs(massFlow)), massFlow);
+  return ofLiquid + fluid.GasShare * (ofGas - ofLiquid);
 }
 
 TLiquidChoking LiquidChoking(const TThrottleValve& valve, const TValvePipes& pipes,

@@ -31,8 +31,7 @@ struct TValveFluid {
   double SpecificHeatRatio = 0;  // of a real gas its isentropic exponent
   double VaporPressure = 0;
   double CriticalPressure = 0;  // 0: that of water
-  double Quality = 0;
-  double LiquidDensity = 0;  // of two phases
+  double GasShare = 0;          // how far two phases expand as a gas
 };
 
 double PipingGeometryFactor(const TThrottleValve& valve, const TValvePipes& pipes, double cv);

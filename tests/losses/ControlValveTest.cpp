@@ -114,6 +114,26 @@ TEST(ControlValve, AnOpenValveLosesWhatItsCoefficientSays) {
   EXPECT_TRUE(RequiredFlowCoefficient(valve, pipes, gas, 1, 5e5).IsChoked);
 }
 
+TEST(ControlValve, AnOpenValveLosesAsMuchOfAMixture) {
+  const TThrottleValve valve{.Cv = 30, .Size = 0.05};
+  const TValvePipes straight{false, 0.05, 0.05};
+  for (const double gasShare : {0.0, 0.4, 1.0}) {
+    const TValveFluid wetSteam{.PhaseState = 9,
+                               .Pressure = 8e5,
+                               .Density = 8,
+                               .Viscosity = 2e-5,
+                               .SpecificHeatRatio = 1.3,
+                               .GasShare = gasShare};
+    const double loss = FullyOpenValvePressureLoss(valve, straight, wetSteam, 0.5);
+    const auto needed = [&](double drop) {
+      return RequiredFlowCoefficient(valve, straight, wetSteam, 0.5, drop);
+    };
+    EXPECT_NEAR(needed(loss).Cv, 30, 1e-3) << gasShare;
+    // From some drop on a larger one brings no more through.
+    EXPECT_EQ(needed(7.9e5).IsChoked, gasShare == 1);
+  }
+}
+
 TEST(ControlValve, ARegulatorPassesWhatItsMakerSays) {
   // Natural gas of 15 °C at 5 bar, Cg 1000, C1 32.
   const TValveFluid gas{

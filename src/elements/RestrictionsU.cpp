@@ -47,6 +47,7 @@ TRestrictionInput RestrictionInputOf(const TResistancePipe& link, double pressur
   const double velocity = pipe ? pipe->OutVelocity() : 0;
   return {.PhaseState = in.PhaseState,
           .GasShare = link.GasShare(),
+          .ChokesAsGas = link.FSupplyNode->IsMostlyGas(),
           .MassFlow = std::abs(link.FMassFlow),
           .Density = in.Density,
           .Viscosity = link.InletViscosity(),

@@ -40,7 +40,7 @@ TRestrictionSize SizeFor(const TRestrictionInput& input, double chokedCoefficien
   result.Size = high;
   // What it loses for good says little about the pressure in its throat, where a gas may choke all
   // the same.
-  if (IsGasPhase(input.PhaseState)) {
+  if (input.ChokesAsGas || IsGasPhase(input.PhaseState)) {
     const double flux =
         chokedCoefficient *
         CalculateCriticalFlux(input.SpecificHeatRatio, input.Density, input.StagnationPressure);

@@ -29,7 +29,8 @@ double CalculateNozzleExpansibilityFactor(const TExpansibilityInput& input);  //
 
 struct TRestrictionInput {
   int PhaseState = psLiquid;
-  double GasShare = 0;  // how far two phases expand as a gas
+  double GasShare = 0;       // how far two phases expand as a gas
+  bool ChokesAsGas = false;  // which two phases also do that are mostly gas
   double MassFlow = 0;
   double Density = 0;
   double Viscosity = 0;

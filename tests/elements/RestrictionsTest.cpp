@@ -208,15 +208,19 @@ TEST(AutoSize, FindsTheBoreForAFlowOrALoss) {
     const char* Fluid;
     double Outlet;
   };
-  for (const auto& [fluid, outlet] : {TCase{"water", 4.4}, {"air", 4.4}, {"air", 1}}) {
-    const bool isGas = std::string(fluid) == "air";
+  for (const auto& [fluid, outlet] :
+       {TCase{"water", 4.4}, {"air", 4.4}, {"air", 1}, {"wet steam", 1}}) {
+    const bool isWet = std::string(fluid) == "wet steam";
+    const bool isGas = isWet || std::string(fluid) == "air";
     for (const int kind : {1001, 1002, 1003, 1004}) {
       for (const bool isForFlow : {true, false}) {
         const double flow = isGas ? 0.4 : 8;
         const double loss = isGas ? 40 : 30;
         const auto solve = [&](const TPropertyValues& values) {
           auto net = std::make_unique<TElementFixture>();
-          const TPropertyValues what{{fmFluid, fluid}};
+          const TPropertyValues what =
+              isWet ? TPropertyValues{{fmFluidType, 9}, {fmTwoPhaseFlowInputQuality, 0.9}}
+                    : TPropertyValues{{fmFluid, fluid}};
           net->Element("e", kind, values).Pressure("s", 5, what).Pressure("t", outlet, what);
           net->Line("s", "e", 20, 80).Line("e", "t", 20, 80);
           net->Solve();

@@ -216,11 +216,12 @@ double TVirtualControlValve::FindOpening(double cv) {
   return position.Opening;
 }
 
-TRequiredCoefficient TVirtualControlValve::AssignRequiredSize(const TElementRow& element, int phase,
+TRequiredCoefficient TVirtualControlValve::AssignRequiredSize(const TElementRow& element,
                                                               double inletPressure,
                                                               double pressureDrop) {
   TValveFluid fluid = Fluid();
-  fluid.PhaseState = FIsRegulator ? int(psGas) : phase;
+  // A liquid that flashes behind the seat passed it as a liquid.
+  if (FIsRegulator) fluid.PhaseState = psGas;
   fluid.Pressure = inletPressure;
   const TRequiredCoefficient required =
       RequiredFlowCoefficient(FValve, Pipes(), fluid, FMassFlow, pressureDrop);
@@ -382,9 +383,9 @@ void TVirtualPressureControlValve::AssignResults(const TElementRow& element) {
     if (ChokesLiquid()) AddWarning(swValveSeatMayChoke);
     AssignOpenSize(element);
   } else if (isDifferenceValve) {
-    AssignRequiredSize(element, FOut.PhaseState, StaticPressure(), StaticPressureDrop());
+    AssignRequiredSize(element, StaticPressure(), StaticPressureDrop());
   } else {
-    AssignRequiredSize(element, FOut.PhaseState, StaticPressure(), std::abs(FPressureLoss));
+    AssignRequiredSize(element, StaticPressure(), std::abs(FPressureLoss));
   }
   element.SetValue(fmComponentWarnings, WarningText());
   if (FKind == ekPressureControlValve || (!IsSized() && !isDifferenceValve))
@@ -443,9 +444,7 @@ void TVirtualFlowControlValve::AssignResults(const TElementRow& element) {
   TResistancePipe::AssignResults(element);
   if (IsIdle()) return;
   if (Range() == TRange::Holding) {
-    // A liquid that flashes behind the seat passed it as a liquid.
-    if (AssignRequiredSize(element, Inlet().PhaseState, StaticPressure(), StaticPressureDrop())
-            .IsChoked)
+    if (AssignRequiredSize(element, StaticPressure(), StaticPressureDrop()).IsChoked)
       AddWarning(swValveSeatMayChoke);
   } else if (IsSized()) {
     element.SetFloat(fmCalculatedSize, 0);

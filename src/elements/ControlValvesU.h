@@ -27,8 +27,8 @@ class TVirtualControlValve : public TControllerLink {
   TCondition OpenCondition() const override;
 
   // Writes the coefficient that the valve needs for its flow and how wide it opens for that.
-  TRequiredCoefficient AssignRequiredSize(const TElementRow& element, int phase,
-                                          double inletPressure, double pressureDrop);
+  TRequiredCoefficient AssignRequiredSize(const TElementRow& element, double inletPressure,
+                                          double pressureDrop);
   void AssignOpenSize(const TElementRow& element) const;
   // What the export for surge analysis asks for.
   void AssignSurgeResults(const TElementRow& element) const;

@@ -143,6 +143,15 @@ TEST(ControlValves, PassNoMoreHotLiquidThanBoilsInTheirSeat) {
     EXPECT_NEAR(net->FlowOf("v-t"), 7, 1e-6);
     EXPECT_NEAR(net->Result("v", fmCalculatedSize), 7 / 9.14 * 25 * KvToCv, 0.3);
   }
+  // One that holds the pressure behind it needs as much as one that holds the flow.
+  const double needed = solve(707, Passes(7) + ToBeSized, 3)->Result("v", fmCalculatedSize);
+  for (const int kind : {702, 708}) {
+    TElementFixture net;
+    net.Equipment("v", kind, NoValve, Holds(3) + ToBeSized);
+    net.Pressure("s", 8, hot).Flow("t", 7);
+    net.Line("s", "v", 1, 150).Line("v", "t", 1, 300).Solve();
+    EXPECT_NEAR(net.Result("v", fmCalculatedSize), needed, 0.01 * needed) << kind;
+  }
 }
 
 // Valves that EPANET and a second solver agree on, with the pipes of Hazen and Williams.

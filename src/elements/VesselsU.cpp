@@ -173,14 +173,19 @@ void TVirtualReservoirBoundary::Deliver() {
   KeepOriginal();
 }
 
-// Where liquid stands, its vapour is no more than a rounded pressure or temperature away.
+// Where liquid stands, its vapour is no more than a rounded pressure or temperature away. A mixture
+// that is partly vapour has parted.
 bool TVirtualReservoirBoundary::IsBoiling(bool hasLevel) const {
-  constexpr double range = 2;  // K
+  constexpr double rounding = 2, widestBoilingRange = 20;  // K
+  if (!FFluid) return false;
+  const auto isLiquidAt = [this](double warmer) {
+    return IsLiquidPhase(
+        FFluid->PP().Phase(FState.Temperature + warmer, FState.StagnationPressure));
+  };
   const int phase = FState.PhaseState;
-  const bool mayBoil = IsLiquidPhase(phase) || IsTwoPhase(phase) || (hasLevel && phase == psGas);
-  if (!FFluid || !mayBoil) return false;
-  const double boilingPoint = FFluid->PP().BPtInC(FState.StagnationPressure).Value;
-  return std::abs(boilingPoint - FState.Temperature) < range;
+  if (IsLiquidPhase(phase)) return !isLiquidAt(rounding);
+  if (phase == psTwoPhase) return isLiquidAt(-widestBoilingRange);
+  return phase == psTwoPhasePure || (hasLevel && phase == psGas && isLiquidAt(-rounding));
 }
 
 // Over a liquid that does not boil there is air.

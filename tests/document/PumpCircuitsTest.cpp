@@ -1,6 +1,7 @@
 // Pumps with the data that a user gets who places them.
 #include <gtest/gtest.h>
 
+#include "document/ElementSettersU.h"
 #include "document/FlowsheetEditsU.h"
 #include "support/DocumentFixture.h"
 
@@ -51,6 +52,26 @@ TEST_F(TPumpCircuits, SuckNoVapour) {
   Join({first, pump, Place(ekPump), Place(ekKnownPressure)});
   SetPipes({{fmPipeLength, 10.0}, {fmPipeDiameterUnit, utMillimetre}, {fmPipeDiameter, 52.5}});
   EXPECT_EQ(Document.Calculate(), ceNegativePressure);
+}
+
+// Its bubble point is at 6.3 bar, so at the rounded pressure a little of it is vapour, which stands
+// over the liquid.
+TEST_F(TPumpCircuits, DrawLiquidFromADrumOfLPG) {
+  const int drum = Place(ekAccumulator), pump = Place(ekPump), user = Place(ekKnownFlow);
+  Join({drum, pump, user});
+  SetPipes({{fmPipeLength, 5.0}});
+  TNetwork& network = Document.Network();
+  SetNodeFluidByName(network, drum, "LPG mixture");
+  network.Row(drum).SetProperties({{fmBoundaryTemperature, 20.0},
+                                   {fmBoundaryPressureUnit, utBarAbsolute},
+                                   {fmBoundaryPressure, 6.2},
+                                   {fmElevation, 4.0},
+                                   {fmLiquidLevel, 2.0}});
+  network.Row(user).SetProperties(
+      {{fmBoundaryFlowUnit, utKilogramPerSecond}, {fmBoundaryFlow, 0.5}});
+  EXPECT_EQ(Document.Calculate(), crSolved);
+  EXPECT_NEAR(network.Row(drum).Float(fmCalculatedDensity), 520, 10);
+  EXPECT_GT(network.Row(pump).Float(fmBoosterNPSHa), 3 * 9.81 * 520);
 }
 
 }  // namespace

@@ -137,5 +137,6 @@ enum TSolverWarningId : int {
   swReliefOrificeDiffers = 131,
   swReliefInletLossTooHigh = 132,
   swHazenWilliamsNotWater = 133,
-  swLast = swHazenWilliamsNotWater
+  swSourceAtBoilingPoint = 134,
+  swLast = swSourceAtBoilingPoint
 };

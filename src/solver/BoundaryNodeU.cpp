@@ -406,6 +406,19 @@ bool TBoundaryNode::HasImpossiblePressure() const {
   return FMassFlow < 0 ? !(pressure > 0) : FMassFlow > 0 && pressure < 0;
 }
 
+bool TBoundaryNode::FeedsAtBoilingPoint() const {
+  constexpr double rounding = 1;  // K
+  const int phase = FState.PhaseState;
+  const bool isEntered =
+      phase != psLiquid && phase != psGas && !(phase == psTwoPhasePure && FState.Quality == 0);
+  if (!FFluid || !(FMassFlow < 0) || isEntered) return false;
+  const auto phaseAt = [&](double temperature) {
+    return FFluid->PP().Phase(temperature, FState.StagnationPressure);
+  };
+  return IsLiquidPhase(phaseAt(FState.Temperature - rounding)) &&
+         IsGasPhase(phaseAt(FState.Temperature + rounding));
+}
+
 void TBoundaryNode::AssignDefaultResults(const TElementRow& element) {
   const bool isReservoir = FOriginalKind == ekAccumulator;
   if (isReservoir && FMassFlow < 0 && FIsAboveLevel) AddWarning(swNoLiquidOutflow);
@@ -426,6 +439,7 @@ void TBoundaryNode::AssignLargestSizes(const TElementRow& element) const {
 
 void TBoundaryNode::AssignResults(const TElementRow& element) {
   if (FDecomposedKind == TDecomposedKind::dkCirculator) return;
+  if (FeedsAtBoilingPoint()) AddWarning(swSourceAtBoilingPoint);
   TBaseNode::AssignResults(element);
   const TResistancePipe* pipe = FAttachedPipes.empty() ? nullptr : FAttachedPipes[0];
   int direction = -1;

@@ -141,6 +141,7 @@ constexpr TSolverWarning Warnings[] = {
     {swReliefOrificeDiffers, "The relief valve's orifice is not the one of its name"},
     {swReliefInletLossTooHigh, "Inlet loss of the Relief Valve is too high"},
     {swHazenWilliamsNotWater, "Hazen Williams with another fluid than water"},
+    {swSourceAtBoilingPoint, "Liquid or vapour? This fluid is at its boiling point"},
 };
 
 }  // namespace

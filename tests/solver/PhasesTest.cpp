@@ -272,6 +272,18 @@ TEST(Phases, FluidsNearTheirCriticalPointFlowAsWellInPieces) {
   }
 }
 
+// Water boils at 170.41 °C under 8 bar.
+TEST(Phases, ASourceTellsWhenARoundedFigureDecidesThem) {
+  for (const auto& [temperature, isNear] :
+       {std::pair{165.0, false}, {170.0, true}, {170.41, true}, {171.0, true}, {175.0, false}}) {
+    TSolverFixture net;
+    net.Pressure("in", 8, {{fmBoundaryTemperature, temperature}}).Flow("out", 0.5);
+    net.Pipe("in", "out");
+    net.Solve();
+    EXPECT_EQ(net.Warnings("in").split(';').contains("134"), isNear) << temperature;
+  }
+}
+
 TEST(Phases, WhatFreezesIsAnError) {
   TMixtureFixture net;
   const TPropertyValues fluid = net.Mixture({{"water", 0.99}, {"ethanol", 0.01}}, -5);

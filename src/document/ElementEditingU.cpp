@@ -227,18 +227,22 @@ void ReplaceForeignValues(const TElementRow& element) {
 }
 
 void ChangeNodes(TNetwork& network, const TSelectedElementsArray& nodes, int newKind,
-                 const TPropertyValues& values) {
-  const QString component = GetDefaultElementDBName(AppEnvironmentSet(), newKind);
+                 const TPropertyValues& values, bool keepsCommonValues) {
+  const QString usual = GetDefaultElementDBName(AppEnvironmentSet(), newKind);
   const bool canBeSized =
       !GetDefaultElementText(AppEnvironmentSet(), newKind, fmAutoSize).isEmpty();
   for (const TSelectedElement& node : nodes) {
     const QPoint centre = network.Layout().GetElementBoundsById(node.Id).Center();
     for (const auto& [propertyId, value] : values)
       ConvertNumbersIn(network.EditRow(node.Id), propertyId, VarToIntDef(value, -1));
-    network.ChangeNodeKindById(node.Id, newKind, 0, true, values, component);
+    // All controllers choose from the same valves.
+    const bool hasCommonModels =
+        keepsCommonValues && ComponentKindOf(node.Kind) == ComponentKindOf(newKind);
+    const QString own = hasCommonModels ? network.Row(node.Id).Text(fmComponentDBName) : QString();
+    network.ChangeNodeKindById(node.Id, newKind, 0, true, values, own.isEmpty() ? usual : own);
     ReplaceForeignValues(network.EditRow(node.Id));
     if (!canBeSized) network.EditRow(node.Id).SetInteger(fmAutoSize, 0);
-    ApplyEquipmentDataFromDatabase(network, node.Id, component);
+    if (own.isEmpty()) ApplyEquipmentDataFromDatabase(network, node.Id, usual);
     const TElementRect bounds = network.Layout().GetElementBoundsById(node.Id);
     const QPoint shift = centre - bounds.Center();
     network.Layout().SetElementBoundsById(node.Id, bounds.Moved(shift.x(), shift.y()), false);
@@ -335,7 +339,7 @@ void ChangeComponent(TDocument& document, int newKind, bool keepsCommonValues) {
     if (arePipes)
       ChangePipes(network, selected, newKind, values, keepsCommonValues);
     else
-      ChangeNodes(network, selected, newKind, values);
+      ChangeNodes(network, selected, newKind, values, keepsCommonValues);
   });
 }
 
@@ -353,7 +357,7 @@ void ChangeElementKind(TDocument& document, int id, int newKind) {
       ChangePipes(network, element, newKind, GetDefaultElementValues(definitions, newKind), true);
     else
       ChangeNodes(network, element, newKind,
-                  GetDefaultNonCommonElementValues(definitions, oldKind, newKind));
+                  GetDefaultNonCommonElementValues(definitions, oldKind, newKind), true);
   });
 }
 

@@ -116,6 +116,19 @@ TEST_F(TEditing, AHandValveIsNotSizedAsTheControllerThatItWas) {
   EXPECT_EQ(Network.Row(valve).Integer(fmAutoSize), 0);
 }
 
+TEST_F(TEditing, AControllerKeepsItsValveWhenItHoldsSomethingElse) {
+  const int valve = Node(ekFlowControlValve, 300);
+  const QString model = "Globe 4-Port Cage =% DN 80";
+  ASSERT_TRUE(SetElementComponentByName(Network, valve, model));
+  const QByteArray data = Network.GetEquipmentData(valve).value();
+  Document.SelectOnly({valve});
+  ChangeComponent(Document, ekPressureControlValve, true);
+  EXPECT_EQ(Network.Row(valve).Text(fmComponentDBName), model);
+  EXPECT_EQ(Network.GetEquipmentData(valve), data);
+  ChangeComponent(Document, ekFlowControlValve, false);
+  EXPECT_NE(Network.Row(valve).Text(fmComponentDBName), model);
+}
+
 TEST_F(TEditing, AValveDoesNotHeatItsGasAsTheCompressorThatItWas) {
   const int node = Node(ekFan, 200);
   Network.Row(node).SetInteger(fmHeatLossModel, hlAdiabatic);

@@ -36,7 +36,10 @@ TEST_F(ElementDialogs, ChangeComponentFindsAKindByItsName) {
     TakeScreenshot(form, "change-component");
     Press(Qt::Key_Return);  // nothing is chosen yet
     EXPECT_TRUE(form.isVisible());
-    Type("mitre");  // the only one
+    Type("b");  // which stands in both
+    EXPECT_EQ(form.findChild<QListWidget*>()->currentItem()->text(), "Bend");
+    Press(Qt::Key_Backspace);
+    Type("mitre");
     Button(form, "Keep").click();
     Press(Qt::Key_Return);
   });

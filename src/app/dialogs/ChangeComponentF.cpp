@@ -74,16 +74,20 @@ class TChangeComponentForm : public TDialog {
   }
 
  private:
+  // The first kind that begins with the text is in hand, or else the first that has it.
   void ApplyFilter() {
-    QList<QListWidgetItem*> hits;
+    const QString text = FFilter->text();
+    QListWidgetItem *hit = nullptr, *beginning = nullptr;
     for (int i = 0; i < FList->count(); ++i) {
       QListWidgetItem& item = *FList->item(i);
-      const bool shown = FFilter->text().isEmpty() || ContainsTextAny(FFilter->text(), item.text());
+      const bool shown = text.isEmpty() || ContainsTextAny(text, item.text());
       item.setHidden(!shown);
-      if (shown) hits += &item;
+      if (shown && !hit) hit = &item;
+      if (shown && !beginning && item.text().startsWith(text, Qt::CaseInsensitive))
+        beginning = &item;
     }
-    FList->setEnabled(!hits.isEmpty());
-    FList->setCurrentItem(hits.size() == 1 ? hits[0] : nullptr);
+    FList->setEnabled(hit);
+    FList->setCurrentItem(text.isEmpty() ? nullptr : beginning ? beginning : hit);
   }
 
   QLineEdit* FFilter;

@@ -352,7 +352,7 @@ class TElementsReader {
     for (const auto& [key, value] : data.items())
       if (known.insert(key).second)
         Tell(element.Id(), 0,
-             Text("_JsonInputUnknown", "There is no input \"%1\" here, so it was left out."),
+             Text("_JsonInputUnknown", "\"%1\" is no input here and was left out."),
              {QString::fromStdString(key)});
   }
 

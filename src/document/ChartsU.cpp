@@ -5,6 +5,7 @@
 #include <iterator>
 
 #include "foundation/JsonValueU.h"
+#include "platform/NumberFormatU.h"
 
 namespace {
 
@@ -42,6 +43,31 @@ TPtsArray ReadColumns(const TJson& data) {
 
 double TChartMap::At(int step) const {
   return Low * std::pow(High / Low, double(step) / (Steps - 1));
+}
+
+QVector<QStringList> TChart::Table() const {
+  QVector<QStringList> lines(1);
+  const auto addColumn = [&](const QString& name, const TPtsArray& points, double TXYData::*value) {
+    const qsizetype column = lines[0].size();
+    lines.resize(std::max(lines.size(), qsizetype(points.size()) + 1));
+    for (QStringList& line : lines) line.resize(column + 1);
+    lines[0][column] = name;
+    for (size_t i = 0; i < points.size(); ++i)
+      lines[qsizetype(i) + 1][column] = FormatFloat(points[i].*value, TFloatFormat::General, 10, 0);
+  };
+  const TPtsArray* last = nullptr;
+  for (const TChartCurve& curve : Curves) {
+    const TPtsArray& points = curve.Line.empty() ? curve.Points : curve.Line;
+    if (points.empty()) continue;
+    if (!last || !std::ranges::equal(*last, points, {}, &TXYData::X, &TXYData::X))
+      addColumn(Axes.X, points, &TXYData::X);
+    last = &points;
+    const QString& axis = curve.AtRight ? Axes.Right : Axes.Left;
+    QStringList names = {curve.Name, axis};
+    names.removeAll(QString());
+    addColumn(names.join(", "), points, &TXYData::Y);
+  }
+  return lines;
 }
 
 TChartObject TChartObject::FromJson(const QString& text) {

@@ -2,7 +2,8 @@
 // app/controls/CurveChartU.h.
 #pragma once
 
-#include <QString>
+#include <QStringList>
+#include <QVector>
 #include <optional>
 #include <vector>
 
@@ -49,6 +50,10 @@ struct TChart {
   std::vector<TChartLabel> Labels = {};
   std::optional<double> MarkedX = {};  // points there stand out
   TChartMap Map = {};
+
+  // The curves as columns under their names, for a spreadsheet. Those over the same values share
+  // these.
+  QVector<QStringList> Table() const;
 };
 
 // The content of a chart on a flowsheet: curves of its own, or those of an element or a flow path,

@@ -10,6 +10,7 @@
 #include <QListWidget>
 #include <QMenu>
 #include <QMenuBar>
+#include <QMimeData>
 #include <QPlainTextEdit>
 #include <QSpinBox>
 #include <QTableView>
@@ -17,6 +18,7 @@
 #include <QtTest/QTest>
 
 #include "WindowTest.h"
+#include "app/controls/CopiedCellsU.h"
 #include "app/controls/PickerU.h"
 #include "app/controls/RVInputEditorCU.h"
 #include "app/controls/RVResultsListCU.h"
@@ -562,6 +564,15 @@ TEST_F(Panels, ShowResultsWithTheirUnits) {
   Document().Changed(TDocumentChange::Calculation);
   QApplication::processEvents();
   EXPECT_EQ(status.text(), "Recalculation Required");
+}
+
+TEST(CopiedCells, KeepTheirPlacesInASpreadsheet) {
+  CopyCells({{"water (m)=70%\nsand (m)=30%", "4CM A\""}, {"\"new\"", "1\t2"}});
+  EXPECT_EQ(QApplication::clipboard()->text(),
+            "\"water (m)=70%\nsand (m)=30%\"\t4CM A\"\n\"\"\"new\"\"\"\t\"1\t2\"");
+  CopyQuotedCells({{"4CM A\"", "0.5"}});
+  EXPECT_EQ(QApplication::clipboard()->text(), "\"4CM A\"\"\",\"0.5\"\r\n");
+  EXPECT_TRUE(QApplication::clipboard()->mimeData()->html().contains("<td>0.5</td>"));
 }
 
 // Among thousands, the title of a column brings the largest up, and a double click shows it.

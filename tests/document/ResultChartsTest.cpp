@@ -123,6 +123,20 @@ TEST(ChartObject, KeepsWhatItShows) {
   EXPECT_EQ(read.Chart.Labels.at(0).Text, "end");
 }
 
+TEST(Charts, AreTablesForASpreadsheet) {
+  const TChart chart{
+      .Axes = {.X = "Length (m)", .Left = "Head (m)"},
+      .Curves = {{.Name = "Energy", .Line = {{0, 9.5}, {0, 40}, {250, 31.25}}},
+                 {.Name = "Hydraulic", .Line = {{0, 9}, {0, 39}, {250, 31}}},
+                 {.Name = "Elevation", .Points = {{5, 5}}, .Line = {{0, 2}, {250, 12}}}}};
+  EXPECT_EQ(chart.Table(),
+            (QVector<QStringList>{{"Length (m)", "Energy, Head (m)", "Hydraulic, Head (m)",
+                                   "Length (m)", "Elevation, Head (m)"},
+                                  {"0", "9.5", "9", "0", "2"},
+                                  {"0", "40", "39", "250", "12"},
+                                  {"250", "31.25", "31", "", ""}}));
+}
+
 TEST(ChartObject, ReadsWhatScriptsFill) {
   const TChartObject object = TChartObject::FromJson(
       R"({"properties": {"title": "Level"}, "data": {"x": [0, 1, 2], "y": [5, 4]}})");

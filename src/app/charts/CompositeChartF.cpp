@@ -31,6 +31,7 @@ class TCompositeChartForm : public TDialog, public TDocumentListener {
     resize(720, 480);
     SetButtons({}, Text("_Close", "&Close"));
     AddAtLeft(Text("_ChartCopy", "C&opy"), [this] { FChart->Copy(); });
+    AddAtLeft(Text("_ChartCopyValues", "Copy &Values"), [this] { FChart->CopyValues(); });
     AddAtLeft(Text("_ChartSave", "&Save..."),
               [this] { FChart->Save(FDocument->FreeFileName("PNG")); });
     AddAtLeft(Text("_ChartInsert", "&Insert in Flowsheet"), [this] { Insert(); });

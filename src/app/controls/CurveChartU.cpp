@@ -17,6 +17,7 @@
 #include <iterator>
 #include <map>
 
+#include "app/controls/CopiedCellsU.h"
 #include "app/controls/LookU.h"
 #include "foundation/TextsU.h"
 #include "platform/FilesU.h"
@@ -95,6 +96,7 @@ void TCurveChart::ShowRow(int row, QCPLayoutElement& element, bool isShown) {
 }
 
 void TCurveChart::Show(const TChart& chart, bool hasLegend) {
+  FChart = chart;
   FPlot->clearPlottables();
   FPlot->clearItems();
   FRegions.clear();
@@ -134,7 +136,6 @@ void TCurveChart::ShowTexts(const TChart& chart) {
     item->setFont(font());
     item->setPositionAlignment(Qt::AlignLeft | Qt::AlignTop);
   }
-  FLabels = chart.Labels;
 }
 
 void TCurveChart::ShowCurve(const TChartCurve& curve, const QColor& usualColor,
@@ -282,7 +283,7 @@ void TCurveChart::PlaceLabels() {
   const QFontMetricsF metrics(font());
   std::vector<QRectF> taken;
   for (int i = 0; i < FPlot->itemCount(); ++i) {
-    const TChartLabel& label = FLabels[i];
+    const TChartLabel& label = FChart.Labels[i];  // one for each item of the plot
     constexpr double gap = 4;
     QRectF place(0, 0, metrics.horizontalAdvance(label.Text) + gap, metrics.height());
     place.moveCenter({FPlot->xAxis->coordToPixel(label.At.X), 0});
@@ -319,6 +320,10 @@ void TCurveChart::Copy() const {
   QGuiApplication::clipboard()->setPixmap(Picture());
 }
 
+void TCurveChart::CopyValues() const {
+  CopyCells(FChart.Table());
+}
+
 void TCurveChart::Save(const QString& proposedName) {
   const QString fileName = LanguageMgr().GetSaveFilename(TSaveFileKind::sfkPicture, proposedName);
   if (fileName.isEmpty()) return;
@@ -335,6 +340,8 @@ void TCurveChart::Save(const QString& proposedName) {
 void TCurveChart::ShowMenu(QPoint onScreen) {
   QMenu menu(this);
   menu.addAction(Text("_ChartCopy", "C&opy"), this, [this] { Copy(); });
+  if (!FChart.Curves.empty())
+    menu.addAction(Text("_ChartCopyValues", "Copy &Values"), this, [this] { CopyValues(); });
   menu.addAction(Text("_ChartSave", "&Save..."), this, [this] { Save(); });
   if (OnInsertInFlowsheet)
     menu.addAction(Text("_ChartInsert", "&Insert in Flowsheet"), this,

@@ -28,6 +28,7 @@ class TCurveChart : public QWidget {
   // Of another size than the window's, sharp on every device.
   TPicture Drawing(QSize size) const;
   void Copy() const;
+  void CopyValues() const;  // for a spreadsheet
   // Into a file that the user chooses.
   void Save(const QString& proposedName = "Chart.png");
 
@@ -53,10 +54,10 @@ class TCurveChart : public QWidget {
   void FitTo(QSize size) const;
 
   QCustomPlot* FPlot;
+  TChart FChart;
   QCPTextElement* FTitle;
   QCPLayoutGrid* FLegendRow;
   std::vector<std::pair<QCPAxis*, QString>> FNames;
   std::vector<QCPGraph*> FRegions;
   int FMapSteps = 0;
-  std::vector<TChartLabel> FLabels;  // one for each item of the plot
 };

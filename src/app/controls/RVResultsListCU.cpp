@@ -118,7 +118,7 @@ class TResultsModel : public QAbstractTableModel {
 };
 
 TRVResultsList::TRVResultsList(QWidget* parent)
-    : QTableView(parent), FModel(new TResultsModel(this)) {
+    : TCopyingTable(parent), FModel(new TResultsModel(this)) {
   setModel(FModel);
   setSelectionBehavior(SelectRows);
   setEditTriggers(NoEditTriggers);

@@ -2,13 +2,12 @@
 // filter text. It only shows; values come converted and rounded from the result rows.
 #pragma once
 
-#include <QTableView>
-
+#include "app/controls/CopiedCellsU.h"
 #include "dictionary/EnvironmentDataSetU.h"
 
 class TResultsModel;
 
-class TRVResultsList : public QTableView {
+class TRVResultsList : public TCopyingTable<QTableView> {
  public:
   explicit TRVResultsList(QWidget* parent = nullptr);
 

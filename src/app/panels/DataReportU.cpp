@@ -1,7 +1,6 @@
 // The data report: all elements of the document as one table, under a heading for each kind.
 #include <QApplication>
 #include <QCache>
-#include <QClipboard>
 #include <QComboBox>
 #include <QHBoxLayout>
 #include <QHeaderView>
@@ -13,6 +12,7 @@
 #include <algorithm>
 #include <functional>
 
+#include "app/controls/CopiedCellsU.h"
 #include "app/controls/LookU.h"
 #include "app/controls/WaitCursorU.h"
 #include "app/panels/DocumentPanelU.h"
@@ -191,29 +191,6 @@ size_t ReportStamp(TDocument* document) {
                     AppSettings().Environment.SortResultPropertiesByRowNo);
 }
 
-// Copies all selected cells, for a spreadsheet; the view itself copies only the current one.
-class TReportGrid : public QTableView {
- protected:
-  void keyPressEvent(QKeyEvent* event) override {
-    if (!event->matches(QKeySequence::Copy)) return QTableView::keyPressEvent(event);
-    QModelIndexList cells = selectedIndexes();
-    std::ranges::sort(cells, std::less());  // line by line
-    if (cells.isEmpty()) return;
-    QStringList lines;
-    int last = -1;
-    for (const QModelIndex& cell : cells) {
-      const QString text = cell.data().toString();
-      if (cell.row() == last) {
-        lines.back() += u'\t' + text;
-      } else {
-        lines += text;
-      }
-      last = cell.row();
-    }
-    QApplication::clipboard()->setText(lines.join(u'\n'));
-  }
-};
-
 class TDataReport : public TDocumentPanel {
  public:
   explicit TDataReport(TPanelHost& host);
@@ -239,7 +216,7 @@ class TDataReport : public TDocumentPanel {
 };
 
 TDataReport::TDataReport(TPanelHost& host)
-    : TDocumentPanel(host), FModel(new TReportModel), FGrid(new TReportGrid) {
+    : TDocumentPanel(host), FModel(new TReportModel), FGrid(new TCopyingTable<QTableView>) {
   auto* layout = new QVBoxLayout(this);
   layout->setContentsMargins(4, 0, 4, 4);
   layout->setSpacing(4);

@@ -1,7 +1,5 @@
 #include "app/panels/FilteredPageU.h"
 
-#include <QClipboard>
-#include <QGuiApplication>
 #include <QHBoxLayout>
 #include <QLineEdit>
 #include <QToolButton>
@@ -35,12 +33,4 @@ QToolButton& TFilteredPage::AddButton(const QString& icon, const QString& hint) 
   button->setToolTip(hint);
   FBar->addWidget(button);
   return *button;
-}
-
-void CopyLines(const QStringList& lines) {
-  if (!lines.isEmpty()) QGuiApplication::clipboard()->setText(lines.join("\r\n") + "\r\n");
-}
-
-QString QuotedField(const QString& text) {
-  return u'"' + text + u'"';
 }

@@ -23,8 +23,3 @@ class TFilteredPage : public TDocumentPanel {
   QHBoxLayout* FBar;
   QLineEdit* FFilter;
 };
-
-// Lines of fields, each in double quotes, as copied lists have them; nothing is copied of an empty
-// list.
-void CopyLines(const QStringList& lines);
-QString QuotedField(const QString& text);

@@ -7,6 +7,7 @@
 #include <QToolButton>
 #include <QVBoxLayout>
 
+#include "app/controls/CopiedCellsU.h"
 #include "app/controls/LookU.h"
 #include "app/panels/ElementListU.h"
 #include "app/panels/FilteredPageU.h"
@@ -143,13 +144,10 @@ void TMessagesPage::Describe(const QModelIndex& line) {
 }
 
 void TMessagesPage::Copy() const {
-  QStringList lines;
-  for (int line = 0; line < FModel.rowCount(); ++line) {
-    const auto& [item, caption, element] = FModel.Lines()[line];
-    lines.append(QuotedField(caption) + u',' + QuotedField(QString::number(int(item.Kind))) + u',' +
-                 QuotedField(QString::number(element)));
-  }
-  CopyLines(lines);
+  QVector<QStringList> lines;
+  for (const auto& [item, caption, element] : FModel.Lines())
+    lines.append({caption, QString::number(int(item.Kind)), QString::number(element)});
+  CopyQuotedCells(lines);
 }
 
 }  // namespace

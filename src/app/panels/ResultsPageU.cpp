@@ -79,14 +79,11 @@ void TResultsPage::ShowResults() {
 
 void TResultsPage::Copy() const {
   const QAbstractItemModel& model = *FList->model();
-  QStringList lines;
-  for (int line = 0; line < model.rowCount(); ++line) {
-    QStringList fields;
+  QVector<QStringList> lines(model.rowCount());
+  for (int line = 0; line < lines.size(); ++line)
     for (int column = 0; column < model.columnCount(); ++column)
-      fields.append(QuotedField(model.index(line, column).data().toString()));
-    lines.append(fields.join(u','));
-  }
-  CopyLines(lines);
+      lines[line] += model.index(line, column).data().toString();
+  CopyQuotedCells(lines);
 }
 
 }  // namespace

@@ -3,8 +3,8 @@
 #include <QComboBox>
 #include <QHeaderView>
 #include <QSignalBlocker>
-#include <QTableView>
 
+#include "app/controls/CopiedCellsU.h"
 #include "app/controls/CurveChartU.h"
 #include "app/controls/LookU.h"
 #include "app/printing/ReportTablesU.h"
@@ -49,7 +49,7 @@ class TScriptResultsModel : public QAbstractTableModel {
 TScriptResultsPage::TScriptResultsPage(QWidget* parent)
     : QSplitter(Qt::Horizontal, parent),
       FModel(new TScriptResultsModel(FResults)),
-      FTable(new QTableView),
+      FTable(new TCopyingTable<QTableView>),
       FChart(new TCurveChart),
       FGraphs(new QComboBox) {
   FModel->setParent(FTable);

@@ -1,6 +1,4 @@
-#include <QClipboard>
 #include <QFileInfo>
-#include <QGuiApplication>
 #include <QHeaderView>
 #include <QPushButton>
 #include <QSplitter>
@@ -8,6 +6,7 @@
 #include <QVBoxLayout>
 #include <set>
 
+#include "app/controls/CopiedCellsU.h"
 #include "app/controls/LookU.h"
 #include "app/controls/NumberInputU.h"
 #include "app/flowsheet/FlowsheetU.h"
@@ -355,17 +354,9 @@ class TMultiCalcForm : public TStudyForm {
     add(remarks.join("; "), Qt::AlignLeft);
   }
 
-  // For a spreadsheet.
   void Copy() const {
-    QStringList lines;
-    for (int row = -1; row < FCases->rowCount(); ++row) {
-      QStringList cells;
-      for (int column = 0; column < FCases->columnCount(); ++column)
-        cells += row < 0 ? FCases->horizontalHeaderItem(column)->text().replace(u'\n', u' ')
-                         : FCases->item(row, column)->text();
-      lines += cells.join(u'\t');
-    }
-    QGuiApplication::clipboard()->setText(lines.join(u'\n'));
+    FCases->selectAll();
+    CopySelectedCells(*FCases);
   }
 
   // --- Files
@@ -392,7 +383,7 @@ class TMultiCalcForm : public TStudyForm {
   QString FScriptFile;  // that its script came from, until the user lets it run
   QTableWidget* FInputs = new QTableWidget;
   QTableWidget* FResults = new QTableWidget;
-  QTableWidget* FCases = new QTableWidget;
+  QTableWidget* FCases = new TCopyingTable<QTableWidget>;
   QPushButton* FCopy = nullptr;
 };
 

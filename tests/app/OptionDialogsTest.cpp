@@ -256,6 +256,14 @@ TEST_F(OptionDialogs, ResultUnitsAreChosenByQuantity) {
     PressOk(form);
   });
   EXPECT_EQ(chosen.Entries[ruPressureDrop].Digits, 3);
+  // Those that typing passes on the way leave no trace.
+  WithDialog(open(chosen), [&](QDialog& form) {
+    auto& pressure = At<QComboBox>(form, "Pressure");
+    QTest::keyClicks(&pressure, "kPa");
+    pressure.setCurrentText("kPa g");
+    PressOk(form);
+  });
+  EXPECT_EQ(chosen.Entries[ruPressure].Digits, 3);
 }
 
 TEST_F(OptionDialogs, LongListsAreSearchedByTyping) {

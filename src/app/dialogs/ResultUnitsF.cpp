@@ -3,14 +3,17 @@
 #include <QComboBox>
 #include <QGridLayout>
 #include <QLabel>
+#include <QSignalBlocker>
 #include <QSpinBox>
 #include <QVBoxLayout>
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <utility>
 
 #include "app/controls/DialogU.h"
 #include "app/controls/OptionTableU.h"
+#include "foundation/PhysicalConstantsU.h"
 #include "foundation/TextsU.h"
 #include "foundation/UnitServerU.h"
 
@@ -19,7 +22,12 @@ namespace {
 // That show a result about as closely as before: 0.1 Pa says enough, and so does 0.001 bar.
 int DigitsIn(int unit, int oldUnit, int oldDigits) {
   constexpr int mostUseful = 3;
-  const auto convert = [&](double value) { return AppUnitServer().Convert(oldUnit, unit, value); };
+  constexpr double water = 1000;
+  const TUnitServer& units = AppUnitServer();
+  const auto convert = [&](double value) {
+    return units.CrossConvert(units.GetCommonGroup(oldUnit, unit), oldUnit, unit, value, water,
+                              StandardAtmosphericPressure);
+  };
   const double ratio = std::abs(convert(1) - convert(0));
   if (!(ratio > 0)) return oldDigits;
   const int digits = oldDigits - int(std::log10(ratio));
@@ -66,12 +74,16 @@ class TResultUnitsForm : public TDialog {
       FDigits[i] = new QSpinBox;
       FDigits[i]->setRange(0, 15);
       FDigits[i]->setValue(units.Entries[i].Digits);
-      connect(FUnits[i], &QComboBox::currentIndexChanged, this,
-              [this, i, old = units.UnitId(entry)]() mutable {
-                const int unit = FUnits[i]->currentData().toInt();
-                FDigits[i]->setValue(DigitsIn(unit, old, FDigits[i]->value()));
-                old = unit;
-              });
+      // From the digits that somebody chose: each unit on the way to another would round them.
+      FChosen[i] = {units.UnitId(entry), units.Entries[i].Digits};
+      connect(FDigits[i], &QSpinBox::valueChanged, this, [this, i](int digits) {
+        FChosen[i] = {FUnits[i]->currentData().toInt(), digits};
+      });
+      connect(FUnits[i], &QComboBox::currentIndexChanged, this, [this, i] {
+        const QSignalBlocker silent(FDigits[i]);
+        const auto [unit, digits] = FChosen[i];
+        FDigits[i]->setValue(DigitsIn(FUnits[i]->currentData().toInt(), unit, digits));
+      });
       auto* name = new QLabel(names[i]);
       name->setBuddy(FUnits[i]);
       grid->addWidget(name, i + 1, 0);
@@ -99,6 +111,7 @@ class TResultUnitsForm : public TDialog {
   const TResultUnitsRecord FOld;
   std::array<QComboBox*, ResultUnitCount> FUnits;
   std::array<QSpinBox*, ResultUnitCount> FDigits;
+  std::array<std::pair<int, int>, ResultUnitCount> FChosen;  // the digits that a unit had
 };
 
 }  // namespace

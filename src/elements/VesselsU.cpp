@@ -84,6 +84,7 @@ void TCirculator::AssignResults(const TElementRow& element) {
 void TReservoir::Init(const TElementRow& element) {
   TBoundaryNode::Init(element);
   FFluidLevel = Context().Read(element, fmLiquidLevel, fmLiquidLevelUnit, utMetre);
+  FHeight = Context().Read(element, fmVesselHeight, fmVesselHeightDiameterUnit, utMetre);
 }
 
 void TReservoir::Decompose(const TElementRow& element, TSolverNetwork& network) {
@@ -124,6 +125,15 @@ bool TReservoir::FeedsGasToLiquid() const {
              return !IsGasPhase(end->FState.PhaseState);
            });
   });
+}
+
+int TReservoir::LevelWarning() const {
+  if (IsGasPhase(FState.PhaseState)) return swNone;
+  const double filling = Flows().Mass;
+  const double least = Context().Options.AssumedZeroFlow;
+  if (filling > least && FHeight > 0 && FFluidLevel >= FHeight) return swAccumulatorFull;
+  if (filling < -least && FFluidLevel <= 0) return swAccumulatorEmpty;
+  return swNone;
 }
 
 void TVirtualReservoirBoundary::Join(TReservoir& vessel, TResistancePipe& pipe, double height,
@@ -210,6 +220,7 @@ std::optional<TBaseNode::TStock> TVirtualReservoirBoundary::Stock() const {
 
 void TVirtualReservoirBoundary::AssignResults(const TElementRow& element) {
   if (FVessel->FeedsGasToLiquid()) AddWarning(swNoLiquidOutflow);
+  if (const int warning = FVessel->LevelWarning(); warning != swNone) AddWarning(warning);
   TBoundaryNode::AssignResults(element);
   AssignFlows(element);
 }

@@ -32,9 +32,12 @@ class TReservoir final : public TBoundaryNode {
   TFlows Flows() const;
   // Where a line for liquid begins above the level, it gets what is there.
   bool FeedsGasToLiquid() const;
+  // That it overflows, or runs dry, by the flows found; else none.
+  int LevelWarning() const;
 
  private:
   double FFluidLevel = 0;
+  double FHeight = 0;
   std::vector<TVirtualReservoirBoundary*> FConnections;
 };
 

@@ -153,6 +153,28 @@ TEST(Reservoirs, LetNoLiquidOutAboveTheirLevel) {
   EXPECT_LT(vent.FlowOf("v-t"), 1);
 }
 
+TEST(Reservoirs, TellWhenTheyOverflowOrRunDry) {
+  struct TCase {
+    double Level, Flow;
+    const char* Warnings;
+  };
+  constexpr double full = 3;
+  for (const TCase& known : {TCase{full, -10, "84"},
+                             {2.9, -10, ""},
+                             {full, 10, ""},
+                             {0, 10, "85"},
+                             {0.1, 10, ""},
+                             {0, -10, ""}}) {
+    TVesselNet net;
+    net.Vessel("v", known.Level, 3,
+               {{fmVesselHeight, full}, {fmVesselHeightDiameterUnit, utMetre}});
+    net.Flow("u", known.Flow);
+    net.Line("v", "u", 10, 100);
+    net.TrySolve();
+    EXPECT_EQ(net.Warnings("v"), known.Warnings) << known.Level << ' ' << known.Flow;
+  }
+}
+
 TEST(Circulators, TellWhenTheirCircuitIsNotClosed) {
   for (const double feed : {0.0, 0.5}) {
     TElementFixture net;

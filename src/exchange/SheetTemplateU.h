@@ -22,6 +22,7 @@ struct TTemplateData {
     QVariant Value;  // a number or a text
     int Decimals = -1;
     bool IsAtRight = false;
+    QString Unit = {};  // shown behind a number
   };
   struct TSection {
     QString Caption;

@@ -31,9 +31,11 @@ bool IsColumn(const QString& column, const char* name) {
 }
 
 QString TextOf(const TValue& value) {
-  return VarIsNumber(value.Value) && value.Decimals >= 0
-             ? FormatFloat(VarToFloat(value.Value), TFloatFormat::Fixed, 15, value.Decimals)
-             : VarToText(value.Value);
+  const QString text =
+      VarIsNumber(value.Value) && value.Decimals >= 0
+          ? FormatFloat(VarToFloat(value.Value), TFloatFormat::Fixed, 15, value.Decimals)
+          : VarToText(value.Value);
+  return value.Unit.isEmpty() ? text : text + u' ' + value.Unit;
 }
 
 // Null for what is no column of the table.
@@ -383,8 +385,9 @@ void TTemplateSheet::WriteRow(QXmlStreamWriter& writer, const TMadeRow& row, con
   writer.writeStartElement("row");
   WriteAttributes(writer, row.Row->Attributes, changes);
   ForEachCell(row, [&](int column, const TCell& cell, const TValue* value) {
-    const int decimals = value && VarIsNumber(value->Value) ? value->Decimals : -1;
-    const int look = value ? looks.Variant(cell.Look, decimals, value->IsAtRight) : cell.Look;
+    TWorkbookLooks::TNumbers numbers;
+    if (value && VarIsNumber(value->Value)) numbers = {value->Decimals, value->Unit};
+    const int look = value ? looks.Variant(cell.Look, numbers, value->IsAtRight) : cell.Look;
     writer.writeStartElement("c");
     writer.writeAttribute("r", GetExcelCellAddress(column, row.Number + 1));
     if (look > 0) writer.writeAttribute("s", QString::number(look));

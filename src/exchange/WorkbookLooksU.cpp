@@ -33,28 +33,30 @@ bool TWorkbookLooks::Wraps(int look) const {
   return wraps == u"1" || wraps == u"true";
 }
 
-int TWorkbookLooks::Variant(int look, int decimals, bool isAtRight) {
+int TWorkbookLooks::Variant(int look, TNumbers numbers, bool isAtRight) {
   if (look < 0 || look >= FOwnCount) return look;
   TLook variant = FLooks[size_t(look)];
-  if (!FOpenFormats.contains(variant.Format.value("numFmtId").toInt())) decimals = -1;
+  if (!FOpenFormats.contains(variant.Format.value("numFmtId").toInt())) numbers = {};
   const QStringView across = variant.Alignment.value("horizontal");
   isAtRight = isAtRight && (across.isEmpty() || across == u"general");
-  if (decimals < 0 && !isAtRight) return look;
-  decimals = std::min(decimals, 15);
-  const auto [made, isNew] = FVariants.try_emplace({look, decimals, isAtRight}, int(FLooks.size()));
+  const bool hasFormat = numbers != TNumbers();
+  if (!hasFormat && !isAtRight) return look;
+  numbers.Decimals = std::min(numbers.Decimals, 15);
+  const auto [made, isNew] = FVariants.try_emplace({look, numbers, isAtRight}, int(FLooks.size()));
   if (!isNew) return made->second;
   const auto set = [](QXmlStreamAttributes& attributes, const QString& name, const QString& text) {
     attributes.removeIf([&](const auto& item) { return item.qualifiedName() == name; });
     attributes.append(name, text);
   };
-  if (decimals >= 0) {
-    set(variant.Format, "numFmtId", QString::number(FLargestFormat + 1 + decimals));
+  if (hasFormat) {
+    const int next = FLargestFormat + 1 + int(FFormats.size());
+    set(variant.Format, "numFmtId",
+        QString::number(FFormats.try_emplace(numbers, next).first->second));
     set(variant.Format, "applyNumberFormat", "1");
-    FDecimals.insert(decimals);
   }
   if (isAtRight) {
     set(variant.Alignment, "horizontal", "right");
-    if (decimals < 0) set(variant.Alignment, "indent", "1");
+    if (!hasFormat) set(variant.Alignment, "indent", "1");
     set(variant.Alignment, "wrapText", "0");
     set(variant.Format, "applyAlignment", "1");
   }
@@ -64,12 +66,14 @@ int TWorkbookLooks::Variant(int look, int decimals, bool isAtRight) {
 
 QByteArray TWorkbookLooks::Xml() const {
   const auto writeFormats = [&](QXmlStreamWriter& writer) {
-    for (const int decimals : FDecimals) {
+    for (const auto& [numbers, id] : FFormats) {
+      QString code = numbers.Decimals < 0 ? "General" : "0";
+      if (numbers.Decimals > 0) code += u'.' + QString(numbers.Decimals, u'0');
+      if (!numbers.Unit.isEmpty()) code += "\" " + QString(numbers.Unit).remove(u'"') + u'"';
       writer.writeEmptyElement("numFmt");
-      writer.writeAttribute("numFmtId", QString::number(FLargestFormat + 1 + decimals));
+      writer.writeAttribute("numFmtId", QString::number(id));
       // With room for another digit at the right, or a number touches the text behind it.
-      writer.writeAttribute("formatCode",
-                            (decimals > 0 ? "0." + QString(decimals, u'0') : "0") + "_0");
+      writer.writeAttribute("formatCode", code + "_0");
     }
   };
   const auto writeLooks = [&](QXmlStreamWriter& writer) {
@@ -93,7 +97,7 @@ QByteArray TWorkbookLooks::Xml() const {
       writeFormats(writer);
       return TPartEdit::Begun;
     }
-    if (name == u"styleSheet" && !hasFormats && !FDecimals.empty()) {
+    if (name == u"styleSheet" && !hasFormats && !FFormats.empty()) {
       WriteStartOf(writer, reader);
       writer.writeStartElement("numFmts");
       writeFormats(writer);

@@ -1,6 +1,7 @@
 // How cells of a workbook look, by the numbers that cells have for it, and variants of these.
 #pragma once
 
+#include <compare>
 #include <map>
 #include <set>
 #include <tuple>
@@ -13,9 +14,14 @@ class TWorkbookLooks {
   TWorkbookLooks(const QByteArray& styles, const QString& workbook);
 
   bool Wraps(int look) const;
-  // The same look, but with so many decimals and at the right where it leaves that open. Less than
-  // 0 decimals: as it is.
-  int Variant(int look, int decimals, bool isAtRight);
+  // How numbers look where the cell leaves that open.
+  struct TNumbers {
+    int Decimals = -1;  // as many as they have
+    QString Unit = {};
+    std::strong_ordering operator<=>(const TNumbers&) const = default;
+  };
+  // The same look for such numbers, and at the right where it leaves that open.
+  int Variant(int look, TNumbers numbers, bool isAtRight);
   QByteArray Xml() const;  // with all variants
 
  private:
@@ -30,6 +36,6 @@ class TWorkbookLooks {
   int FOwnCount = 0;
   int FLargestFormat = 163;          // below are those that every program knows
   std::set<int> FOpenFormats = {0};  // that leave the decimals to the program
-  std::set<int> FDecimals;
-  std::map<std::tuple<int, int, bool>, int> FVariants;
+  std::map<TNumbers, int> FFormats;  // with their numbers
+  std::map<std::tuple<int, TNumbers, bool>, int> FVariants;
 };

@@ -49,6 +49,13 @@ class TPairs {
     Write(1, b, isBold);
     ++FRow;
   }
+  void Add(const QString& name, double value, int decimals, const QString& unit) {
+    Write(0, name, false);
+    TCellFormat format = FFormat;
+    format.Decimals = decimals;
+    format.Unit = unit.toStdString();
+    FBook.Write(FRow++, 1, value, format);
+  }
   void Title(const QString& text) { Add(text, {}, true); }
   void Skip() { ++FRow; }
 
@@ -134,7 +141,9 @@ void WriteBill(TWorkbookWriter& book, TNetwork& network) {
   for (const auto& item : bill.Nodes) lines.Add(item.Description, item.Quantity);
   lines.Skip();
   lines.Title(Text("_Pipes", "Pipes"));
-  for (const auto& item : bill.Pipes) lines.Add(item.Description, bill.GetPipeLengthAsStr(item));
+  for (const auto& item : bill.Pipes)
+    lines.Add(item.Description, item.Length, bill.LengthDigits,
+              AppUnitServer().GetUnitName(bill.LengthUnit));
 }
 
 void WriteWarnings(TWorkbookWriter& book, TDocument& document) {

@@ -407,7 +407,7 @@ TEST_F(ReportTest, FilesOfOtherProgramsHoldTheSame) {
     return std::ranges::any_of(sheet.Cells,
                                [&](const auto& cell) { return cell.second.Value == value; });
   };
-  EXPECT_TRUE(has(bill, "50.00 m"));
+  EXPECT_TRUE(has(bill, 50.0));
   EXPECT_TRUE(has(book.Read(2), 1.0));  // numbers are numbers
   EXPECT_EQ(QString::fromUtf8(report.ToHtml(NoProgress)).count("<img"), 2);
 

@@ -73,7 +73,7 @@ TEST_F(SheetTemplateTest, TablesGrowAndWhatStandsBelowFollows) {
   data.Tables["parts"] = [] {
     return TTemplateData::TTable{
         {"Name", "Price"},
-        {{"Pumps", {"Name", "Price"}, {{{"P-1"}, {12.5, 2, true}}, {{"P-2"}, {3, 2, true}}}},
+        {{"Pumps", {"Name", "Price"}, {{{"P-1"}, {12.5, 2, true}}, {{"P-2"}, {3, 2, true, "$"}}}},
          {"Nothing", {"Name", "Price"}, {}},
          {"Valves", {"Name", "Price"}, {{{"=V"}, {"N/A", -1, true}}}}}};
   };
@@ -88,7 +88,7 @@ TEST_F(SheetTemplateTest, TablesGrowAndWhatStandsBelowFollows) {
                                                        {"B3", "Price"},
                                                        {"A4", "P-1"},
                                                        {"B4", "12.50"},
-                                                       {"B5", "3.00"},
+                                                       {"B5", "3.00 $"},
                                                        {"A6", ""},
                                                        {"A7", "Valves"},
                                                        {"A9", "=V"},

@@ -5,6 +5,7 @@
 #include "app/controls/LookU.h"
 #include "app/printing/ReportTablesU.h"
 #include "exchange/SheetWriterU.h"
+#include "foundation/UnitServerU.h"
 #include "platform/NumberFormatU.h"
 #include "platform/VariantU.h"
 
@@ -12,13 +13,17 @@ namespace {
 
 constexpr int MostCharacters = 60;
 
-// The texts of reports are in the user's format.
+// The texts of reports are in the user's format. Those that were typed have their units with them.
 TTemplateData::TValue ValueOf(const QString& text, bool isNumber) {
-  const auto number = isNumber ? TextToFloat(text) : std::nullopt;
+  const qsizetype blank = text.indexOf(u' ');
+  const QString unit = blank < 0 ? QString() : text.mid(blank + 1);
+  const QString digits = text.left(blank);
+  const bool isKnown = unit.isEmpty() || AppUnitServer().GetUnitId(unit) >= 0;
+  const auto number = isNumber && isKnown ? TextToFloat(digits) : std::nullopt;
   if (!number) return {text, -1, isNumber};
-  const qsizetype point = text.indexOf(UserFormat().DecimalSeparator);
-  const int decimals = text.contains(u'E') ? -1 : point < 0 ? 0 : int(text.size() - point - 1);
-  return {*number, decimals, true};
+  const qsizetype point = digits.indexOf(UserFormat().DecimalSeparator);
+  const int decimals = digits.contains(u'E') ? -1 : point < 0 ? 0 : int(digits.size() - point - 1);
+  return {*number, decimals, true, unit};
 }
 
 void WriteCell(TWorkbookWriter& book, int row, int column, const QString& text, bool isNumber,
@@ -26,6 +31,7 @@ void WriteCell(TWorkbookWriter& book, int row, int column, const QString& text, 
   const TTemplateData::TValue value = ValueOf(text, isNumber);
   if (isNumber) format.Align = TCellFormat::TAlign::Right;
   format.Decimals = value.Decimals;
+  format.Unit = value.Unit.toStdString();
   format.Wraps =
       !VarIsNumber(value.Value) && (text.size() > MostCharacters || text.contains(u'\n'));
   book.Write(row, column, value.Value, format);

@@ -602,6 +602,7 @@ TEST_F(MainWindowTest, BillOfMaterialsIsCopiedAndSaved) {
   TDocument& document = Drawn();
   document.Edit(TUndoOp::uoAddNode, [](TNetwork& network) {
     PlaceElement(network, 301, {300, 200});
+    network.AddPipe(1, 2, 201, {{fmPipeLength, 12.5}, {fmPipeLengthUnit, utMetre}});
   });
   FDialogs.Files = {File("Bill.csv")};
   WhenAsked([](QDialog& dialog) {
@@ -611,8 +612,9 @@ TEST_F(MainWindowTest, BillOfMaterialsIsCopiedAndSaved) {
     dialog.findChild<QTreeWidget*>()->setColumnWidth(0, 333);
   });
   Run("mFileBillOfMaterials");
-  EXPECT_EQ(QGuiApplication::clipboard()->text(),
-            "Nodes\r\nKnown Pressure Boundary\t2\r\n\r\nPipes\r\n");
+  const QString copied = QGuiApplication::clipboard()->text();
+  EXPECT_TRUE(copied.startsWith("Nodes\r\nKnown Pressure Boundary\t2\r\n\r\nPipes\r\n"));
+  EXPECT_TRUE(copied.endsWith("\t12.50\tm\r\n")) << copied.toStdString();
   QFile file(File("Bill.csv"));
   ASSERT_TRUE(file.open(QIODevice::ReadOnly));
   EXPECT_TRUE(file.readAll().contains("\"Known Pressure Boundary\",\"2\"\r\n"));

@@ -77,9 +77,14 @@ class TBillOfMaterialsForm : public TDialog {
     for (const TReportTable& table : FTables) {
       if (!lines.isEmpty()) lines += QString();
       lines += table.Caption;
-      for (const QStringList& row : table.Rows)
-        lines += delimiter == u'\t' ? row.join(delimiter)
-                                    : QuoteText(row[0]) + delimiter + QuoteText(row[1]);
+      for (const QStringList& row : table.Rows) {
+        // Lengths can be reckoned with when their unit has a cell of its own.
+        QStringList cells = row[1].split(u' ');
+        cells.prepend(row[0]);
+        if (delimiter != u'\t')
+          for (QString& cell : cells) cell = QuoteText(cell);
+        lines += cells.join(delimiter);
+      }
     }
     return JoinLines(lines);
   }

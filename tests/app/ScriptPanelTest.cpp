@@ -361,6 +361,23 @@ TEST_F(ScriptPanel, LetsTheUserWorkWhileAScriptSleeps) {
   EXPECT_FALSE(FMain->ScriptWindows().IsScriptRunning());
 }
 
+TEST_F(ScriptPanel, ShowsWhatAScriptOfTheMenuSays) {
+  const QString fileName = FHome.filePath("Say.PSC");
+  const auto run = [&](const QString& line) {
+    SaveTextToFile(fileName, "begin\n  " + line + "\nend;");
+    RunScriptFile(*FMain, fileName);
+  };
+  FMain->ShowDataPage(dpResults);
+  FMain->Commands().Run("mViewScripting");
+  run("Network.Calculate;");
+  EXPECT_EQ(FMain->DataPalette().currentIndex(), FMain->DataPageIndex(dpResults));
+  EXPECT_FALSE(Text().isVisible());
+  run("Messages.Add('50 m3');");
+  EXPECT_EQ(FMain->DataPalette().currentIndex(), FMain->DataPageIndex(dpMessages));
+  run("Output.Add('50 m3');");
+  EXPECT_TRUE(Text().isVisible());
+}
+
 TEST_F(ScriptPanel, StopsAScriptThatShowsMessagesWithoutEnd) {
   FDialogs.Answer = TAnswer::No;
   SetText("begin\n  while True do ShowMessage('Again');\nend;");

@@ -7,11 +7,22 @@
 #include "foundation/TextsU.h"
 #include "program/AppObjectsU.h"
 #include "program/LanguageDM.h"
+#include "program/RVSettingsU.h"
 #include "scripting/ScriptFilesU.h"
+
+static QStringList MessagesOfScripts(TDocument* document) {
+  QStringList texts;
+  if (document)
+    for (const TMessageItem& item : document->Messages().Items())
+      if (item.Kind == TMessageKind::mkUser) texts += item.Text;
+  return texts;
+}
 
 void RunScriptFile(TRVMain& main, const QString& fileName) {
   // What is listed afterwards is this script's.
   main.Workbench().ClearScriptMessages();
+  const QStringList messages = MessagesOfScripts(main.ActiveDocument());
+  const QStringList output = main.Workbench().Output.Lines();
   try {
     RunScriptFile(fileName, main.ActiveDocument(), main.ScriptWindows(), main.Workbench().Output,
                   [&main](TScripter& scripter) { main.Workbench().ListErrorsOf(scripter); });
@@ -20,6 +31,10 @@ void RunScriptFile(TRVMain& main, const QString& fileName) {
   } catch (const TError& error) {
     LanguageMgr().ErrorMessage(error);
   }
+  // What it has to say would go unseen on a page behind others, or in a panel that is closed.
+  if (MessagesOfScripts(main.ActiveDocument()) != messages) main.ShowDataPage(dpMessages);
+  if (main.Workbench().Output.Lines() != output && !AppSettings().Environment.ViewScripting)
+    main.Commands().Run("mViewScripting");
   // The panel of the scripts offered to stop it.
   if (const auto& tell = main.Workbench().OnChanged) tell(TWorkbenchChange::State);
 }

@@ -40,11 +40,28 @@ QString UserFieldName(const TScriptCall& call, int index) {
 }
 
 // A typing error would pass for a result of 0, or for an input that was set.
+void Tell(const TScriptContext& context, const QString& text) {
+  if (context.Scripter.OnHint) context.Scripter.OnHint(text);
+}
+
 void TellUnknownProperty(const TScriptContext& context, const TScriptCall& call, int index,
                          const TElementRow& element) {
-  if (context.Scripter.OnHint && call.Argument(index).IsText())
-    context.Scripter.OnHint(Text("_ScriptNoSuchProperty", "%1 has no property \"%2\".")
-                                .arg(ElementKindName(element.Kind()), call.Text(index)));
+  if (call.Argument(index).IsText())
+    Tell(context, Text("_ScriptNoSuchProperty", "%1 has no property \"%2\".")
+                      .arg(ElementKindName(element.Kind()), call.Text(index)));
+}
+
+void TellUnknownElement(const TScriptContext& context, int id) {
+  Tell(context, Text("_FindNothing", "There is no element %1").arg(id));
+}
+
+// Databases lack some names, and pumps come with some speeds only. Pipes keep their size without a
+// word where their class does not come in the new one.
+bool SetOrRefuse(TNetwork& network, const TElementRow& element, int property,
+                 const QVariant& value) {
+  if (!SetElementPropertyValue(network, element.Id(), property, value)) return false;
+  return (property != fmPipeDescription && property != fmPipeClass) ||
+         VarToText(value).split(u';').contains(element.Text(property), Qt::CaseInsensitive);
 }
 
 }  // namespace
@@ -53,7 +70,7 @@ void GetScriptProperty(TScriptContext& context, TScriptCall& call, int elementId
   call.SetResult(0);
   TNetwork* network = context.Network();
   const TElementRow element = network ? network->Row(elementId) : TElementRow();
-  if (!element) return;
+  if (!element) return TellUnknownElement(context, elementId);
   const int property = PropertyArgument(call, first, element);
   if (property == NoProperty) return TellUnknownProperty(context, call, first, element);
   const QVariant value = property == UserField ? element.GetUDFFromName(UserFieldName(call, first))
@@ -83,7 +100,7 @@ void SetScriptProperty(TScriptContext& context, TScriptCall& call, int elementId
                        const TScriptValue& value) try {
   TNetwork* network = context.Network();
   const TElementRow element = network ? network->Row(elementId) : TElementRow();
-  if (!element) return;
+  if (!element) return TellUnknownElement(context, elementId);
   const int property = PropertyArgument(call, first, element);
   const QVariant newValue = value.ToVariant();
   if (property == UserField)
@@ -91,8 +108,10 @@ void SetScriptProperty(TScriptContext& context, TScriptCall& call, int elementId
       row.SetUDFFromName(UserFieldName(call, first), newValue);
     });
   else if (property > fmComponentNumber)
-    context.SetValues(elementId, property, [&](const TElementRow&) {
-      SetElementPropertyValue(*network, elementId, property, newValue);
+    context.SetValues(elementId, property, [&](const TElementRow& row) {
+      if (!SetOrRefuse(*network, row, property, newValue))
+        Tell(context, Text("_ScriptValueRefused", "[%1] keeps its %2, which cannot be \"%3\".")
+                          .arg(QString::number(elementId), call.Text(first), VarToText(newValue)));
     });
   else if (property == NoProperty)
     TellUnknownProperty(context, call, first, element);

@@ -119,6 +119,15 @@ TEST_F(ScriptWorkbench, TellsOfPropertiesThatNobodyKnows) {
   Workbench.SetSource("begin\n  Network.CalculationSettings['Gravty'] := 9.81;\nend;\n");
   Run();
   EXPECT_EQ(Messages(), QStringList({"[Hint]: There is no setting \"Gravty\"."}));
+  Workbench.SetSource(
+      "begin\n  Network.Set(-1, 'PipeClass', 'Schedule 7');\n"
+      "  Network.Set(-1, 'PipeDescription', '7 inch');\n"
+      "  Network.Set(-99, 'PipeLength', Network.Get(99, 'Elevation'));\nend;\n");
+  Run();
+  EXPECT_EQ(Messages(),
+            QStringList({"[Hint]: [-1] keeps its PipeClass, which cannot be \"Schedule 7\".",
+                         "[Hint]: [-1] keeps its PipeDescription, which cannot be \"7 inch\".",
+                         "[Hint]: There is no element 99", "[Hint]: There is no element -99"}));
 }
 
 TEST_F(ScriptWorkbench, StepsAndShowsValues) {

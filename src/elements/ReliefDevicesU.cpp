@@ -213,7 +213,10 @@ double TVirtualReliefDevice::OpenLoss(double massFlow) const {
 
 TControllerLink::TRange TVirtualReliefDevice::Next(TRange range, const TPoint& point,
                                                    bool isKept) const {
-  if (!FHasLifted || FAutoSize != 0) return range;
+  if (!FHasLifted) return range;
+  // One that is sized for a flow gets it at any pressure, but lets nothing back.
+  if (FAutoSize != 0)
+    return point.Flow < -Context().Options.AssumedZeroFlow ? TRange::Shut : range;
   if (!FIsReliefValve) return TVirtualSonicSizeChange::Next(range, point, isKept);
   // What others let out may leave more pressure behind a lifted valve than before it.
   const bool isShut =
@@ -393,6 +396,8 @@ void TVirtualReliefDevice::AssignSizes(const TElementRow& element) {
     element.SetFloat(fmSpecificHeatRatioCpCv, IdealSpecificHeatRatio(input, fluid));
   if (flux.Warning != swNone) {
     AddWarning(flux.Warning);
+  } else if (FAutoSize != 0 && input.InletPressure <= input.BackPressure) {
+    AddWarning(swDesignFlowNotPossible);
   } else if (IsHeldByBackPressure()) {
     AddWarning(swBackpressureTooHigh);
   }

@@ -217,11 +217,13 @@ class TSolutionCheck {
     if (std::abs(point.Flow) <= FTrickle) point.Flow = 0;
     const auto next = controller->Next(controller->Range(), point, true);
     Expect("a controller stays as it is", next == controller->Range() ? 0 : 2, link);
-    // Light gas near the pressure outside trickles through anything.
+    // Light gas near the pressure outside trickles through anything, but up no pressure.
     constexpr double leastShare = 0.01;
+    const bool mayTrickle = point.Flow * point.Drop() > -FTrickle * AllowedPressure(link);
     if (controller->Range() == TControllerLink::TRange::Shut && !controller->OpensEitherWay())
       Expect("nothing passes what is shut",
-             std::abs(point.Flow) / (leastShare * FLargestFlow + FTrickle), link);
+             std::abs(point.Flow) / ((mayTrickle ? leastShare * FLargestFlow : 0) + FTrickle),
+             link);
     OpeningsPassWhatTheyCan(*controller);
   }
 

@@ -204,7 +204,9 @@ void TSolveRun::Reopen(std::vector<TResistancePipe*> opened) {
   for (TResistancePipe* link : closed)
     for (const TBaseNode* end : {link->FSupplyNode, link->FDemandNode})
       if (end->FAttachedPipes.empty()) ways[end].push_back(link);
-  std::unordered_set<const TResistancePipe*> isOpened(opened.begin(), opened.end());
+  std::unordered_set<const TResistancePipe*> isOpened;
+  // Several users may have asked for the same one.
+  std::erase_if(opened, [&](TResistancePipe* link) { return !isOpened.insert(link).second; });
   std::vector<TBaseNode*> nodes;
   for (size_t i = 0; i < opened.size(); ++i)
     for (TBaseNode* end : {opened[i]->FSupplyNode, opened[i]->FDemandNode}) {

@@ -6,6 +6,7 @@
 
 #include "document/RandomNetworks.h"
 #include "foundation/ElementKindIdsU.h"
+#include "foundation/SolverWarningIdsU.h"
 
 // The pipes that end at a node, with what they bring there.
 struct TPipeEnd {
@@ -56,7 +57,10 @@ class TNetworkLaws {
     const bool isTurned = ends[0].Flow < 0;
     const TPipeEnd &in = ends[isTurned], &out = ends[!isTurned];
     if (in.Flow < Rounding * FLargest) return nullptr;
-    if (out.Pressure > in.Pressure + LeastGain) return "Pressure is gained";
+    // A relief valve that is sized for a flow gets it against any pressure, and tells so.
+    const QStringList warnings = node.Text(fmComponentWarnings).split(u';');
+    const bool isAsked = warnings.contains(QString::number(swDesignFlowNotPossible));
+    if (out.Pressure > in.Pressure + LeastGain && !isAsked) return "Pressure is gained";
     if (kind / 100 == egCheckValves && out.Pipe != FDraft.Nodes[number].ExitPipe)
       return "A check valve lets something back";
     return nullptr;

@@ -128,6 +128,8 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   // A relief valve that ran backwards once another one had lifted, and two of which either might.
   drawAgain("air", 417);
   drawAgain("air", 511);
+  // Users who asked for the same shut way, which was then opened twice: one got twice his flow.
+  drawAgain("air", 710348);
   // One beside a pipe, with the same pressure on either side until another one lifts.
   drawAgain("air", 20699);
   // Users whose only way is through a relief device or between two of them, and one with equal

@@ -195,8 +195,10 @@ std::vector<TResistancePipe*> TSolveRun::FindDevicesToLift() {
   for (TResistancePipe* device : devices) {
     const double flow = device->FMassFlow;
     const bool isIdle = std::abs(flow) < FContext.Options.AssumedZeroFlow;
-    const bool isTurned =
-        isIdle ? pressureAt(*device->FSupplyNode) < pressureAt(*device->FDemandNode) : flow < 0;
+    const double before = pressureAt(*device->FSupplyNode);
+    const double behind = pressureAt(*device->FDemandNode);
+    // What others force through it tells where its vessel is if the pressures do not.
+    const bool isTurned = isIdle || (before > 0 && behind > 0) ? before < behind : flow < 0;
     if (isTurned && device->OneWay() == TOneWay::No) device->SwapNodes(true);
     if (!(pressureAt(*device->FSupplyNode) > 0)) {
       if (!isIdle && device->FMassFlow > 0) closedSpace = device->FSupplyNode;

@@ -130,6 +130,8 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   drawAgain("air", 511);
   // Users who asked for the same shut way, which was then opened twice: one got twice his flow.
   drawAgain("air", 710348);
+  // A bursting disk through which a fan blew up the pressure.
+  drawAgain("air", 710626);
   // One beside a pipe, with the same pressure on either side until another one lifts.
   drawAgain("air", 20699);
   // Users whose only way is through a relief device or between two of them, and one with equal

@@ -108,7 +108,32 @@ bool TControllers::Prepare() {
     // One without flow is not asked for its loss.
     if (link->IsRuled()) link->TakeDrop();
   }
+  LoosenLinks();
   return hasTurned;
+}
+
+void TControllers::LoosenLinks() {
+  const auto fixesFlow = [this](const TControllerLink* link) {
+    return !FParts[link->FSubnetNumber].IsSolved && link->FixesFlow();
+  };
+  int count = 0;
+  for (TControllerLink* link : FLinks) {
+    link->FIsLoose = fixesFlow(link);
+    count += link->FIsLoose;
+  }
+  if (count == 0) return;
+  // The known pressures hang together.
+  FGroups.resize(FUnknownCount + 1);
+  std::iota(FGroups.begin(), FGroups.end(), 0);
+  const auto groupOf = [this](const TBaseNode* node) {
+    int group = std::min(node->FInternalNumber, FUnknownCount);
+    while (FGroups[group] != group) group = FGroups[group] = FGroups[FGroups[group]];
+    return group;
+  };
+  for (const TResistancePipe* pipe : FNetwork.Pipes)
+    if (!pipe->FIsLoose) FGroups[groupOf(pipe->FSupplyNode)] = groupOf(pipe->FDemandNode);
+  for (TControllerLink* link : FLinks)
+    link->FIsLoose = link->FIsLoose && groupOf(link->FSupplyNode) == groupOf(link->FDemandNode);
 }
 
 // A circuit that only has to be filled has no flow that tells where its pressure comes from. So
@@ -177,11 +202,17 @@ void TControllers::AddRow(TControllerLink& link) {
   row.Range = link.Range();
   row.Slope = FEquations.Slopes()[-link.FInternalNumber];
   row.IsGas = FParts[link.FSubnetNumber].IsGas;
+  row.Tie = !link.FIsLoose ? row.Slope : link.FDhfDq / (row.IsGas ? link.ExpandedPressure() : 1);
   row.Misses = 0;
-  row.KeepsSpeed = false;
+  row.KeepsSpeed = row.HasResponse = false;
+}
+
+void TControllers::FindResponse(TRow& row) {
+  if (row.HasResponse) return;
+  row.HasResponse = true;
   row.Response.assign(FUnknownCount, 0.0);
-  const int supply = link.FSupplyNode->FInternalNumber;
-  const int demand = link.FDemandNode->FInternalNumber;
+  const int supply = row.Link->FSupplyNode->FInternalNumber;
+  const int demand = row.Link->FDemandNode->FInternalNumber;
   if (supply < FUnknownCount) row.Response[supply] -= 1;
   if (demand < FUnknownCount) row.Response[demand] += 1;
   FEquations.SolveFor(row.Response);
@@ -233,6 +264,10 @@ void TControllers::SetCondition(TRow& row) {
   // That of a displacement machine hardly changes with the pressures.
   if (row.Range == TRange::Holding && condition.OfFlow > 0 && link.IsBooster())
     FIsDriven = row.FixesFlow = true;
+  row.IsKnown = link.FIsLoose && condition.OfSupply == 0 && condition.OfDemand == 0 &&
+                !condition.Other && condition.OfFlow != 0;
+  if (row.IsKnown) return;
+  FindResponse(row);
   if (row.IsGas) {
     // Half the squares change by the pressure times its change. Where the condition is that of one
     // pressure, its step is known, and the mean pressure gives the exact change.
@@ -261,30 +296,46 @@ void TControllers::SetCondition(TRow& row) {
     condition.OfFlow = 0;
   // In the size of the link's own flow, so that the influence on it can be judged.
   row.Size = std::abs(condition.OfFlow) +
-             (std::abs(condition.OfSupply) + std::abs(condition.OfDemand)) / row.Slope;
+             (std::abs(condition.OfSupply) + std::abs(condition.OfDemand)) / row.Tie;
 }
 
 void TControllers::SolveFlows() {
   while (!FIsFactorised) {
     FIsDriven = false;
-    for (size_t i = 0; i < FRowCount; ++i) SetCondition(FRows[i]);
-    FMatrix.resize(FRowCount * FRowCount);
+    FOrder.clear();
+    for (size_t i = 0; i < FRowCount; ++i) {
+      SetCondition(FRows[i]);
+      if (!FRows[i].IsKnown) FOrder.push_back(i);
+    }
+    FMatrix.resize(FOrder.size() * FOrder.size());
     double* value = FMatrix.data();
-    for (size_t column = 0; column < FRowCount; ++column) {
+    for (const size_t column : FOrder) {
       const TRow& cause = FRows[column];
-      for (size_t i = 0; i < FRowCount; ++i)
+      for (const size_t i : FOrder)
         *value++ = EffectOn(FRows[i], cause.Response, i == column ? 1 : 0,
                             cause.Link == FRows[i].Condition.Other ? 1 : 0);
     }
     FIsFactorised = Factorise();
   }
+  FFlows.assign(FRowCount, 0.0);
+  TakeKnownFlows();
   FindFlows();
-  FChanges.assign(FEquations.Changes().begin(), FEquations.Changes().end());
+}
+
+void TControllers::TakeKnownFlows() {
+  FChanges.assign(FUnknownCount, 0.0);
   for (size_t i = 0; i < FRowCount; ++i) {
-    if (FFlows[i] == 0) continue;
-    for (int node = 0; node < FUnknownCount; ++node)
-      FChanges[node] += FFlows[i] * FRows[i].Response[node];
+    const TRow& row = FRows[i];
+    if (!row.IsKnown) continue;
+    const TControllerLink& link = *row.Link;
+    FFlows[i] = row.Condition.Missing / row.Condition.OfFlow - (link.FQwFlow - link.FMassFlow);
+    const int supply = link.FSupplyNode->FInternalNumber;
+    const int demand = link.FDemandNode->FInternalNumber;
+    if (supply < FUnknownCount) FChanges[supply] -= FFlows[i];
+    if (demand < FUnknownCount) FChanges[demand] += FFlows[i];
   }
+  if (FOrder.size() < FRowCount) FEquations.SolveFor(FChanges);
+  for (int node = 0; node < FUnknownCount; ++node) FChanges[node] += FEquations.Changes()[node];
 }
 
 // Who comes first when not all can be kept.
@@ -308,15 +359,13 @@ double TControllers::PriorityOf(const TRow& row) const {
 // Gauss. Each link has to keep its condition by its own flow, with the others given; what cannot be
 // kept is left over at the end.
 bool TControllers::Factorise() {
-  const size_t count = FRowCount;
+  const size_t count = FOrder.size();
   const auto column = [&](size_t place) { return &FMatrix[place * count]; };
-  std::vector<double> priorities(count);
-  for (size_t i = 0; i < count; ++i) {
-    FRows[i].IsKept = false;
+  std::vector<double> priorities(FRowCount);
+  for (size_t i = 0; i < FRowCount; ++i) {
+    FRows[i].IsKept = FRows[i].IsKnown;
     priorities[i] = PriorityOf(FRows[i]);
   }
-  FOrder.resize(count);
-  std::iota(FOrder.begin(), FOrder.end(), size_t(0));
   for (FKeptCount = 0; FKeptCount < count; ++FKeptCount) {
     const size_t step = FKeptCount;
     size_t pivot = count;
@@ -358,25 +407,27 @@ bool TControllers::Factorise() {
 }
 
 void TControllers::FindFlows() {
+  const size_t count = FOrder.size();
   std::vector<double>& values = FWork;
-  values.resize(FRowCount);
-  for (size_t i = 0; i < FRowCount; ++i) {
+  values.resize(count);
+  for (size_t i = 0; i < count; ++i) {
     const TRow& row = FRows[FOrder[i]];
     const TResistancePipe* other = row.Condition.Other;
     values[i] = row.Condition.Missing / row.Size -
-                EffectOn(row, FEquations.Changes(), row.Link->FQwFlow - row.Link->FMassFlow,
+                EffectOn(row, FChanges, row.Link->FQwFlow - row.Link->FMassFlow,
                          other ? other->FQwFlow - other->FMassFlow : 0);
   }
-  FFlows.assign(FRowCount, 0.0);
   for (size_t step = 0; step < FKeptCount; ++step) {
-    const double* const factors = &FMatrix[step * FRowCount];
+    const double* const factors = &FMatrix[step * count];
     for (size_t i = step + 1; i < FKeptCount; ++i) values[i] -= factors[i] * values[step];
   }
   for (size_t step = FKeptCount; step-- > 0;) {
-    const double* const above = &FMatrix[step * FRowCount];
+    const double* const above = &FMatrix[step * count];
     const double flow = values[step] / above[step];
+    const TRow& row = FRows[FOrder[step]];
     FFlows[FOrder[step]] = flow;
     for (size_t i = 0; i < step; ++i) values[i] -= above[i] * flow;
+    for (int node = 0; node < FUnknownCount; ++node) FChanges[node] += flow * row.Response[node];
   }
 }
 

@@ -8,6 +8,10 @@
 //
 // Which links are open, holding or shut is found in the same step, for the network as the equations
 // see it, since trying that out there costs next to nothing.
+//
+// Most conditions are those of a flow, be it none. Where the network hangs together without such
+// links, the equations leave them out, and their flows are known at once: a town may have
+// thousands.
 #pragma once
 
 #include <utility>
@@ -55,20 +59,25 @@ class TControllers {
   struct TRow {
     TControllerLink* Link = nullptr;
     TRange Range = TRange::Open;
-    double Slope = 0;
+    double Slope = 0;  // of its flow in the equations
+    double Tie = 0;    // likewise, if it were not loose
     bool IsGas = false;
     bool IsKept = true;
-    bool FixesFlow = false;        // by its condition
-    int Misses = 0;                // trials in which its condition was not kept
-    double ByPressure = 0;         // what its flow does to the pressure that it holds
-    bool KeepsSpeed = false;       // in its condition, which would lead to an impossible one
+    bool FixesFlow = false;   // by its condition
+    int Misses = 0;           // trials in which its condition was not kept
+    double ByPressure = 0;    // what its flow does to the pressure that it holds
+    bool KeepsSpeed = false;  // in its condition, which would lead to an impossible one
+    bool IsKnown = false;     // its flow, whatever the others do
+    bool HasResponse = false;
     std::vector<double> Response;  // of all pressures to a flow of 1 from its inlet to its outlet
     TControllerLink::TCondition Condition;  // in the terms of the equations
     double Size = 1;                        // of what it asks for
 
     TTried Tried() const { return {Range, Misses, KeepsSpeed}; }
   };
+  void LoosenLinks();
   void AddRow(TControllerLink& link);
+  void FindResponse(TRow& row);
   // By what the equations ask for and the flows of the rows.
   double ChangeOf(const TBaseNode& node) const;
   // Where the link comes to by these changes.
@@ -85,6 +94,7 @@ class TControllers {
                   double otherFlow) const;
   double PriorityOf(const TRow& row) const;
   bool Factorise();  // false to begin anew
+  void TakeKnownFlows();
   void FindFlows();
   // Whether a flow that passes a shut relief device is drawn through it. Only what is sent against
   // one lifts it.
@@ -107,8 +117,8 @@ class TControllers {
   // Of the present step.
   std::vector<TRow> FRows;  // only the first ones are in use
   size_t FRowCount = 0;
-  // What each flow does to the conditions, one flow after the other. Then its factors, in the order
-  // in which the rows were kept; those that are not stand at the end.
+  // What each flow that is not known does to the conditions, one flow after the other. Then its
+  // factors, in the order in which the rows were kept; those that are not stand at the end.
   std::vector<double> FMatrix;
   std::vector<size_t> FOrder;
   size_t FKeptCount = 0;
@@ -116,6 +126,7 @@ class TControllers {
   std::vector<double> FFlows;    // of the rows
   std::vector<double> FChanges;  // of all pressures, with what these flows make of them
   std::vector<double> FWork;
+  std::vector<int> FGroups;  // of nodes that hang together
   // Whether a machine drives a set flow, which may lift a relief device.
   bool FIsDriven = false;
 };

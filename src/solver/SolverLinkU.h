@@ -46,6 +46,9 @@ class TResistancePipe : public TSolverAbstractBase {
   // The same for the heat that was taken from the fluid before: the less flows, the colder it gets
   // and the less it loses.
   double FHeatStiffness = 1;
+  // Whether its flow follows no pressure in the equations: a condition tells it, see
+  // ControllersU.h.
+  bool FIsLoose = false;
   double FOldTemperature = 0;
   TFluidState FOut;  // the fluid as it leaves
   // The fluid between the ends, which gives the link its weight.
@@ -143,7 +146,7 @@ class TResistancePipe : public TSolverAbstractBase {
   void UpdateStiffness();
   void UpdateHeatStiffness();
   double Tangent() const {
-    return FDhfDq / (FStiffness * FHeatStiffness);
+    return FIsLoose ? 0 : FDhfDq / (FStiffness * FHeatStiffness);
   }  // of the flow with the pressures
   // That of a gas at the outlet, or what little is left to reckon with when it would be none.
   double ExpandedPressure() const;

@@ -146,7 +146,13 @@ void TWarmFlows::PrepareParts() {
     TPart& part = FParts[pipe->FSubnetNumber];
     const double flow = std::abs(pipe->FMassFlow);
     part.LargestFlow = std::max(part.LargestFlow, flow);
-    if (flow > 0) widen(part, pipe->FOut.Temperature);
+    if (!(flow > 0)) continue;
+    widen(part, pipe->FOut.Temperature);
+    // Heat that goes into a circuit may have to warm all of it before as much gets out again.
+    if (pipe->FHeatLossModel == hlFixedHeat) {
+      widen(part, pipe->FOut.Temperature + LargestTemperatureStep);
+      widen(part, pipe->FOut.Temperature - LargestTemperatureStep);
+    }
   }
   for (TBaseNode* node : FNetwork.Nodes) {
     TPart& part = FParts[node->FSubnetNumber];

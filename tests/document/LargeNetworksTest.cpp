@@ -29,7 +29,7 @@ TEST_F(TLargeNetworks, AreSolvedInAnyOrder) {
   } cases[] = {
       {"town", Town(15), 30},
       {"district heating", DistrictHeating(8, 8), 30},
-      {"closed district heating", DistrictHeating(8, 8, true), 100},
+      {"closed district heating", DistrictHeating(8, 8, true), 50},
       {"sprinklers on a tree", Sprinklers(12, 8, false), 30},
       {"sprinklers on a grid", Sprinklers(12, 8, true), 30},
       {"sprinklers on a grid with tees", Sprinklers(12, 8, true, true), 60},

@@ -1,5 +1,6 @@
 #include "solver/ControllersU.h"
 
+#include <Eigen/Dense>
 #include <algorithm>
 #include <bit>
 #include <cmath>
@@ -357,21 +358,25 @@ double TControllers::PriorityOf(const TRow& row) const {
 }
 
 // Gauss. Each link has to keep its condition by its own flow, with the others given; what cannot be
-// kept is left over at the end.
+// kept is left over at the end. Which row comes next depends on the diagonal alone, so that the
+// rest of the matrix follows in blocks, as processors like it.
 bool TControllers::Factorise() {
-  const size_t count = FOrder.size();
-  const auto column = [&](size_t place) { return &FMatrix[place * count]; };
+  constexpr Eigen::Index blockSize = 32;
+  const auto count = Eigen::Index(FOrder.size());
+  Eigen::Map<Eigen::MatrixXd> matrix(FMatrix.data(), count, count);
+  Eigen::VectorXd influences = matrix.diagonal();
   std::vector<double> priorities(FRowCount);
   for (size_t i = 0; i < FRowCount; ++i) {
     FRows[i].IsKept = FRows[i].IsKnown;
     priorities[i] = PriorityOf(FRows[i]);
   }
-  for (FKeptCount = 0; FKeptCount < count; ++FKeptCount) {
-    const size_t step = FKeptCount;
-    size_t pivot = count;
+  Eigen::Index blockStart = 0;
+  for (FKeptCount = 0; FKeptCount < FOrder.size(); ++FKeptCount) {
+    const auto step = Eigen::Index(FKeptCount);
+    Eigen::Index pivot = count;
     double largest = 0;
-    for (size_t i = step; i < count; ++i) {
-      const double influence = std::abs(column(i)[i]);
+    for (Eigen::Index i = step; i < count; ++i) {
+      const double influence = std::abs(influences[i]);
       if (influence < LeastInfluence) continue;
       const double weight = priorities[FOrder[i]] * influence;
       // Of two alike the first one, whatever changed places.
@@ -382,7 +387,7 @@ bool TControllers::Factorise() {
     }
     if (pivot == count) break;
     TRow& next = FRows[FOrder[pivot]];
-    const double influence = column(pivot)[pivot];
+    const double influence = influences[pivot];
     if (next.Range == TRange::Holding && !next.KeepsSpeed && next.ByPressure * influence < 0) {
       // What others hold leaves its flow less influence on the pressure than it has by itself.
       next.KeepsSpeed = true;
@@ -391,17 +396,26 @@ bool TControllers::Factorise() {
     next.IsKept = true;
     if (pivot != step) {
       std::swap(FOrder[step], FOrder[pivot]);
-      std::swap_ranges(column(step), column(step) + count, column(pivot));
-      for (size_t i = 0; i < count; ++i) std::swap(column(i)[step], column(i)[pivot]);
+      std::swap(influences[step], influences[pivot]);
+      matrix.col(step).swap(matrix.col(pivot));
+      matrix.row(step).swap(matrix.row(pivot));
     }
-    double* const factors = column(step);
-    for (size_t i = step + 1; i < count; ++i) factors[i] /= influence;
-    for (size_t i = step + 1; i < count; ++i) {
-      double* const values = column(i);
-      const double value = values[step];
-      if (value == 0) continue;
-      for (size_t row = step + 1; row < count; ++row) values[row] -= factors[row] * value;
-    }
+    const Eigen::Index done = step - blockStart;
+    const Eigen::Index left = count - step - 1;
+    auto below = matrix.col(step).tail(left);
+    auto beside = matrix.row(step).tail(left);
+    below.noalias() -=
+        matrix.block(step + 1, blockStart, left, done) * matrix.col(step).segment(blockStart, done);
+    beside.noalias() -=
+        matrix.row(step).segment(blockStart, done) * matrix.block(blockStart, step + 1, done, left);
+    matrix(step, step) = influence;
+    below /= influence;
+    influences.tail(left) -= below.cwiseProduct(beside.transpose());
+    if (done + 1 < blockSize) continue;
+    matrix.bottomRightCorner(left, left).noalias() -=
+        matrix.block(step + 1, blockStart, left, blockSize) *
+        matrix.block(blockStart, step + 1, blockSize, left);
+    blockStart = step + 1;
   }
   return true;
 }

@@ -330,7 +330,7 @@ TTeeJunction::TLegValues TTeeJunction::Coefficients(const TLegValues& flows,
     for (const TLeg leg : {Branch, Run1, Run2}) {
       const double ratio = flux(leg) / flux(channel);
       coefficients[leg] = (leg == Branch ? ofBranch : ofRun) *
-                          GetFittingTurbulentFrictionFactor(FLegs[leg]->FDiameter) * ratio * ratio;
+                          GetTurbulentFrictionFactor(FLegs[leg]->FDiameter) * ratio * ratio;
     }
     return coefficients;
   }

@@ -128,9 +128,8 @@ void TVirtualCheckValve::AssignResults(const TElementRow& element) {
       fmCheckValveFullyOpenVelocity,
       Context().Units.Convert(FValve.VelocityUnit, utMetrePerSecond, FValve.MinPipeVelocity));
   const bool isKf = FValve.DefinedBy == 0;
-  element.SetFloat(fmHytranK, isKf
-                                  ? FValve.KOrKfValue * GetFittingTurbulentFrictionFactor(FDiameter)
-                                  : FValve.KOrKfValue);
+  element.SetFloat(fmHytranK, isKf ? FValve.KOrKfValue * GetTurbulentFrictionFactor(FDiameter)
+                                   : FValve.KOrKfValue);
 }
 
 // --- Three-way valves

@@ -486,7 +486,7 @@ TBendLossResult CalculateBendPressureLoss(const TResistanceInput& link, const TB
         return localK * MillerReynoldsFactor(r, re) * RoughOverSmooth(link, bend.Roughness, re) +
                SlowFlowK(link, re);
       case TFittingMethod::Crane:
-        return localK * GetFittingTurbulentFrictionFactor(link.Diameter) + SlowFlowK(link, re);
+        return localK * GetTurbulentFrictionFactor(link.Diameter) + SlowFlowK(link, re);
     }
     return 0.0;
   });
@@ -513,7 +513,7 @@ TResistanceResult CalculateMitreBendPressureLoss(const TResistanceInput& link,
   return LoseHeads<TResistanceResult>(link, [&](double flow) {
     const double re = PipeReynoldsNo(flow, link.Diameter, link.Viscosity);
     if (bend.DefinedBy == TFittingMethod::Crane) {
-      return localK * GetFittingTurbulentFrictionFactor(link.Diameter) + SlowFlowK(link, re);
+      return localK * GetTurbulentFrictionFactor(link.Diameter) + SlowFlowK(link, re);
     }
     if (bend.DefinedBy != TFittingMethod::Miller) return 0.0;
     const double slow = std::max(MillerReynoldsFactor(2, re), 1.0);
@@ -534,7 +534,7 @@ double CalculateTeeLegK(TFittingMethod method, const TTee& tee, TTeeLeg leg,
     case TFittingMethod::Crane: {
       const bool turns = leg == TTeeLeg::Branch && (tee.Flow == TTeeFlow::CombineInRun ||
                                                     tee.Flow == TTeeFlow::DivideFromRun);
-      k = (turns ? 60 : 20) * GetFittingTurbulentFrictionFactor(channelDiameter);
+      k = (turns ? 60 : 20) * GetTurbulentFrictionFactor(channelDiameter);
       break;
     }
     case TFittingMethod::SAE:

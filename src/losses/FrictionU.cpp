@@ -189,10 +189,6 @@ TDarcyFriction CalculateDarcyFrictionFactor(const TFlowConditions& flow,
 }
 
 double GetTurbulentFrictionFactor(double diameter) {
-  return 0.00998316 * std::pow(std::clamp(diameter, 0.005, 1.22), -0.23147088);
-}
-
-double GetFittingTurbulentFrictionFactor(double diameter) {
   const double x = -1.8 * std::log10(std::pow(0.00005 / diameter / 3.7, 1.11));
   return 1 / (x * x);
 }

@@ -75,8 +75,6 @@ double CalculateReynoldsNo(const TFlowConditions& flow);
 TDarcyFriction CalculateDarcyFrictionFactor(const TFlowConditions& flow,
                                             const TFrictionCurve& friction);
 
-// The fully turbulent factor of commercial steel pipe, used between K and equivalent lengths.
+// The fully turbulent factor of commercial steel pipe, by which fittings are given as a multiple of
+// it: K = f·L/D.
 double GetTurbulentFrictionFactor(double diameter);
-
-// The fully turbulent factor that fittings given as a multiple of it use.
-double GetFittingTurbulentFrictionFactor(double diameter);

@@ -161,7 +161,7 @@ TResistanceResult CalculateKLoss(const TResistanceInput& link, double k, const T
 }
 
 TResistanceResult CalculateKfNodePressureLoss(const TResistanceInput& link, double kf) {
-  return CalculateKLoss(link, kf * GetFittingTurbulentFrictionFactor(link.Diameter));
+  return CalculateKLoss(link, kf * GetTurbulentFrictionFactor(link.Diameter));
 }
 
 // What was measured with a gas has its expansion in it. It had the pressure that gives its density.
@@ -334,7 +334,7 @@ TResistanceResult CalculateExpansionJointPressureLoss(const TResistanceInput& li
     case 1:
       if (joint.UpstreamDiameter > 0) {
         friction = joint.PipeLength * joint.UpstreamFrictionFactor / joint.UpstreamDiameter;
-        k = 120 * GetFittingTurbulentFrictionFactor(link.Diameter);
+        k = 120 * GetTurbulentFrictionFactor(link.Diameter);
       } else {
         k = 4.25 * link.Diameter + 2.875;
       }
@@ -513,7 +513,7 @@ double FlowCoefficientToInverseRootK(TFlowCoefficient unit, double diameter, dou
 }
 
 double KToLOverD(double diameter, double k) {
-  return k / GetTurbulentFrictionFactor(diameter);
+  return FiniteOr(k / GetTurbulentFrictionFactor(diameter), 0);
 }
 
 double FlowCoefficientToLOverD(TFlowCoefficient unit, double diameter, double coefficient) {

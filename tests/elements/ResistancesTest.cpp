@@ -7,6 +7,7 @@
 #include <tuple>
 
 #include "elements/ElementFixture.h"
+#include "foundation/ElementKindIdsU.h"
 #include "losses/PipeMathU.h"
 #include "solver/SolverPropertiesU.h"
 
@@ -66,6 +67,16 @@ TEST(Resistances, LoseWhatIsPublished) {
     EXPECT_LE(net.Solve().TotalIterations, 10) << known.What;
     EXPECT_NEAR(net.Result("e", fmPressureLoss), 1000 * known.Loss, 10 * known.Loss) << known.What;
     EXPECT_EQ(net.Warnings("e"), "") << known.What;
+  }
+}
+
+TEST(Resistances, ShowTheLengthThatWasEntered) {
+  for (const double bore : {20.0, 100.0, 800.0}) {
+    TElementFixture net;
+    net.Liquid(1000, 1).Element("e", ekGenericKf, K(100));
+    net.Pressure("s", 9).Flow("t", 0.001 * bore * bore);
+    net.Line("s", "e", 0.1, bore).Line("e", "t", 0.1, bore).Solve();
+    EXPECT_NEAR(net.Result("e", fmEquivalentLength), 100, 0.01) << bore;
   }
 }
 

@@ -95,7 +95,7 @@ TEST(Friction, AlwaysAnswers) {
   }
   EXPECT_EQ(TFrictionCurve(0.1, 0.00005)(0), 0.1);
   EXPECT_EQ(TFrictionCurve(1, 0.2)(1e6), TFrictionCurve(1, 0.05)(1e6));
-  EXPECT_NEAR(GetFittingTurbulentFrictionFactor(0.1), 0.0167325, 1e-7);
+  EXPECT_NEAR(GetTurbulentFrictionFactor(0.1), 0.0167325, 1e-7);
 }
 
 TEST(PipeLoss, DarcyIsHandComputable) {

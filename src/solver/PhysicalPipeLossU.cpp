@@ -739,7 +739,8 @@ bool TPhysicalPipe::IsMostlyLiquid() const {
 // From the loss and those that the pipe would have if all of it were like one of its ends.
 void TPhysicalPipe::TakeEndShares(double loss, double ofInlet, double ofOutlet) {
   // What boils for its heat does so at any pressure, and the loss of a vapour changes much less.
-  if (HeatTaken(FMassFlow) > 0 || !FLeavesAtEndPressure) return;
+  const bool isGiven = FHeatLossModel != hlNone && !ExchangesHeat(FHeatLossModel);
+  if (isGiven || HeatTaken(FMassFlow) > 0 || !FLeavesAtEndPressure) return;
   // What a pot parts boils at whatever pressure it has there.
   if (FSupplyNode->FDecomposedKind == TDecomposedKind::dkKnockOut &&
       Inlet().Quality <= TBaseNode::TraceOfVapor && IsTwoPhase(Inlet().PhaseState))

@@ -128,10 +128,14 @@ void TVirtualReliefDevice::Replace(TBaseNode& node, const TElementRow& element,
   FData = ReadEquipmentData<TAddInfoReliefValve>(element);
   const int role = element.Integer(fmReliefValveRole);
   FIsReliefValve = role != rrDisk && element.Kind() != ekBurstingDisk;
-  FSetPressure = DesignPressureOf(node, element, 0);
-  const double atmosphere = node.AtmosphericPressure();
-  const double overPressure = OverPressure(element.Integer(fmReliefDeviceMAWP));
-  FMAWP = FSetPressure + overPressure * std::max(FSetPressure - atmosphere, 0.0);
+  const bool isInPascal = element.IsNull(fmComponentDesignPressure);
+  FEnteredPressure =
+      element.Float(isInPascal ? fmComponentSiDesignPressure : fmComponentDesignPressure);
+  FEnteredPressureUnit = isInPascal
+                             ? int(utPascalAbsolute)
+                             : element.Integer(fmComponentDesignPressureUnit, utPascalAbsolute);
+  FOverPressure = OverPressure(element.Integer(fmReliefDeviceMAWP));
+  TakeSetPressure(node.AtmosphericPressure(), Context().Options.DefaultDensity);
   if (FIsReliefValve) {
     ReadValve(element);
   } else {
@@ -168,8 +172,17 @@ void TVirtualReliefDevice::Replace(TBaseNode& node, const TElementRow& element,
   Enter(TRange::Shut);
 }
 
+// A head is as high a pressure as the fluid is dense.
+void TVirtualReliefDevice::TakeSetPressure(double atmosphere, double density) {
+  FSetPressure =
+      Context().Units.CrossConvert(ugPressureHead, FEnteredPressureUnit, utPascalAbsolute,
+                                   FEnteredPressure, density, atmosphere);
+  FMAWP = FSetPressure + FOverPressure * std::max(FSetPressure - atmosphere, 0.0);
+}
+
 void TVirtualReliefDevice::KeepInlet() {
   if (FKnowsInlet) return;
+  TakeSetPressure(FSupplyNode->AtmosphericPressure(), Inlet().Density);
   // What only leads into the open has no pressure of its own yet.
   FBackPressureAtRest =
       std::max(FDemandNode->FState.StagnationPressure, FDemandNode->AtmosphericPressure());

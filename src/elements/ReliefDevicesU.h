@@ -39,6 +39,7 @@ class TVirtualReliefDevice final : public TVirtualSonicSizeChange {
  private:
   void ReadDisk(const TElementRow& element);
   void ReadValve(const TElementRow& element);
+  void TakeSetPressure(double atmosphere, double density);
   bool IsHeldByBackPressure() const;
   bool IsStarved() const;     // by what is lost before it
   bool IsUnsuitable() const;  // for the phase that it gets
@@ -60,6 +61,9 @@ class TVirtualReliefDevice final : public TVirtualSonicSizeChange {
   bool FKnowsInlet = false;
   double FBackPressureAtRest = 0;  // until then
   bool FIsIso = false;
+  double FEnteredPressure = 0;
+  int FEnteredPressureUnit = 0;
+  double FOverPressure = 0;  // of the gauge pressure
   double FSetPressure = 0;
   double FMAWP = 0;  // at which the vessel is relieved
   double FDesignCoefficientKd = 1;

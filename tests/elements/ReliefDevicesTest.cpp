@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "elements/ElementFixture.h"
+#include "foundation/ElementKindIdsU.h"
 #include "losses/IdealGasFluid.h"
 #include "losses/PipeMathU.h"
 
@@ -241,6 +242,17 @@ TEST(ReliefValves, StayShutBelowTheirSetPressure) {
 }
 
 // However much he draws, the pressure before the device does not rise by that.
+TEST(ReliefValves, TakeAHeadForThatOfTheirFluid) {
+  // 55 m of gasoline are 4 bar, those of water 5.4.
+  TElementFixture net;
+  net.Liquid(740, 1).Element(
+      "v", ekReliefValve,
+      {{fmComponentDesignPressure, 55.0}, {fmComponentDesignPressureUnit, utMetreFluidGauge}});
+  net.Pressure("s", 6).Pressure("t", 1);
+  net.Line("s", "v", 1, 100).Line("v", "t", 1, 100).Solve();
+  EXPECT_GT(net.Result("v", fmInternalFlow), 1);
+}
+
 TEST(ReliefDevices, LetAUserBehindThemWaitUntilTheyLift) {
   for (const char* fluid : {"water", "air"})
     for (const int role : {0, 1})

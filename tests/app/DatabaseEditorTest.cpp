@@ -237,6 +237,12 @@ TEST_F(DatabaseEditor, MakesAFluidFromPointsAndAMixtureByShares) {
     TakeScreenshot(*form, "database-fluid");
     ASSERT_TRUE(form->Save());
 
+    // A data sheet for the temperature of the plant, here of n-hexane
+    Press(*form, "New");
+    Type(*form, "Name", "solvent");
+    paste(*form, "25\t655\t0.3\t2260\t0.12\t20.2");
+    ASSERT_TRUE(form->Save());
+
     Press(*form, "New");
     Type(*form, "Name", "my mixture");
     Choose(*form, "Composition", "Mixture, by mass");
@@ -268,6 +274,8 @@ TEST_F(DatabaseEditor, MakesAFluidFromPointsAndAMixtureByShares) {
   EXPECT_DOUBLE_EQ(CalcPureLiquidCp(oil, 80, 1e5).Value, 2000);
   EXPECT_NEAR(CalcPureVaporPressure(oil, 100).Value, 1000, 1);
   EXPECT_NEAR(CalcPureVaporPressure(oil, CalcPureBoilingPoint(oil, 50000).Value).Value, 50000, 50);
+  EXPECT_NEAR(CalcPureVaporPressure(record("solvent"), 25).Value, 20200, 1);
+  EXPECT_NEAR(CalcPureVaporPressure(record("solvent"), 50).Value, 54000, 3000);
   EXPECT_EQ(record("my mixture").MixType, 1);
   EXPECT_EQ(FluidComponents(FFixture.DataServer.GetFluidDataExJsonObject("my mixture")),
             QStringList({"water", "ethanol"}));

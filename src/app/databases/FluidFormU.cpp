@@ -60,7 +60,7 @@ int MetricUnitOf(int property) {
 // their constants.
 struct TStoredProperty {
   int Property;
-  int ValueEquation;  // −1 when one value does not make the property
+  int ValueEquation;
   int CurveEquation;
   const char* Equation;
   const char* Constants[4];
@@ -98,7 +98,7 @@ constexpr TStoredProperty LiquidProperties[] = {
      "/liquidTCMinTemperature",
      "/liquidTCMaxTemperature"},
     {fpVaporPressure,
-     -1,
+     4,
      4,
      "/vpEquation",
      {"/vpA", "/vpB", "/vpC", "/vpD"},
@@ -191,11 +191,20 @@ TPolyFitConstants FitGas(const TPtsArray& points, const TCurveFitRecord& units) 
   return fit.GetCurveFitConsts();
 }
 
+// ln P = A / T + B through one point, of a liquid whose heat of vaporisation is the usual one for
+// its boiling point (Trouton's rule).
+TPolyFitConstants VaporPressureThrough(double kelvin, double pascal) {
+  constexpr double trouton = 10.7;  // of the gas constant
+  const double atBoiling = std::log(StandardAtmosphericPressure);
+  const double boilingPoint = kelvin * (1 + (atBoiling - std::log(pascal)) / trouton);
+  return {-trouton * boilingPoint, atBoiling + trouton};
+}
+
 void StoreProperty(TJson& row, const TStoredProperty& stored) {
   const TPtsArray points = PointsAt(row, PathOf(stored.Property, "tableData"));
   const TCurveFitRecord fit = FitAt(row, PathOf(stored.Property, "curveFit"));
   const bool isCurve = points.size() > 1;
-  if (points.empty() || (!isCurve && stored.ValueEquation < 0)) return;
+  if (points.empty()) return;
   double low = 0, high = 5000;  // K; one value holds everywhere
   TPolyFitConstants constants{};
   if (isCurve) {
@@ -208,6 +217,9 @@ void StoreProperty(TJson& row, const TStoredProperty& stored) {
     // The viscosity as one value is kept in mPa s.
     const int unit = stored.Property == fpViscosity ? utCentipoise : fit.YSiUnit;
     constants[0] = AppUnitServer().Convert(fit.YUnit, unit, points[0].Y);
+    if (stored.Property == fpVaporPressure && constants[0] > 0)
+      constants = VaporPressureThrough(AppUnitServer().Convert(fit.XUnit, utKelvin, points[0].X),
+                                       constants[0]);
   }
   if (IsGas(row) && stored.Property == fpSpecificHeat) {
     constants = OverKelvin(constants);
@@ -413,11 +425,13 @@ TFormCurve MakeCurve(const QString& caption, int property,
   return {.Caption = caption,
           .Points = PathOf(property, "tableData"),
           .Fit = PathOf(property, "curveFit"),
-          .ValueWithoutPoints = [valueOf](const TJson& row, double temperature) {
-            TPPFluid fluid;
-            fluid.ReadFromRecord(row);
-            return valueOf(fluid, temperature);
-          }};
+          .ValueWithoutPoints =
+              [valueOf](const TJson& row, double temperature) {
+                TPPFluid fluid;
+                fluid.ReadFromRecord(row);
+                return valueOf(fluid, temperature);
+              },
+          .NeedsNoCurve = true};
 }
 
 // The kinds that a user has data for, and that of the row where it is another one.

@@ -113,7 +113,7 @@ void ChangeFit(TJson& row, const TFormCurve& curve, int kind, int order) {
 bool CanFit(const TJson& row, const TFormCurve& curve) {
   const TPtsArray points = PointsAt(row, curve.Points);
   TCurveFitRecord fit = FitAt(row, curve.Fit);
-  return points.empty() || Fit(fit, points);
+  return points.empty() || (curve.NeedsNoCurve && points.size() == 1) || Fit(fit, points);
 }
 
 bool RisesAtFirst(const TJson& row, const TFormCurve& curve) {

@@ -42,7 +42,8 @@ struct TFormCurve {
   bool AtRight = false;  // its axis
   // The value by the row's own data where it has no points; x and result in the fit's SI units.
   std::function<double(const TJson& row, double x)> ValueWithoutPoints = {};
-  bool ShouldFall = false;  // from its start on
+  bool ShouldFall = false;    // from its start on
+  bool NeedsNoCurve = false;  // one point will do
 };
 
 // Of a list within the row, such as the wall thicknesses of a pipe size.

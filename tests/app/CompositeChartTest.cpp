@@ -195,4 +195,19 @@ TEST_F(TCompositeChart, CombinesTheTickedBoosters) {
   TakeScreenshot(*Main, "chart-page-pipe");
 }
 
+// As that of a new pump, which is drawn again with every key.
+TEST(CurveChart, AnEmptyOneKeepsItsScale) {
+  TCurveChart chart;
+  chart.resize(400, 300);
+  chart.show();
+  const TChart empty{.Curves = {{.Name = "Head"}, {.Name = "Efficiency", .AtRight = true}}};
+  const auto picture = [&] {
+    chart.Show(empty, true);
+    QTest::qWait(20);
+    return chart.grab().toImage();
+  };
+  const QImage first = picture();
+  for (int i = 0; i < 5; ++i) EXPECT_EQ(picture(), first);
+}
+
 }  // namespace

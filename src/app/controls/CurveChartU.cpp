@@ -110,6 +110,8 @@ void TCurveChart::Show(const TChart& chart, bool hasLegend) {
   const bool hasNames = std::ranges::any_of(
       chart.Curves, [](const TChartCurve& curve) { return !curve.Name.isEmpty(); });
   ShowRow(1, *FLegendRow, hasLegend && hasNames);
+  // Those without points would keep what they showed before, and widen each time.
+  for (QCPAxis* axis : {FPlot->xAxis, FPlot->yAxis, FPlot->yAxis2}) axis->setRange(0, 1);
   FPlot->rescaleAxes();
   FitTo(size());
   if (!isMap) WidenRanges(chart);

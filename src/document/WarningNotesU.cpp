@@ -476,9 +476,9 @@ constexpr TWarningNote Notes[] = {
      "The Hazen Williams formula knows no viscosity: thick liquids lose many times what it says. "
      "Choose the Moody friction model."},
     {swSourceAtBoilingPoint,
-     "The temperature is within 1 K of the boiling point, so that a rounded figure decides whether "
-     "liquid or vapour flows. The density in the results tells which it is. Enter some degrees "
-     "more for vapour, or less for liquid."},
+     "The temperature is hardly another than the boiling point, so that a rounded figure decides "
+     "whether liquid or vapour flows. The density in the results tells which it is. Enter some "
+     "degrees more for vapour, or less for liquid."},
 };
 
 }  // namespace

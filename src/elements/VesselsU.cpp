@@ -221,6 +221,9 @@ std::optional<TBaseNode::TStock> TVirtualReservoirBoundary::Stock() const {
 void TVirtualReservoirBoundary::AssignResults(const TElementRow& element) {
   if (FVessel->FeedsGasToLiquid()) AddWarning(swNoLiquidOutflow);
   if (const int warning = FVessel->LevelWarning(); warning != swNone) AddWarning(warning);
+  // What was entered is vapour by a hair.
+  if (FVessel->FState.PhaseState == psGas && IsLiquidPhase(FState.PhaseState))
+    AddWarning(swSourceAtBoilingPoint);
   TBoundaryNode::AssignResults(element);
   AssignFlows(element);
 }

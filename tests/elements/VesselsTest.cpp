@@ -121,6 +121,7 @@ TEST(Reservoirs, HoldLiquidUpToTheirLevelWhenItBoils) {
     net.Solve();
     EXPECT_NEAR(net.Result("v", fmCalculatedDensity), 958.4, 1) << temperature;
     EXPECT_NEAR(net.Result("v", fmStagnationPressure), 101325 + 3 * 9.80665 * 958.4, 50);
+    EXPECT_EQ(net.Warnings("v"), temperature > 100 ? "134" : "");
   }
 }
 

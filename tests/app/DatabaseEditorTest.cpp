@@ -145,6 +145,10 @@ TEST_F(DatabaseEditor, KeepsLimitsThatWereTypedBeforeTheCurve) {
     points.setCurrentCell(points.rowCount() - 1, 0);
     QTest::keyClick(&points, Qt::Key_V, Qt::ControlModifier);
   }
+  // A copy for a smaller pump would keep the old one.
+  Type(*form, "Min. Flow", "50");
+  EXPECT_FALSE(form->Save());
+  Type(*form, "Min. Flow", "12");
   // A finger that slipped: the pump would take a tenth of its power.
   EXPECT_FALSE(form->Save());
   points.item(1, 2)->setText("70");

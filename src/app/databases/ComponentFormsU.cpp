@@ -75,6 +75,10 @@ QString FindRangeFault(const TJson& row) {
   if (!isWithin("/addInfo/speed", "/addInfo/minSpeed", "/addInfo/maxSpeed"))
     return Text("_DBSpeedRange", "The speed of \"%1\" is not between its lowest and its highest.")
         .arg(name);
+  const double lastFlow = NumberAt(row, "/addInfo/maxCurveFlow");
+  if (lastFlow > 0 && NumberAt(row, "/addInfo/cCurveFit/minLimit") > lastFlow)
+    return Text("_DBMinFlowRange", "The min. flow of \"%1\" is beyond the end of its curve.")
+        .arg(name);
   for (const TXYData& point : PointsAt(row, "/blobData/efficiency"))
     if (point.Y > 100)
       return Text("_DBEfficiencyRange", "An efficiency of \"%1\" is above 100 %.").arg(name);

@@ -144,17 +144,14 @@ QString TEditedTable::FreeName(const TJson& row, const QString& name) const {
 
 QString TEditedTable::FindEnteredFault(const TJson& row) const {
   const TRowForm form = FForm.MakeRowForm(row);
-  if (const QString fault = form.FindFault ? form.FindFault(row) : QString(); !fault.isEmpty())
-    return fault;
-  if (!HasCurves(row, form)) return {};
   // A curve that could not be fitted is 0 everywhere, and a pump would have no head.
   for (const TFormCurve& curve : form.Curves)
-    if (!CanFit(row, curve))
+    if (HasCurves(row, form) && !CanFit(row, curve))
       return Text("_DBNoFit",
                   "No curve of the chosen kind runs through the points of %1 of \"%2\". Correct "
                   "the points, or choose another curve.")
           .arg(curve.Caption, NameOf(row));
-  return {};
+  return form.FindFault ? form.FindFault(row) : QString();
 }
 
 QString TEditedTable::FindDoubt() const {

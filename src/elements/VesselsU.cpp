@@ -120,10 +120,13 @@ bool TReservoir::FeedsGasToLiquid() const {
   return std::ranges::any_of(FConnections, [](const TVirtualReservoirBoundary* connection) {
     if (!connection->FIsAboveLevel || connection->FAttachedPipes.empty()) return false;
     const TResistancePipe& link = *connection->FAttachedPipes[0];
+    const auto isForLiquid = [&](const TBaseNode* end) {
+      const int phase = end->FState.PhaseState;
+      // Vapour may have condensed a little on its way.
+      return !IsGasPhase(phase) && !(connection->FGivesVapor && IsTwoPhase(phase));
+    };
     return link.FSupplyNode == connection && link.FMassFlow > 0 &&
-           std::ranges::any_of(link.GetDownstreamBoundaryNodes(), [](const TBaseNode* end) {
-             return !IsGasPhase(end->FState.PhaseState);
-           });
+           std::ranges::any_of(link.GetDownstreamBoundaryNodes(), isForLiquid);
   });
 }
 
@@ -152,6 +155,9 @@ void TVirtualReservoirBoundary::Join(TReservoir& vessel, TResistancePipe& pipe, 
 
   const bool isBoiling = IsBoiling(level > 0);
   FIsAboveLevel = height > level;
+  FGivesVapor = FIsAboveLevel && isBoiling;
+  // The vapour over a mixture is richer in what boils first.
+  if (isBoiling) SeparateTwoPhaseMixture(vessel, FIsAboveLevel ? psGas : psLiquid);
   if (FIsAboveLevel) {
     FElevation += height;
     FTrueElevation += height;

@@ -54,6 +54,7 @@ class TVirtualReservoirBoundary final : public TBoundaryNode {
   void AssignResults(const TElementRow& element) override;
   void AssignRestResults(const TElementRow& element) const override;
   bool FIsFirst = false;
+  bool FGivesVapor = false;  // of the liquid below it
 
  private:
   void AssignFlows(const TElementRow& element) const;

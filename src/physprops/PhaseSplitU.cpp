@@ -318,9 +318,12 @@ void TSplitter::Refine(TComponents alike) {
   if (alike.size() < 2 || alone <= 0 || alone >= 1) return;
   const bool isOne = RefineRatios(alike, FTinC, FPinPa) == TRefined::OnePhase;
   alone = FindVaporShare(alike);
-  // Then they do not go with what else may condense or boil.
-  if (isOne || alone <= 0 || alone >= 1) {
-    const bool isGas = alone >= 1 || IsPressedGas(alike, FTinC + KelvinAtZeroC);
+  const bool isPressed = alone < 1 && IsPressedGas(alike, FTinC + KelvinAtZeroC);
+  // Where there is nothing else, the ratios tell of the first bubble or drop.
+  const bool hasOthers = alike.size() < FComponents.size();
+  // Else they do not go with what else may condense or boil.
+  if (isOne || ((alone <= 0 || alone >= 1) && (hasOthers || isPressed))) {
+    const bool isGas = alone >= 1 || isPressed;
     for (TComponent& c : alike) c.K = isGas ? NeverLiquid : 1 / NeverLiquid;
   }
   FVapor = FindVaporShare(FComponents);

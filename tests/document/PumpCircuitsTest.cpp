@@ -1,6 +1,7 @@
 // Pumps with the data that a user gets who places them.
 #include <gtest/gtest.h>
 
+#include "datastore/EngineeringRecordsU.h"
 #include "document/ElementSettersU.h"
 #include "document/FlowsheetEditsU.h"
 #include "support/DocumentFixture.h"
@@ -72,6 +73,33 @@ TEST_F(TPumpCircuits, DrawLiquidFromADrumOfLPG) {
   EXPECT_EQ(Document.Calculate(), crSolved);
   EXPECT_NEAR(network.Row(drum).Float(fmCalculatedDensity), 520, 10);
   EXPECT_GT(network.Row(pump).Float(fmBoosterNPSHa), 3 * 9.81 * 520);
+}
+
+// Above the level there is vapour with more propane than the liquid has, by Raoult's law 86 % in
+// place of 60. It has to stay a vapour in the pipes that follow.
+TEST_F(TPumpCircuits, DrawVapourFromTheTopOfADrumOfLPG) {
+  for (const double pressure : {6.0, 6.2, 6.4}) {
+    const int drum = Place(ekAccumulator), bend = Place(ekBend), user = Place(ekKnownFlow);
+    Join({drum, bend, user});
+    TNetwork& network = Document.Network();
+    const int first = network.GetAttachedPipeNumbers(drum).value(0);
+    const int second = network.GetAttachedPipeNumbers(user).value(0);
+    SetNodeFluidByName(network, drum, "LPG mixture");
+    network.Row(drum).SetProperties({{fmBoundaryTemperature, 20.0},
+                                     {fmBoundaryPressureUnit, utBarAbsolute},
+                                     {fmBoundaryPressure, pressure}});
+    network.Row(user).SetProperties(
+        {{fmBoundaryFlowUnit, utKilogramPerSecond}, {fmBoundaryFlow, 0.05}});
+    TAccumulatorAttachedPipesArray pipes;
+    network.FillAccumulatorPipeConnectionData(drum, pipes, false);
+    pipes[0].PipeNumber = first;
+    pipes[0].BranchHeight = 1.5;
+    network.UpdateAccumulatorPipeConnectionData(drum, pipes);
+    EXPECT_EQ(Document.Calculate(), crSolved);
+    for (const int pipe : {first, second})
+      EXPECT_NEAR(network.Row(pipe).Float(fmCalculatedDensity), 13.5, 1) << pressure;
+    EXPECT_EQ(network.Row(drum).Text(fmComponentWarnings), "") << pressure;
+  }
 }
 
 }  // namespace

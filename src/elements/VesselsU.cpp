@@ -158,6 +158,10 @@ void TVirtualReservoirBoundary::Join(TReservoir& vessel, TResistancePipe& pipe, 
   FGivesVapor = FIsAboveLevel && isBoiling;
   // The vapour over a mixture is richer in what boils first.
   if (isBoiling) SeparateTwoPhaseMixture(vessel, FIsAboveLevel ? psGas : psLiquid);
+  // No liquid is warmer than its boiling point; a pump would seem to lack suction head by metres.
+  if (isBoiling && FFluid->Count() == 1)
+    FState.Temperature =
+        std::min(FState.Temperature, FFluid->PP().BPtInC(FState.StagnationPressure).Value);
   if (FIsAboveLevel) {
     FElevation += height;
     FTrueElevation += height;

@@ -75,6 +75,27 @@ TEST_F(TPumpCircuits, DrawLiquidFromADrumOfLPG) {
   EXPECT_GT(network.Row(pump).Float(fmBoosterNPSHa), 3 * 9.81 * 520);
 }
 
+// What a boiling liquid has is the height in which it stands above the pump, also where a table
+// gives it another pressure by 1 %, which is 2 m of propane.
+TEST_F(TPumpCircuits, HaveTheSuctionHeadOfABoilingLiquid) {
+  const int drum = Place(ekAccumulator), pump = Place(ekPump), user = Place(ekKnownFlow);
+  Join({drum, pump, user});
+  TNetwork& network = Document.Network();
+  SetNodeFluidByName(network, drum, "propane");
+  network.Row(user).SetProperties(
+      {{fmBoundaryFlowUnit, utKilogramPerSecond}, {fmBoundaryFlow, 0.1}});
+  for (const double pressure : {8.3, 8.36, 8.4}) {
+    network.Row(drum).SetProperties({{fmBoundaryTemperature, 20.0},
+                                     {fmBoundaryPressureUnit, utBarAbsolute},
+                                     {fmBoundaryPressure, pressure},
+                                     {fmElevation, 4.0},
+                                     {fmLiquidLevel, 1.0}});
+    EXPECT_EQ(Document.Calculate(), crSolved);
+    const double weight = 9.80665 * network.Row(pump).Float(fmCalculatedDensity);
+    EXPECT_NEAR(network.Row(pump).Float(fmBoosterNPSHa) / weight, 5, 0.1) << pressure;
+  }
+}
+
 // Above the level there is vapour with more propane than the liquid has, by Raoult's law 86 % in
 // place of 60. It has to stay a vapour in the pipes that follow.
 TEST_F(TPumpCircuits, DrawVapourFromTheTopOfADrumOfLPG) {

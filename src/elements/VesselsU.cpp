@@ -15,6 +15,10 @@
 
 namespace {
 
+// K, of the vapour over a boiling liquid. It would condense and boil in turn at the least drop in
+// its pipe.
+constexpr double Superheat = 0.25;
+
 double EntranceK(const TAccumulatorAttachedPipe& connection) {
   constexpr double rounded[] = {0.5, 0.28, 0.24, 0.15, 0.09, 0.04};
   enum { None, Sharp, Bellmouth, Projecting, Api };
@@ -158,10 +162,13 @@ void TVirtualReservoirBoundary::Join(TReservoir& vessel, TResistancePipe& pipe, 
   FGivesVapor = FIsAboveLevel && isBoiling;
   // The vapour over a mixture is richer in what boils first.
   if (isBoiling) SeparateTwoPhaseMixture(vessel, FIsAboveLevel ? psGas : psLiquid);
-  // No liquid is warmer than its boiling point; a pump would seem to lack suction head by metres.
-  if (isBoiling && FFluid->Count() == 1)
-    FState.Temperature =
-        std::min(FState.Temperature, FFluid->PP().BPtInC(FState.StagnationPressure).Value);
+  // No liquid is warmer than its boiling point: a pump would seem to lack suction head by metres.
+  // And no vapour is colder, or it would condense at the next node.
+  if (isBoiling && FFluid->Count() == 1) {
+    const double boiling = FFluid->PP().BPtInC(FState.StagnationPressure).Value;
+    FState.Temperature = FIsAboveLevel ? std::max(FState.Temperature, boiling + Superheat)
+                                       : std::min(FState.Temperature, boiling);
+  }
   if (FIsAboveLevel) {
     FElevation += height;
     FTrueElevation += height;
@@ -661,9 +668,7 @@ void TKnockOutPot::UpdateOutlets() {
   const double vapor = FCalculatedQuality * feed;
   DeliverBoilingLiquid(feed - vapor);
   const bool isMixture = FFluid->Count() > 1;
-  constexpr double superheat = 0.25;
-  // The vapour would condense and boil in turn at the least drop in its pipe.
-  Deliver(FVapor, vapor, flash.OutletTemperature + (isMixture ? 0 : superheat), psFixedGas, 1);
+  Deliver(FVapor, vapor, flash.OutletTemperature + (isMixture ? 0 : Superheat), psFixedGas, 1);
 }
 
 bool TKnockOutPot::PassesOnItsFeed(double tolerance) const {

@@ -4,6 +4,7 @@
 #include "datastore/EngineeringRecordsU.h"
 #include "document/ElementSettersU.h"
 #include "document/FlowsheetEditsU.h"
+#include "physprops/PropertyCodesU.h"
 #include "support/DocumentFixture.h"
 
 namespace {
@@ -99,13 +100,21 @@ TEST_F(TPumpCircuits, HaveTheSuctionHeadOfABoilingLiquid) {
 // Above the level there is vapour with more propane than the liquid has, by Raoult's law 86 % in
 // place of 60. It has to stay a vapour in the pipes that follow.
 TEST_F(TPumpCircuits, DrawVapourFromTheTopOfADrumOfLPG) {
-  for (const double pressure : {6.0, 6.2, 6.4}) {
+  struct TCase {
+    const char* Fluid;
+    double Pressure, Density;
+  };
+  for (const auto& [fluid, pressure, density] : {TCase{"LPG mixture", 6.0, 13.5},
+                                                 {"LPG mixture", 6.2, 13.5},
+                                                 {"LPG mixture", 6.4, 13.5},
+                                                 {"propane", 8.4, 18.5},
+                                                 {"propane", 8.8, 18.5}}) {
     const int drum = Place(ekAccumulator), bend = Place(ekBend), user = Place(ekKnownFlow);
     Join({drum, bend, user});
     TNetwork& network = Document.Network();
     const int first = network.GetAttachedPipeNumbers(drum).value(0);
     const int second = network.GetAttachedPipeNumbers(user).value(0);
-    SetNodeFluidByName(network, drum, "LPG mixture");
+    SetNodeFluidByName(network, drum, fluid);
     network.Row(drum).SetProperties({{fmBoundaryTemperature, 20.0},
                                      {fmBoundaryPressureUnit, utBarAbsolute},
                                      {fmBoundaryPressure, pressure}});
@@ -118,7 +127,9 @@ TEST_F(TPumpCircuits, DrawVapourFromTheTopOfADrumOfLPG) {
     network.UpdateAccumulatorPipeConnectionData(drum, pipes);
     EXPECT_EQ(Document.Calculate(), crSolved);
     for (const int pipe : {first, second})
-      EXPECT_NEAR(network.Row(pipe).Float(fmCalculatedDensity), 13.5, 1) << pressure;
+      EXPECT_NEAR(network.Row(pipe).Float(fmCalculatedDensity), density, 1) << pressure;
+    const bool isPure = fluid == QString("propane");
+    EXPECT_TRUE(!isPure || network.Row(second).Integer(fmPhaseState) == psGas) << pressure;
     EXPECT_EQ(network.Row(drum).Text(fmComponentWarnings), "") << pressure;
   }
 }

@@ -80,10 +80,9 @@ bool TNetworkElementScripts::Prepare(TDocument& document, std::span<const int> e
   FScripts.clear();
   FIsStopped = false;
   if (!FWindows.MayRunScripts(document)) return false;
-  FProgram = std::make_unique<TProgramScripter>(document.FlowsheetSettings().BasicScripting
-                                                    ? TScriptLanguage::Basic
-                                                    : TScriptLanguage::Pascal,
-                                                FWindows, FOutput);
+  using enum TScriptLanguage;
+  const bool isBasic = document.FlowsheetSettings().BasicScripting;
+  FProgram = std::make_unique<TProgramScripter>(isBasic ? Basic : Pascal, FWindows, FOutput);
   FProgram->Context.Bind(&document);
   // One without end must not hold the program.
   TScripter& scripter = FProgram->Scripter;
@@ -101,7 +100,13 @@ bool TNetworkElementScripts::Prepare(TDocument& document, std::span<const int> e
     script.PropertyId = property;
     script.Name = GetElementScriptRoutineName(id, element.Integer(fmComponentKind), property);
     script.Source = element.Text(property);
-    CompileScript(*FProgram, script);
+    if (CompileScript(*FProgram, script)) return;
+    // Its author has since chosen the other language for the script of the network.
+    TProgramScripter other(isBasic ? Pascal : Basic, FWindows, FOutput);
+    if (TCompiledScript same = script; CompileScript(other, same))
+      script.Exceptions = {isBasic
+                               ? Text("_ScriptIsPascal", "It is in Pascal, the Language is Basic")
+                               : Text("_ScriptIsBasic", "It is in Basic, the Language is Pascal")};
   };
   for (const int id : elementIds) add(id, fmPressureLossEventScript);
   // Those of charts and sheets are not run here, but their author hears of mistakes.

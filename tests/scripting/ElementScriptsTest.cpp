@@ -44,6 +44,9 @@ TEST_F(TElementScriptsTest, GiveTheLossOfTheirElement) {
   EXPECT_NEAR(Loss(), 1.5e4, 50);
   EXPECT_EQ(LastMessage(), "Lossy");
   EXPECT_EQ(Document.Messages().Items().back().ElementId, Element);
+
+  EXPECT_NE(Calculate("begin Result := 2000; end;"), crSolved);
+  EXPECT_TRUE(LastMessage().contains("in Pascal")) << LastMessage().toStdString();
 }
 
 TEST_F(TElementScriptsTest, SayWhatIsWrongWithThem) {

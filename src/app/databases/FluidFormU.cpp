@@ -551,21 +551,25 @@ TRowForm FluidForm(const TJson& row, const TStringIntList& names) {
   // The viscosity of a non-Newtonian liquid is a law over the shear rate.
   if (IntegerAt(row, "/fluidType") == ftNonNewtonian) {
     form.Curves.erase(form.Curves.begin() + 1);
-    const auto lawOf = [](const TJson& item) {
-      return IntegerAt(item, "/liquidViscosityVquation");
+    const auto isOneOf = [](std::initializer_list<int> laws) {
+      return [laws = std::vector(laws)](const TJson& item) {
+        return std::ranges::count(laws, IntegerAt(item, "/liquidViscosityVquation")) > 0;
+      };
     };
-    const auto yields = [lawOf](const TJson& item) { return lawOf(item) != rlPowerLaw; };
-    const auto bends = [lawOf](const TJson& item) {
-      return lawOf(item) == rlPowerLaw || lawOf(item) == rlHerschelBulkley;
-    };
+    const auto bends = isOneOf({rlPowerLaw, rlHerschelBulkley});
+    const char* const consistency = "/liquidViscosityC";
     struct TConstant {
       QString Caption;
       std::string Path;
       std::function<bool(const TJson& item)> IsShown = {};
     };
     const TConstant constants[] = {
-        {Text("_DBYieldStress", "Yield Stress (Pa)"), "/liquidViscosityBorRefTemp", yields},
-        {Text("_DBConsistency", "Consistency"), "/liquidViscosityC"},
+        {Text("_DBYieldStress", "Yield Stress (Pa)"), "/liquidViscosityBorRefTemp",
+         isOneOf({rlCasson, rlHerschelBulkley, rlBinghamPlastic})},
+        {Text("_DBPlasticViscosity", "Plastic Viscosity (Pa s)"), consistency,
+         isOneOf({rlBinghamPlastic})},
+        {Text("_DBCassonViscosity", "Root of Plastic Viscosity"), consistency, isOneOf({rlCasson})},
+        {Text("_DBConsistency", "Consistency (Pa s^n)"), consistency, bends},
         {Text("_DBIndex", "Exponent of the Shear Rate"), "/liquidViscosityD", bends},
         // The law of Casson and that of Herschel and Bulkley are fitted over this range.
         {Text("_DBMinShearRate", "Lowest Shear Rate (1/s)"), "/gasTKMinTemperature"},

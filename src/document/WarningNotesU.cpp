@@ -301,9 +301,9 @@ constexpr TWarningNote Notes[] = {
      "The surface tension of the fluid could not be determined reliably. It affects two-phase flow "
      "only; check the data of the fluid if this element carries both phases."},
     {swAccumulatorFull,
-     "The vessel is full, and more liquid flows into it than out of it. The results hold only "
-     "until "
-     "it overflows or its pressure rises."},
+     "The liquid level of the vessel is at its full height, and more flows in than out. The "
+     "results "
+     "hold only until it overflows. Compare Liquid Level above Base with Vessel Full Height."},
     {swAccumulatorEmpty,
      "The vessel is empty, and cannot supply the flow that is drawn from it. Check its liquid "
      "level "

@@ -10,6 +10,7 @@
 #include "exchange/JSONNetworkFileU.h"
 #include "exchange/JSONNetworkU.h"
 #include "foundation/BlobFormsU.h"
+#include "foundation/TextUtilsU.h"
 #include "foundation/TextsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
@@ -109,6 +110,14 @@ TEST_F(TJSONFiles, WrittenByHandTakeTheirDefaults) {
   EXPECT_NE(network.Row(1).Rect(), network.Row(2).Rect());
   EXPECT_GT(network.Row(3).Rect().Width(), 10);
   EXPECT_EQ(document.Calculate(), crSolved) << MessagesOf(document).toStdString();
+
+  const QString help = LoadTextFromFile(SourcePath("data/help/20490.html"));
+  ReplaceFile(Path("hand.json"), help.section("<pre>", 1).section("</pre>", 0, 0).toUtf8());
+  TDocument ofHelp;
+  ASSERT_TRUE(ofHelp.Open(Path("hand.json")));
+  EXPECT_EQ(MessagesOf(ofHelp), "");
+  EXPECT_EQ(ofHelp.Calculate(), crSolved);
+  EXPECT_NEAR(ofHelp.Network().Row(-1).Float(fmInternalFlow), 22.2, 0.1);
 }
 
 // Every kind of element with everything that it can show keeps it.

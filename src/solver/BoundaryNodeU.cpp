@@ -134,19 +134,23 @@ void TBoundaryNode::ReadSlurrySolidData(const TElementRow& element) {
   TSolidState& solid = Solid();
   TSlurrySolid& particles = solid.Particles;
   particles.UseSizeDistribution = element.Boolean(fmNNIncludeSizeDistribution);
-  if (const TPPSolid* known = Context().Properties.Solids().FindByName(element.Text(fmNNSolid))) {
+  const TPPSolid* known = Context().Properties.Solids().FindByName(element.Text(fmNNSolid));
+  if (known && !(known->Density > 0)) known = nullptr;
+  // Sand stands in for what is unknown, also of a solid: one that does not rub on the pipe would
+  // neither cost pressure nor settle.
+  const auto valueOf = [known](double TPPSolid::*value, double ofSand) {
+    return known && known->*value > 0 ? known->*value : ofSand;
+  };
+  particles.Density = valueOf(&TPPSolid::Density, 2651);
+  particles.ShapeFactor = valueOf(&TPPSolid::ShapeFactor, 0.26);
+  particles.SlidingCoefficient = valueOf(&TPPSolid::SlidingCoefficient, 0.4);
+  particles.BedVoidage =
+      valueOf(&TPPSolid::BulkDensity, 0.6 * particles.Density) / particles.Density;
+  if (known) {
     solid.Name = known->Name;
-    particles.Density = known->Density;
-    particles.ShapeFactor = known->ShapeFactor;
-    particles.SlidingCoefficient = known->SlidingCoefficient;
-    particles.BedVoidage = known->Density > 0 ? known->BulkDensity / known->Density : 0.6;
     FPhases.HeavySpecificHeat = known->SpecificHeat;
   } else {
     FLacksComponent = FLacksComponent || !element.Text(fmNNSolid).isEmpty();
-    particles.Density = 2651;
-    particles.ShapeFactor = 0.26;
-    particles.SlidingCoefficient = 0.4;
-    particles.BedVoidage = 0.6;
   }
   FPhases.HeavyDensity = particles.Density;
 

@@ -54,6 +54,25 @@ TEST(FluidKinds, NoSolidsSettleInAPaste) {
   net.Solve();
 }
 
+// An entry of the databases that holds no more than the density of a solid.
+TEST(FluidKinds, SandStandsInForWhatIsUnknownOfASolid) {
+  TSlurryFixture net;
+  net.Properties.Solids().AddSolid(TPPSolid{.Name = "own sand", .Density = 2650});
+  const auto solve = [&](const char* solid) {
+    net["in"].SetText(fmNNSolid, solid);
+    net.Solve();
+    return std::pair(net.Result("in-out", fmPressureLoss),
+                     net.Result("in-out", fmPipeMaxDepositionVelocity));
+  };
+  net.Flow("in", -60, Slurry("sand", 30, 0.5)).Pressure("out", 2);
+  net.Pipe("in", "out", {{fmPipeDiameter, 200.0}});
+  const auto [loss, velocity] = solve("sand");
+  const auto [ownLoss, ownVelocity] = solve("own sand");
+  EXPECT_GT(velocity, 1);
+  EXPECT_NEAR(ownLoss, loss, 1e-6 * loss);
+  EXPECT_NEAR(ownVelocity, velocity, 1e-6);
+}
+
 TEST(FluidKinds, SettlingSlurry) {
   TSlurryFixture net;
   const TPropertyValues slurry = Slurry();

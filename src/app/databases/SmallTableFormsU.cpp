@@ -199,7 +199,23 @@ TTableForm SolidTableForm() {
       PlainNumber(Text("_DBConductivity", "Thermal Conductivity"), "/thermalConductivity", "W/m C"),
       PlainNumber(Text("_DBShapeFactor", "Shape Factor"), "/shapeFactor"),
       PlainNumber(Text("_DBSliding", "Sliding Coefficient"), "/slidingCoefficient")};
-  return MakeForm(fkSlurrySolidRDB, Text("_DBSlurrySolids", "Slurry Solids"), row);
+  row.FindFault = [](const TJson& item) {
+    return NumberAt(item, "/solidDensity") > 0
+               ? QString()
+               : Text("_DBNoSolidDensity", "Enter the density of the solid.");
+  };
+  TTableForm form = MakeForm(fkSlurrySolidRDB, Text("_DBSlurrySolids", "Slurry Solids"), row);
+  // Sand, since few know more of their solid than its density.
+  form.Initialise = [](TJson& item) {
+    for (const auto& [path, value] : {std::pair("/solidDensity", 2650.0),
+                                      {"/bulkDensity", 1590.0},
+                                      {"/specificHeat", 740.0},
+                                      {"/thermalConductivity", 7.7},
+                                      {"/shapeFactor", 0.26},
+                                      {"/slidingCoefficient", 0.4}})
+      SetValueAt(item, path, value);
+  };
+  return form;
 }
 
 TTableForm PulpTableForm() {

@@ -541,7 +541,18 @@ TEST_F(DatabaseEditor, RefusesSizesThatCannotBe) {
   Type(*insulation, "Thermal Conductivity", "0.036");
   EXPECT_TRUE(insulation->Save());
 
-  ASSERT_EQ(FDialogs.Messages.size(), 4);
+  const auto solid = Open(SolidTableForm());
+  Press(*solid, "New");
+  Type(*solid, "Density of the Solid", "0");
+  EXPECT_FALSE(solid->Save());
+  Type(*solid, "Density of the Solid", "3150");
+  EXPECT_TRUE(solid->Save());
+  const auto pulp = Open(PulpTableForm());
+  Press(*pulp, "New");
+  Type(*pulp, "Name", "straw");
+  EXPECT_FALSE(pulp->Save()) << "it would cost no pressure";
+
+  ASSERT_EQ(FDialogs.Messages.size(), 6);
   EXPECT_TRUE(FDialogs.Messages[0].startsWith("The impeller of \"8196 2x3x6\""));
   EXPECT_TRUE(FDialogs.Messages[1].contains("Schedule 5 in \"10 inch\""));
 }

@@ -227,5 +227,12 @@ TTableForm PulpTableForm() {
   row.Fields = {NameField()};
   for (const auto& [caption, path] : constants)
     row.Fields.push_back(PlainNumber(caption, path, {}, -Unlimited));
+  // Without these it would cost no pressure.
+  row.FindFault = [](const TJson& item) {
+    return NumberAt(item, "/k") > 0 && NumberAt(item, "/kDash") > 0
+               ? QString()
+               : Text("_DBNoPulpConstants",
+                      "Enter the constants of the pulp stock, or copy another one.");
+  };
   return MakeForm(fkTAPPIPulpRDB, Text("_DBPulps", "Pulp Stocks"), row);
 }

@@ -549,7 +549,6 @@ TEST_F(DatabaseEditor, RefusesSizesThatCannotBe) {
   EXPECT_TRUE(solid->Save());
   const auto pulp = Open(PulpTableForm());
   Press(*pulp, "New");
-  Type(*pulp, "Name", "straw");
   EXPECT_FALSE(pulp->Save()) << "it would cost no pressure";
 
   ASSERT_EQ(FDialogs.Messages.size(), 6);

@@ -232,7 +232,7 @@ TJson& TEditedTable::Add(int group) {
   FRows.push_back(std::move(row));
   TJson& added = FRows.back();
   if (added.contains("name")) JsonWrite(added, "name", FreeName(added, Text("_DBNewName", "New")));
-  RowsChanged();
+  Touch(added);  // even if nobody fills it in
   return added;
 }
 

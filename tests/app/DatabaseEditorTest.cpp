@@ -551,7 +551,14 @@ TEST_F(DatabaseEditor, RefusesSizesThatCannotBe) {
   Press(*pulp, "New");
   EXPECT_FALSE(pulp->Save()) << "it would cost no pressure";
 
-  ASSERT_EQ(FDialogs.Messages.size(), 6);
+  const auto valve = Open("CheckValve");
+  Press(*valve, "New");
+  EXPECT_FALSE(valve->Save());
+  Type(*valve, "Value", "100");
+  EXPECT_TRUE(valve->Save());
+
+  ASSERT_EQ(FDialogs.Messages.size(), 7);
+  EXPECT_EQ(FDialogs.Messages[6], "Value of \"New\" is missing.");
   EXPECT_TRUE(FDialogs.Messages[0].startsWith("The impeller of \"8196 2x3x6\""));
   EXPECT_TRUE(FDialogs.Messages[1].contains("Schedule 5 in \"10 inch\""));
 }

@@ -211,7 +211,8 @@ TRowForm ValveForm(int kind) {
   form.Fields = {Choice(Text("_DBDefinedBy", "Defined By"), "/addInfo/definedBy", definitions)};
   const auto fixed = [](const TJson& row) { return !HasValveCurve(row); };
   form.Fields.push_back(
-      When(Number(Text("_DBFullyOpen", "Value Fully Open"), "/addInfo/fullyOpenKOrKfOrCv"), fixed));
+      When(Needed(Number(Text("_DBFullyOpen", "Value Fully Open"), "/addInfo/fullyOpenKOrKfOrCv")),
+           fixed));
   if (kind == ekThreeWayValve)
     form.Fields.push_back(
         Number(Text("_DBDivertValue", "Value When Diverting"), "/addInfo/divertKOrKfOrCv"));
@@ -291,7 +292,7 @@ TRowForm CheckValveForm() {
              {{Text("_DBKf", "Kf (length in diameters)"), 0},
               {Text("_DBK", "K"), 1},
               {Text("_DBBySize", "Its size"), bySize}}),
-      When(Number(Text("_DBValue", "Value"), "/addInfo/kOrKfValue"),
+      When(Needed(Number(Text("_DBValue", "Value"), "/addInfo/kOrKfValue")),
            [](const TJson& row) { return IntegerAt(row, "/addInfo/definedBy") != bySize; }),
       Number(Text("_DBFullLiftVelocity", "Velocity for Full Lift"), "/addInfo/minPipeVelocity",
              "/addInfo/velocityUnit"),
@@ -331,19 +332,19 @@ TRowForm ResistanceForm(int kind) {
   TRowForm form;
   if (kind == ekGenericKv) {
     form.Fields = {
-        Number(Text("_DBFlow", "Flow"), "/addInfo/flow", "/addInfo/flowUnit"),
+        Needed(Number(Text("_DBFlow", "Flow"), "/addInfo/flow", "/addInfo/flowUnit")),
         Unit(Text("_DBFlowUnit", "Flow Unit"), {"/addInfo/flowUnit"}),
-        Number(Text("_DBPressureLoss", "Pressure Loss"), "/addInfo/pressureDrop",
-               "/addInfo/pressureDropUnit"),
+        Needed(Number(Text("_DBPressureLoss", "Pressure Loss"), "/addInfo/pressureDrop",
+                      "/addInfo/pressureDropUnit")),
         Unit(Text("_DBPressureLossUnit", "Pressure Loss Unit"), {"/addInfo/pressureDropUnit"}),
         Number(Text("_DBDensity", "Density"), "/addInfo/referenceDensity",
                "/addInfo/referenceDensityUnit"),
         Unit(Text("_DBDensityUnit", "Density Unit"), {"/addInfo/referenceDensityUnit"}),
         Number(Text("_DBExponent", "Exponent of Flow"), "/addInfo/exponent", {}, 10)};
   } else {
-    form.Fields = {
+    form.Fields = {Needed(
         Number(kind == ekGenericK ? Text("_DBK", "K") : Text("_DBKf", "Kf (length in diameters)"),
-               "/addInfo/korKfValue")};
+               "/addInfo/korKfValue"))};
   }
   AddOperatingPressure(form);
   return form;
@@ -354,7 +355,7 @@ TRowForm FilterForm() {
   form.Fields = {
       Choice(Text("_DBDefinedBy", "Defined By"), "/addInfo/definedBy",
              {{Text("_DBKOverArea", "K over the open area"), 0}, {Text("_DBK", "K"), 1}}),
-      When(Number(Text("_DBK", "K"), "/addInfo/kValue"),
+      When(Needed(Number(Text("_DBK", "K"), "/addInfo/kValue")),
            [](const TJson& row) { return IntegerAt(row, "/addInfo/definedBy") != 0; })};
   AddOperatingPressure(form);
   form.XCaption = Text("_DBOpenArea", "Open Area Ratio");

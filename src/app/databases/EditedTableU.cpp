@@ -144,6 +144,10 @@ QString TEditedTable::FreeName(const TJson& row, const QString& name) const {
 
 QString TEditedTable::FindEnteredFault(const TJson& row) const {
   const TRowForm form = FForm.MakeRowForm(row);
+  for (const TFormField& field : form.Fields)
+    if (field.IsNeeded && (!field.IsShown || field.IsShown(row)) &&
+        !(NumberAt(row, field.Paths.front()) > 0))
+      return Text("_DBValueNeeded", "%1 of \"%2\" is missing.").arg(field.Caption, NameOf(row));
   // A curve that could not be fitted is 0 everywhere, and a pump would have no head.
   for (const TFormCurve& curve : form.Curves)
     if (HasCurves(row, form) && !CanFit(row, curve))

@@ -193,17 +193,13 @@ TTableForm SolidTableForm() {
   TRowForm row;
   row.Fields = {
       NameField(),
-      PlainNumber(Text("_DBSolidDensity", "Density of the Solid"), "/solidDensity", "kg/m3"),
+      Needed(
+          PlainNumber(Text("_DBSolidDensity", "Density of the Solid"), "/solidDensity", "kg/m3")),
       PlainNumber(Text("_DBBulkDensity", "Bulk Density"), "/bulkDensity", "kg/m3"),
       PlainNumber(Text("_DBSpecificHeat", "Specific Heat"), "/specificHeat", "J/kg C"),
       PlainNumber(Text("_DBConductivity", "Thermal Conductivity"), "/thermalConductivity", "W/m C"),
       PlainNumber(Text("_DBShapeFactor", "Shape Factor"), "/shapeFactor"),
       PlainNumber(Text("_DBSliding", "Sliding Coefficient"), "/slidingCoefficient")};
-  row.FindFault = [](const TJson& item) {
-    return NumberAt(item, "/solidDensity") > 0
-               ? QString()
-               : Text("_DBNoSolidDensity", "Enter the density of the solid.");
-  };
   TTableForm form = MakeForm(fkSlurrySolidRDB, Text("_DBSlurrySolids", "Slurry Solids"), row);
   // Sand, since few know more of their solid than its density.
   form.Initialise = [](TJson& item) {
@@ -227,12 +223,6 @@ TTableForm PulpTableForm() {
   row.Fields = {NameField()};
   for (const auto& [caption, path] : constants)
     row.Fields.push_back(PlainNumber(caption, path, {}, -Unlimited));
-  // Without these it would cost no pressure.
-  row.FindFault = [](const TJson& item) {
-    return NumberAt(item, "/k") > 0 && NumberAt(item, "/kDash") > 0
-               ? QString()
-               : Text("_DBNoPulpConstants",
-                      "Enter the constants of the pulp stock, or copy another one.");
-  };
+  for (const int factor : {1, 3}) row.Fields[factor].IsNeeded = true;  // K' and K
   return MakeForm(fkTAPPIPulpRDB, Text("_DBPulps", "Pulp Stocks"), row);
 }

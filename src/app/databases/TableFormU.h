@@ -32,7 +32,13 @@ struct TFormField {
   TStringIntList Choices = {};  // of a list; of etDialog, where several may be ticked
   std::function<bool(const TJson& row)> IsShown = {};  // without: always
   bool MakesForm = false;                              // its value decides what else the row has
+  bool IsNeeded = false;  // with 0 the element would do nothing, or cost no pressure
 };
+
+inline TFormField Needed(TFormField field) {
+  field.IsNeeded = true;
+  return field;
+}
 
 struct TFormCurve {
   QString Caption;

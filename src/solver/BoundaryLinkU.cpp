@@ -88,7 +88,8 @@ void TBoundaryPair::DoHeatTransferUpdate() {
                          .Inlet = in,
                          .InletPhases = supply.FPhases,
                          .MassFlow = std::abs(supply.FMassFlow),
-                         .Outlet = demand.FState};
+                         .Outlet = demand.FState,
+                         .IsExchanger = ElementGroup(FElement.FKind) == egHeatExchangers};
   switch (FElement.FHeatLossModel) {
     case hlNone: {
       demand.FState.Temperature = in.Temperature;
@@ -105,8 +106,7 @@ void TBoundaryPair::DoHeatTransferUpdate() {
       break;
     }
     case hlTemperatureChange:
-      FElement.FHeatTransferred =
-          ApplyTemperatureChange(flow, FElement.FTemperatureChange, FVaporSearch);
+      FElement.FHeatTransferred = ApplyTemperatureChange(flow, FElement.FTemperatureChange);
       break;
     case hlFixedHeat:
       if (FElement.Context().IterationCount <= HeatStartIteration) {

@@ -26,7 +26,6 @@ class TBoundaryPair {
   double GetDifferentialPressure() const;  // of stagnation pressure, inlet - outlet
   // Pumps add pressure, and do not let their liquid boil.
   virtual bool IsBooster() const { return false; }
-  TVaporSearch& VaporSearch() { return FVaporSearch; }
 
  protected:
   // Whose heat model, temperature change and warnings apply.
@@ -45,7 +44,6 @@ class TBoundaryPair {
 
  private:
   TSolverAbstractBase& FElement;
-  TVaporSearch FVaporSearch;
 };
 
 // The element is its own inlet boundary.

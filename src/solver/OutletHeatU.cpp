@@ -139,51 +139,6 @@ double SteamTemperatureAfter(const TFluidState& inlet, double guess, double pres
 
 }  // namespace
 
-void TVaporSearch::NotePhase(int phase) {
-  const int next = IsGasPhase(phase) ? psGas : IsLiquidPhase(phase) ? psLiquid : FPhase;
-  if (FPhase != psNone && next != FPhase) ++FTurns;
-  FPhase = next;
-}
-
-void TVaporSearch::TakeExcess(double excess) {
-  FNow.Excess = excess;
-  FIsBoiling = FNow.Share == 0 ? excess > 0 : FNow.Share < 1 || excess < 0;
-}
-
-double TVaporSearch::Quality(double densityRatio) const {
-  if (!(densityRatio > 1)) return FNow.Share;
-  return (std::pow(densityRatio, FNow.Share) - 1) / (densityRatio - 1);
-}
-
-bool TVaporSearch::MoveOn(double tolerance) {
-  constexpr double firstSlope = -0.3, largestStep = 0.5, smallestStep = 0.01;
-  constexpr double growth = 4;
-  constexpr double standstill = 0.9;  // of the last excess
-  if (!IsActive() || !FIsBoiling || std::abs(FNow.Excess) <= tolerance) return false;
-  if (FNow.Excess * FLast.Excess < 0) {
-    FOther = FLast;
-  } else {
-    // Each time the same side is found again, the other one counts for less. It tells nothing if
-    // others have moved since.
-    const bool getsOn = std::abs(FNow.Excess) < standstill * std::abs(FLast.Excess);
-    FOther.Excess = getsOn ? FOther.Excess / 2 : 0;
-  }
-
-  const double last = FNow.Share - FLast.Share;
-  double step;
-  if (FOther.Excess != 0) {
-    step = (FOther.Share - FNow.Share) * FNow.Excess / (FNow.Excess - FOther.Excess);
-  } else {
-    const double slope = last != 0 ? (FNow.Excess - FLast.Excess) / last : firstSlope;
-    const double most = last != 0 ? std::max(growth * std::abs(last), smallestStep) : largestStep;
-    const double size = slope < 0 ? std::min(std::abs(FNow.Excess / slope), most) : most;
-    step = std::copysign(size, FNow.Excess);
-  }
-  FLast = FNow;
-  FNow.Share = std::clamp(FNow.Share + step, 0.0, 1.0);
-  return true;
-}
-
 double VaporShare(const TFluidState& fluid) {
   if (IsTwoPhase(fluid.PhaseState)) return fluid.Quality;
   if (!IsGasPhase(fluid.PhaseState)) return 0;
@@ -237,30 +192,36 @@ double ThrottledTemperature(const TNodeMixture& mixture, const TFluidState& inle
       mixture, isSteam ? SteamTemperatureAfter(inlet, expanded, pressure) : expanded, pressure);
 }
 
-// The outlet has the temperature that was asked for.
-static void FindVapor(const THeatedFlow& flow, TVaporSearch& search) {
-  const TFluidState& out = flow.Outlet;
-  const TPhysicalProperty property = flow.Mixture.PP();
-  const double boiling = property.VaporPressure(out.Temperature).Value;
-  constexpr double ofGas = 1;  // above the critical temperature
-  search.TakeExcess(boiling > 0 ? std::log(boiling / out.StagnationPressure) : ofGas);
-  const TTwoPhaseProperties phases = property.GetTwoPhaseProperties(out.Temperature, boiling);
-  const double quality = search.Quality(phases.RhoLiquid / phases.RhoGas);
-  if (search.IsBoiling()) {
-    SetOutlet(flow, property.BPtInC(out.StagnationPressure).Value, psTwoPhasePure, quality);
-  } else {
-    SetOutlet(flow, out.Temperature, quality > 0 ? psGas : psLiquid, quality);
-  }
+// W to a temperature on the other side of boiling or condensing. A fluid that does so takes up heat
+// and keeps its temperature: only many degrees beyond its boiling point tell that it has left that
+// behind.
+static double HeatThroughBoiling(const THeatedFlow& flow, double change) {
+  const TFluidState& in = flow.Inlet;
+  const bool isHeated = change > 0;
+  const TBoiling boiling(flow);
+  const double asked = in.Temperature + change;
+  const double whole =
+      boiling.FromInlet + (isHeated ? boiling.Latent : 0) +
+      HeatFromBoiling(flow, isHeated ? psGas : psLiquid, boiling.Temperature, asked);
+  // Wet steam has to be dry before it gets any warmer.
+  if (isHeated && IsTwoPhase(in.PhaseState)) return flow.MassFlow * whole;
+
+  const double few = flow.IsExchanger ? 1 : 10;  // K
+  const double beyond = std::max(std::copysign(1, change) * (asked - boiling.Temperature), 0.0);
+  const double first = IsTwoPhase(in.PhaseState)
+                           ? 0
+                           : boiling.FromInlet + (IsGasPhase(in.PhaseState) ? boiling.Latent : 0);
+  const double part = first + std::copysign(in.SpecificHeat * beyond, change);
+  return flow.MassFlow * (part + std::clamp(beyond / few - 1, 0.0, 1.0) * (whole - part));
 }
 
-double ApplyTemperatureChange(const THeatedFlow& flow, double change, TVaporSearch& search) {
+double ApplyTemperatureChange(const THeatedFlow& flow, double change) {
   const TFluidState& in = flow.Inlet;
   TFluidState& out = flow.Outlet;
   const double m = flow.MassFlow;
   SetTemperature(out, in.Temperature + change);
   out.Quality = in.Quality;
   if (IsMixture(flow)) {
-    search = {};  // it boils over a range of temperatures, and needs none
     const TPPMixture& mixture = flow.Mixture.Mixture();
     const TPhaseSplit split = SplitPhases(mixture, out.Temperature, out.StagnationPressure);
     out.PhaseState = split.PhaseState;
@@ -270,39 +231,11 @@ double ApplyTemperatureChange(const THeatedFlow& flow, double change, TVaporSear
   const bool keepsPhase = KeepsPhase(in.PhaseState);
   out.PhaseState =
       keepsPhase ? in.PhaseState : flow.Mixture.PP().Phase(out.Temperature, out.StagnationPressure);
-  if (search.IsActive()) FindVapor(flow, search);
-  const bool boils = search.IsActive() && search.IsBoiling();
-  if (keepsPhase ||
-      (!boils && (out.PhaseState == in.PhaseState || IsOnePhase(in.PhaseState, out.PhaseState)))) {
-    search.NotePhase(out.PhaseState);
-    return MeanSpecificHeat(flow) * m * (out.Temperature - in.Temperature);
-  }
-
-  const TBoiling boiling(flow);
-  const bool isAtBoiling =
-      !IsTwoPhase(in.PhaseState) && std::abs(boiling.Temperature - out.Temperature) < 1;
-  if (!search.IsActive() && change > 0 && isAtBoiling) {
-    // A liquid stays below its boiling point, a gas above it.
-    if (IsGasPhase(in.PhaseState)) {
-      SetTemperature(out, std::max(out.Temperature, boiling.Temperature + 1));
-    } else if (IsLiquidPhase(in.PhaseState)) {
-      SetTemperature(out, std::min(out.Temperature, boiling.Temperature - 1));
-    }
-    out.PhaseState = in.PhaseState;
-    search.NotePhase(out.PhaseState);
-    return in.SpecificHeat * m * (out.Temperature - in.Temperature);
-  }
-
-  search.NotePhase(out.PhaseState);
-  const bool isGas = IsGasPhase(out.PhaseState);
-  if (isGas || IsLiquidPhase(out.PhaseState)) {
-    SetOutlet(flow, out.Temperature, isGas ? psGas : psLiquid, isGas ? 1 : 0);
-  } else if (!boils) {
-    return in.SpecificHeat * m * (out.Temperature - in.Temperature);
-  }
-  return m *
-         (boiling.FromInlet + out.Quality * boiling.Latent +
-          HeatFromBoiling(flow, isGas ? psGas : psLiquid, boiling.Temperature, out.Temperature));
+  const bool hasPhase =
+      IsGasPhase(out.PhaseState) || IsLiquidPhase(out.PhaseState) || IsTwoPhase(out.PhaseState);
+  if (!keepsPhase && hasPhase && !IsOnePhase(in.PhaseState, out.PhaseState))
+    return ApplyHeat(flow, HeatThroughBoiling(flow, change));
+  return MeanSpecificHeat(flow) * m * (out.Temperature - in.Temperature);
 }
 
 double ApplyHeat(const THeatedFlow& flow, double heat) {

@@ -8,39 +8,6 @@
 
 class TNodeMixture;
 
-// Where a fluid is to leave by some degrees warmer or colder, the pressure there decides whether it
-// is a liquid or a vapour, which in turn decides the pressure. It may be that neither can be true.
-// Then it boils at the temperature asked for, and as much of it is vapour as gives it the pressure
-// for that.
-class TVaporSearch {
- public:
-  bool IsActive() const { return FTurns > MostTurns; }
-  void NotePhase(int phase);  // that it left in
-  // How many times as high the pressure would have to be, as a logarithm.
-  void TakeExcess(double excess);
-  // Else it is a liquid or a vapour, colder or warmer than what boils.
-  bool IsBoiling() const { return FIsBoiling; }
-  double Quality(double densityRatio) const;
-  // Once the flows have settled. False when there is nothing left to find.
-  bool MoveOn(double tolerance);
-
- private:
-  static constexpr int MostTurns = 5;
-  struct TPoint {
-    double Share = 0.5;
-    double Excess = 0;
-  };
-
-  int FPhase = psNone;
-  int FTurns = 0;
-  bool FIsBoiling = false;
-  // The volume grows by the same factor with each step of the share, from liquid to vapour, and
-  // with it the pressure that is lost behind it.
-  TPoint FNow;
-  TPoint FLast;
-  TPoint FOther;  // the last one on the other side of the solution, if it has an excess
-};
-
 struct THeatedFlow {
   const TNodeMixture& Mixture;
   const TFluidState& Inlet;
@@ -48,6 +15,8 @@ struct THeatedFlow {
   double MassFlow = 0;  // its magnitude
   // Its stagnation pressure is that of the outlet; the rest is worked out.
   TFluidState& Outlet;
+  // Made to boil or condense it, by however few degrees it is to leave warmer or colder.
+  bool IsExchanger = false;
 };
 
 // The mass fraction of vapour. Of a gas that is less than 1 where some of it has condensed on its
@@ -74,7 +43,7 @@ double ThrottledTemperature(const TNodeMixture& mixture, const TFluidState& inle
                             const TGasState& gas, double pressureLoss, double pressure);
 
 // Both return the heat taken up, W.
-double ApplyTemperatureChange(const THeatedFlow& flow, double change, TVaporSearch& search);
+double ApplyTemperatureChange(const THeatedFlow& flow, double change);
 double ApplyHeat(const THeatedFlow& flow, double heat);
 
 struct TAdiabaticEnds {

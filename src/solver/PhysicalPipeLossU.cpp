@@ -281,11 +281,7 @@ void TPhysicalPipe::TakeGasOutlet(const TGasPipeResult& gas) {
       isMixture
           ? !IsGasPhase(FSupplyNode->FFluid->PP().Phase(FOut.Temperature, FOut.StagnationPressure))
           : gas.Condenses;
-  if (condenses || FVaporSearch.IsActive()) {
-    Condense();
-  } else {
-    FVaporSearch.NotePhase(psGas);
-  }
+  if (condenses) Condense();
 }
 
 // What becomes liquid on its way leaves room to the rest, as in a pipe to which a little of it has
@@ -341,9 +337,7 @@ void TPhysicalPipe::Condense() {
       return;
   }
   TSpecialState::TPhases& phases = Special().Phases;
-  // Where a temperature was entered at which the steam boils, the liquid is part of what has it.
-  const bool isAsked = FHeatLossModel == hlTemperatureChange && IsTwoPhase(FOut.PhaseState);
-  if (Context().Options.IncludeSteamTraps && FSupplyNode->FFluid->Count() == 1 && !isAsked) {
+  if (Context().Options.IncludeSteamTraps && FSupplyNode->FFluid->Count() == 1) {
     // Traps take the liquid, and the rest flows on as a gas.
     const double left = VaporShare(FOut);
     phases.VaporToLiquidMass = std::max(VaporShare(Inlet()) - left, 0.0) * std::abs(FMassFlow);

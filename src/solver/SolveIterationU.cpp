@@ -135,7 +135,7 @@ bool TSolveRun::RunIteration() {
 
   const bool isSettled = CheckConvergence();
   const bool havePressure = SeparatorsHavePressure(isSettled);
-  FConverged = isSettled && OutletsHaveTemperature() && havePressure;
+  FConverged = isSettled && havePressure;
   UpdateWarmFlows();
   ++FContext.IterationCount;
   if (!FConverged && FSolver.Observer)
@@ -485,20 +485,6 @@ bool TSolveRun::SeparatorsHavePressure(bool isSettled) {
         (isSettled || isTurning || (mayGiveUp && separator->RunsOutByItsFeed())))
       isDone = separator->FindsPressure(around) && isDone;
   }
-  if (!isDone) SettleAnew();
-  return isDone;
-}
-
-bool TSolveRun::OutletsHaveTemperature() {
-  bool isDone = true;
-  const auto review = [&](TVaporSearch& search, TNetworkPart& part) {
-    if (!search.MoveOn(FFirstTolerances.Pressure)) return;
-    isDone = part.IsSolved = false;
-  };
-  for (TResistancePipe* pipe : FObjects.Pipes)
-    if (pipe->FMassFlow != 0) review(pipe->FVaporSearch, PartOf(*pipe));
-  for (TVirtualLinkBoundary* pair : FObjects.Pairs)
-    review(pair->VaporSearch(), PartOf(*pair->FDemandNode));
   if (!isDone) SettleAnew();
   return isDone;
 }

@@ -203,8 +203,6 @@ class TSolveRun {
   // Whether each has the pressure that its flows ask for. Else it takes another one, for which they
   // have to settle anew.
   bool SeparatorsHavePressure(bool isSettled);
-  // The same for the vapour in what leaves heated links by an entered temperature.
-  bool OutletsHaveTemperature();
   void SettleAnew();
   void CloseLinksAboveLevel();
   void StopIdleParts();

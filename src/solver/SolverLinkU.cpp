@@ -6,6 +6,7 @@
 #include <limits>
 #include <unordered_set>
 
+#include "foundation/ElementKindsU.h"
 #include "foundation/PhysicalConstantsU.h"
 #include "losses/GasPipeLossU.h"
 #include "losses/PipeMathU.h"
@@ -351,7 +352,8 @@ THeatedFlow TResistancePipe::HeatedFlow() {
           .Inlet = Inlet(),
           .InletPhases = FSupplyNode->FPhases,
           .MassFlow = std::abs(FMassFlow),
-          .Outlet = FOut};
+          .Outlet = FOut,
+          .IsExchanger = ElementGroup(FKind) == egHeatExchangers};
 }
 
 void TResistancePipe::SetOutletPressure() {
@@ -376,7 +378,7 @@ void TResistancePipe::DoPropogateProperties() {
 }
 
 void TResistancePipe::DoFixedTemperatureChangeHeatTransfer() {
-  FHeatTransferred = ApplyTemperatureChange(HeatedFlow(), FTemperatureChange, FVaporSearch);
+  FHeatTransferred = ApplyTemperatureChange(HeatedFlow(), FTemperatureChange);
 }
 
 double TResistancePipe::FixedHeat() const {

@@ -92,7 +92,6 @@ class TResistancePipe : public TSolverAbstractBase {
   bool FHasSizeChange = false;
   bool FHasReversed = false;  // of links that keep their direction: the flow wants to turn
   int FLateTurns = 0;         // turns after the flows should have had their directions
-  TVaporSearch FVaporSearch;
   int FDataEntryError = 0;
   int FExitPipeNumber = 0;
 

@@ -215,6 +215,19 @@ TEST(ProcessEquipment, TakesAsMuchHeatInOneStepAsInFour) {
   EXPECT_NEAR(heatOf(1) / heatOf(4), 1, 0.003);
 }
 
+// Steam that arrives 2 K above its dew point. A pipe in which it cools by a few degrees is no
+// condenser.
+TEST(ProcessEquipment, CondensesSteamByFewDegrees) {
+  for (const bool isPipe : {false, true}) {
+    TElementFixture net;
+    const char* element =
+        SolveHeated(net, isPipe, 10, "water", 182,
+                    {{fmHeatLossModel, 1}, {fmHeatDirection, 1}, {fmTemperatureChange, 7.0}});
+    EXPECT_NEAR(net.Result(element, fmOutTemperature), isPipe ? 179.9 : 175, 0.1);
+    EXPECT_NEAR(net.Result(element, fmCalculatedHeatTransferred) / 1000, isPipe ? 19 : 2042, 20);
+  }
+}
+
 TEST(ProcessEquipment, TellsWhenItsLossLeavesNoFlow) {
   for (const double outlet : {1.5, 0.5}) {
     TElementFixture net;

@@ -666,7 +666,7 @@ TEST(FluidKinds, HeatEnteredForAPipe) {
   }
 }
 
-TEST(FluidKinds, WetSteamThatIsWarmedByDegrees) {
+TEST(FluidKinds, WetSteamThatIsWarmedOrCooledByDegrees) {
   const TPropertyValues wet{{fmFluidType, 9}, {fmTwoPhaseFlowInputQuality, 0.9}};
   const auto warmedBy = [](double kelvin) {
     return TPropertyValues{{fmHeatLossModel, 1},
@@ -674,33 +674,25 @@ TEST(FluidKinds, WetSteamThatIsWarmedByDegrees) {
                            {fmTemperatureChange, std::abs(kelvin)},
                            {fmTemperatureChangeUnit, 652}};
   };
-  // What leaves above its boiling point is dry, and it took the heat for that. From 8 bar, of which
-  // little is lost, or down to 5 bar, where it has become colder and boils all the same.
+  // What leaves above its boiling point is dry. A few degrees below it are no more than their heat,
+  // of which the falling pressure has its part, and many condense all of it.
   struct TCase {
     double Kelvin, Outlet;
+    int Phase;
     double Enthalpy;  // J/kg, by the steam tables
   };
-  for (const TCase& test : {TCase{20, 7.9, 2.817e6}, {-5, 5, 2.779e6}}) {
+  for (const TCase& test : {TCase{20, 7.9, psGas, 2.817e6},
+                            {-5, 7.9, psTwoPhasePure, 2.552e6},
+                            {-5, 5, psTwoPhasePure, 2.564e6},
+                            {-30, 7.9, psLiquid, 0.591e6}}) {
     TSolverFixture net;
     net.Pressure("in", 8, wet).Pressure("out", test.Outlet, wet);
     net.Pipe("in", "out", warmedBy(test.Kelvin));
     net.Solve();
     const double heat = net.Result("in-out", fmCalculatedHeatTransferred) / net.FlowOf("in-out");
-    EXPECT_EQ(net.Result("in-out", fmOutPhaseState), psGas) << test.Kelvin;
-    EXPECT_NEAR(heat, test.Enthalpy - 2.564e6, 5e3) << test.Kelvin;
+    EXPECT_EQ(net.Result("in-out", fmOutPhaseState), test.Phase) << test.Kelvin;
+    EXPECT_NEAR(heat, std::abs(test.Enthalpy - 2.564e6), 5e3) << test.Kelvin;
   }
-
-  // All of it vapour would leave at 2.6 bar and condense, all of it liquid at 1.9 bar and boil.
-  TSolverFixture net;
-  net.Pressure("in", 2.73, wet).Junction("mid").Pressure("out", 1.29, wet);
-  net.Pipe("in", "mid",
-           warmedBy(-4.94) + TPropertyValues{{fmPipeDiameter, 100.0}, {fmPipeLength, 22.0}});
-  net.Pipe("mid", "out", {{fmPipeDiameter, 80.0}, {fmPipeLength, 45.0}});
-  net.Solve();
-  EXPECT_NEAR(net.Result("in-mid", fmOutTemperature), 130.33 - 4.94, 0.05);
-  EXPECT_NEAR(net.Result("mid", fmStagnationPressure), 2.351e5, 500);
-  EXPECT_GT(net.Result("in-mid", fmOutTwoPhaseQuality), 0.01);
-  EXPECT_LT(net.Result("in-mid", fmOutTwoPhaseQuality), 0.9);
 }
 
 TEST(FluidKinds, GasIsHeatedOnItsWayToWhereItChokes) {

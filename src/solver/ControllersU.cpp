@@ -318,25 +318,31 @@ void TControllers::SolveFlows() {
     }
     FIsFactorised = Factorise();
   }
+  FChanges.assign(FEquations.Changes().begin(), FEquations.Changes().end());
   FFlows.assign(FRowCount, 0.0);
-  TakeKnownFlows();
-  FindFlows();
-}
-
-void TControllers::TakeKnownFlows() {
-  FChanges.assign(FUnknownCount, 0.0);
   for (size_t i = 0; i < FRowCount; ++i) {
     const TRow& row = FRows[i];
     if (!row.IsKnown) continue;
-    const TControllerLink& link = *row.Link;
-    FFlows[i] = row.Condition.Missing / row.Condition.OfFlow - (link.FQwFlow - link.FMassFlow);
-    const int supply = link.FSupplyNode->FInternalNumber;
-    const int demand = link.FDemandNode->FInternalNumber;
-    if (supply < FUnknownCount) FChanges[supply] -= FFlows[i];
-    if (demand < FUnknownCount) FChanges[demand] += FFlows[i];
+    FFlows[i] =
+        row.Condition.Missing / row.Condition.OfFlow - (row.Link->FQwFlow - row.Link->FMassFlow);
   }
-  if (FOrder.size() < FRowCount) FEquations.SolveFor(FChanges);
-  for (int node = 0; node < FUnknownCount; ++node) FChanges[node] += FEquations.Changes()[node];
+  if (FOrder.size() < FRowCount) TakeFlows(true);
+  if (FOrder.empty()) return;
+  FindFlows();
+  TakeFlows(false);
+}
+
+void TControllers::TakeFlows(bool areKnown) {
+  FWork.assign(FUnknownCount, 0.0);
+  for (size_t i = 0; i < FRowCount; ++i) {
+    if (FRows[i].IsKnown != areKnown) continue;
+    const int supply = FRows[i].Link->FSupplyNode->FInternalNumber;
+    const int demand = FRows[i].Link->FDemandNode->FInternalNumber;
+    if (supply < FUnknownCount) FWork[supply] -= FFlows[i];
+    if (demand < FUnknownCount) FWork[demand] += FFlows[i];
+  }
+  FEquations.SolveFor(FWork);
+  for (int node = 0; node < FUnknownCount; ++node) FChanges[node] += FWork[node];
 }
 
 // Who comes first when not all can be kept.
@@ -438,10 +444,8 @@ void TControllers::FindFlows() {
   for (size_t step = FKeptCount; step-- > 0;) {
     const double* const above = &FMatrix[step * count];
     const double flow = values[step] / above[step];
-    const TRow& row = FRows[FOrder[step]];
     FFlows[FOrder[step]] = flow;
     for (size_t i = 0; i < step; ++i) values[i] -= above[i] * flow;
-    for (int node = 0; node < FUnknownCount; ++node) FChanges[node] += flow * row.Response[node];
   }
 }
 

@@ -93,9 +93,9 @@ class TControllers {
   double EffectOn(const TRow& row, std::span<const double> changes, double ownFlow,
                   double otherFlow) const;
   double PriorityOf(const TRow& row) const;
-  bool Factorise();  // false to begin anew
-  void TakeKnownFlows();
-  void FindFlows();
+  bool Factorise();               // false to begin anew
+  void FindFlows();               // that are not known
+  void TakeFlows(bool areKnown);  // into the changes of the pressures
   // Whether a flow that passes a shut relief device is drawn through it. Only what is sent against
   // one lifts it.
   void FindPushed();

@@ -19,7 +19,7 @@
 TPipeLossInput TPhysicalPipe::LossInput() const {
   const TFluidState& in = Inlet();
   return {.MassFlow = FMassFlow,
-          .Density = in.Density,
+          .Density = DensityOnTheWay(),
           .Viscosity = ThickeningOnTheWay() * in.Viscosity,
           .Diameter = FDiameter,
           .Area = FCSA,
@@ -624,17 +624,27 @@ bool TPhysicalPipe::TakePlainLiquidLoss() {
   return FDemandNode->PhasePressure(FOut.StagnationPressure) > nearBoiling * FOut.VaporPressure;
 }
 
+bool TPhysicalPipe::ChangesHeatAsLiquid() const {
+  const int in = Inlet().PhaseState;
+  const int out = FOut.PhaseState;
+  return FHeatLossModel != hlNone &&
+         (IsSuspension(in) ? out == in : IsLiquidPhase(in) && IsLiquidPhase(out));
+}
+
 // An oil that cools on its way may arrive several times as thick. Its viscosity changes by about
 // the same share with every metre. The mean of it, by that at the inlet.
 double TPhysicalPipe::ThickeningOnTheWay() const {
-  if (FHeatLossModel == hlNone) return 1;
-  const int in = Inlet().PhaseState;
-  const int out = FOut.PhaseState;
-  const bool staysLiquid = IsSuspension(in) ? out == in : IsLiquidPhase(in) && IsLiquidPhase(out);
+  if (!ChangesHeatAsLiquid()) return 1;
   const double growth = std::log(FOut.Viscosity / Inlet().Viscosity);
   constexpr double slight = 1e-6;
-  if (!staysLiquid || !(std::abs(growth) > slight)) return 1;
-  return FiniteOr(std::expm1(growth) / growth, 1);
+  return std::abs(growth) > slight ? FiniteOr(std::expm1(growth) / growth, 1) : 1;
+}
+
+// A liquid that is heated in a furnace expands by a tenth and flows the faster for it.
+double TPhysicalPipe::DensityOnTheWay() const {
+  const double in = Inlet().Density;
+  if (!ChangesHeatAsLiquid() || !(FOut.Density > 0)) return in;
+  return 2 / (1 / in + 1 / FOut.Density);
 }
 
 double TPhysicalPipe::GetLiquidPressureLoss() {

@@ -90,7 +90,9 @@ class TPhysicalPipe final : public TResistancePipe {
   void SetChokedState(const TGasPipeResult& choked, double outlet);
   void ReleaseChokedExit();
   double GetLiquidPressureLoss();
+  bool ChangesHeatAsLiquid() const;
   double ThickeningOnTheWay() const;
+  double DensityOnTheWay() const;
   double DrivingPressure() const;
   void ReachOverTransition(double loss, double driving, double perPressure);
   void BoilOnTheWay();

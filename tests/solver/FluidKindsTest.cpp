@@ -189,6 +189,24 @@ TEST(FluidKinds, OilThickensAsItCools) {
     EXPECT_NEAR(lossIn(model, 1) / lossIn(model, 10), 1, 0.08) << model;
 }
 
+// By its density at the inlet, water that is cooled lost 3 % more than water that is heated.
+TEST(FluidKinds, AHeatedLiquidExpandsOnItsWay) {
+  const auto loss = [](double from, double to) {
+    TSolverFixture net;
+    net.Pressure("in", 20, {{fmBoundaryTemperature, from}}).Flow("out", 20);
+    net.Pipe("in", "out",
+             {{fmPipeLength, 100.0},
+              {fmHeatLossModel, 1},
+              {fmHeatDirection, from > to ? 1 : -1},
+              {fmTemperatureChange, std::abs(to - from)},
+              {fmTemperatureChangeUnit, utCelsius}});
+    net.Solve();
+    EXPECT_NEAR(net.Result("in-out", fmOutTemperature), to, 0.1);
+    return net.Result("in-out", fmPressureLoss);
+  };
+  EXPECT_NEAR(loss(10, 90) / loss(90, 10), 1, 1e-3);
+}
+
 // It would say a twentieth of what oil loses.
 TEST(FluidKinds, HazenAndWilliamsKnewWater) {
   const TPropertyValues oil{{fmFluid, "lubricating oil ISO VG 220"}};

@@ -479,6 +479,12 @@ constexpr TWarningNote Notes[] = {
      "The temperature is hardly another than the boiling point, so that a rounded figure decides "
      "whether liquid or vapour flows. The density in the results tells which it is. Enter some "
      "degrees more for vapour, or less for liquid."},
+    {swAirAboveLiquid,
+     "A pipe joins the vessel above its liquid level, where there is air as long as the liquid "
+     "does "
+     "not boil. If its vapour is to flow, enter the temperature at which it boils under the "
+     "surface "
+     "pressure."},
 };
 
 }  // namespace

@@ -9,6 +9,7 @@
 #include "foundation/UnitServerU.h"
 #include "losses/FlashU.h"
 #include "network/ElementU.h"
+#include "physprops/RoutedFluidU.h"
 #include "platform/ErrorU.h"
 #include "solver/PhysicalPipeU.h"
 #include "solver/SolverMixtureU.h"
@@ -120,21 +121,29 @@ TReservoir::TFlows TReservoir::Flows() const {
   return flows;
 }
 
-bool TReservoir::FeedsGasToLiquid() const {
-  return std::ranges::any_of(FConnections, [](const TVirtualReservoirBoundary* connection) {
-    if (!connection->FIsAboveLevel || connection->FAttachedPipes.empty()) return false;
+int TReservoir::WarningOfGas() const {
+  for (const TVirtualReservoirBoundary* connection : FConnections) {
+    if (!connection->FIsAboveLevel || connection->FAttachedPipes.empty()) continue;
     const TResistancePipe& link = *connection->FAttachedPipes[0];
+    if (link.FSupplyNode != connection || !(link.FMassFlow > 0)) continue;
     const auto isForLiquid = [&](const TBaseNode* end) {
       const int phase = end->FState.PhaseState;
       // Vapour may have condensed a little on its way.
       return !IsGasPhase(phase) && !(connection->FGivesVapor && IsTwoPhase(phase));
     };
-    return link.FSupplyNode == connection && link.FMassFlow > 0 &&
-           std::ranges::any_of(link.GetDownstreamBoundaryNodes(), isForLiquid);
-  });
+    const auto isForAir = [](const TBaseNode* end) {
+      const auto* boundary = dynamic_cast<const TBoundaryNode*>(end);
+      const TNodeMixture* fluid = boundary ? boundary->FOriginal.Fluid : nullptr;
+      return fluid && fluid->Count() == 1 && IsAir(*fluid->Mixture().GetItem(0).Fluid);
+    };
+    const std::vector<TBaseNode*> ends = link.GetDownstreamBoundaryNodes();
+    if (std::ranges::any_of(ends, isForLiquid)) return swNoLiquidOutflow;
+    if (connection->FGivesAir && std::ranges::none_of(ends, isForAir)) return swAirAboveLiquid;
+  }
+  return swNone;
 }
 
-int TReservoir::LevelWarning() const {
+int TReservoir::WarningOfLevel() const {
   if (IsGasPhase(FState.PhaseState)) return swNone;
   const double filling = Flows().Mass;
   const double least = Context().Options.AssumedZeroFlow;
@@ -220,6 +229,7 @@ void TVirtualReservoirBoundary::TakeGas() {
   if (IsGasPhase(FState.PhaseState)) return;
   const TNodeMixture* air = Context().Mixtures.Find(QStringLiteral("air"));
   if (!air) return;
+  FGivesAir = true;
   FFluid = air;
   FSolid.reset();
   FOriginal.Solid.reset();
@@ -236,8 +246,8 @@ std::optional<TBaseNode::TStock> TVirtualReservoirBoundary::Stock() const {
 }
 
 void TVirtualReservoirBoundary::AssignResults(const TElementRow& element) {
-  if (FVessel->FeedsGasToLiquid()) AddWarning(swNoLiquidOutflow);
-  if (const int warning = FVessel->LevelWarning(); warning != swNone) AddWarning(warning);
+  for (const int warning : {FVessel->WarningOfGas(), FVessel->WarningOfLevel()})
+    if (warning != swNone) AddWarning(warning);
   // What was entered is vapour by a hair.
   if (FVessel->FState.PhaseState == psGas && IsLiquidPhase(FState.PhaseState))
     AddWarning(swSourceAtBoilingPoint);

@@ -30,10 +30,9 @@ class TReservoir final : public TBoundaryNode {
     double VolumeOut = 0;
   };
   TFlows Flows() const;
-  // Where a line for liquid begins above the level, it gets what is there.
-  bool FeedsGasToLiquid() const;
-  // That it overflows, or runs dry, by the flows found; else none.
-  int LevelWarning() const;
+  // Where a line begins above the level, it gets what is there, and not what the user may expect.
+  int WarningOfGas() const;
+  int WarningOfLevel() const;  // which overflows or runs dry by the flows found
 
  private:
   double FFluidLevel = 0;
@@ -55,6 +54,7 @@ class TVirtualReservoirBoundary final : public TBoundaryNode {
   void AssignRestResults(const TElementRow& element) const override;
   bool FIsFirst = false;
   bool FGivesVapor = false;  // of the liquid below it
+  bool FGivesAir = false;    // which is there when the liquid does not boil
 
  private:
   void AssignFlows(const TElementRow& element) const;

@@ -138,5 +138,6 @@ enum TSolverWarningId : int {
   swReliefInletLossTooHigh = 132,
   swHazenWilliamsNotWater = 133,
   swSourceAtBoilingPoint = 134,
-  swLast = swSourceAtBoilingPoint
+  swAirAboveLiquid = 135,
+  swLast = swAirAboveLiquid
 };

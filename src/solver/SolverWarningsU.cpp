@@ -142,6 +142,7 @@ constexpr TSolverWarning Warnings[] = {
     {swReliefInletLossTooHigh, "Inlet loss of the Relief Valve is too high"},
     {swHazenWilliamsNotWater, "Hazen Williams with another fluid than water"},
     {swSourceAtBoilingPoint, "Liquid or vapour? This fluid is at its boiling point"},
+    {swAirAboveLiquid, "Air flows out from above the liquid"},
 };
 
 }  // namespace

@@ -152,6 +152,11 @@ TEST(Reservoirs, LetNoLiquidOutAboveTheirLevel) {
   vent.TrySolve();
   EXPECT_GT(vent.FlowOf("v-t"), 0.01);
   EXPECT_LT(vent.FlowOf("v-t"), 1);
+  EXPECT_EQ(vent.Warnings("v"), "");
+  // One who entered another fluid waits for its vapour.
+  vent["t"].SetText(fmFluid, "water");
+  vent.TrySolve();
+  EXPECT_EQ(vent.Warnings("v"), "135");
 }
 
 TEST(Reservoirs, TellWhenTheyOverflowOrRunDry) {

@@ -381,6 +381,25 @@ TEST(WorkedNetworks, IceInARadiatorIsReported) {
   EXPECT_EQ(line.TrySolve().Error, ceSolidPhase);
 }
 
+// 60 °C warm water leaves 1 km of pipe in a frost of 20 °C below zero.
+TEST(WorkedNetworks, WaterFreezesInAFrost) {
+  for (const double flow : {2.0, 0.5, 0.3, 0.1}) {
+    TSolverFixture net;
+    net.Pressure("in", 9, {{fmBoundaryTemperature, 60.0}}).Flow("out", flow);
+    net.Pipe("in", "out",
+             Bore(150, 1000) + TPropertyValues{{fmHeatLossModel, 3},
+                                               {fmHeatTransferUSource, 1},
+                                               {fmPipeThickness, 5.0},
+                                               {fmPipeThicknessUnit, 402},
+                                               {fmOverallHeatTransferCoeff, 5.0},
+                                               {fmPipeLocalAmbientTemperature, -20.0},
+                                               {fmPipeLocalAmbientTemperatureUnit, 652}});
+    const double leaving = -20 + 80 * std::exp(-5 * M_PI * 0.16 * 1000 / (flow * 4185));
+    EXPECT_EQ(net.TrySolve().Error, leaving < 0 ? int(ceSolidPhase) : 0) << flow;
+    EXPECT_NEAR(net.Result("in-out", fmOutTemperature), leaving, 0.2) << flow;
+  }
+}
+
 TEST(WorkedNetworks, HeatWithoutFlowIsReported) {
   // In a dead end, before a closed pipe, between equal pressures, and where nothing is drawn.
   TSolverFixture net;

@@ -420,8 +420,8 @@ THeatResult CalculateHeatThroughBoiling(const THeatInput& input, double quality,
     // Above its critical pressure a fluid turns into the other phase without boiling.
     const bool isDense = phase == psSupercriticalLiquid || phase == psSupercriticalGas;
     // What freezes did not boil before.
-    const bool isSame = IsGasPhase(input.PhaseState) ? IsGasPhase(phase)
-                                                     : IsLiquidPhase(phase) || phase == psSolid;
+    const bool isSame =
+        IsGasPhase(input.PhaseState) ? IsGasPhase(phase) : IsLiquidPhase(phase) || phase == psSolid;
     if (isDense || isSame) return sum;
   }
   if (fluid.IsMixture()) return HeatMixture(input, fluid, pipe);

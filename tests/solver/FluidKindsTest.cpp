@@ -163,30 +163,44 @@ TEST(FluidKinds, APipeSizedForAGradientLosesThat) {
 }
 
 // So the pipe may be drawn in any number of pieces. With the viscosity at its inlet, the whole one
-// would lose less than half of it.
+// would lose little more than half.
 TEST(FluidKinds, OilThickensAsItCools) {
   const TPropertyValues oil{{fmFluid, "heavy fuel oil 380 cSt"}, {fmBoundaryTemperature, 80.0}};
-  const auto lossIn = [&oil](int frictionModel, int pieces) {
+  const auto lossIn = [&oil](int pieces, double length, const TPropertyValues& values) {
     TSolverFixture net;
     net.Properties.Fluids().AddFluid(ShippedFluid("heavy fuel oil 380 cSt"));
-    net.Pressure("0", 60, oil).Flow(std::to_string(pieces), 5, oil);
+    net.Pressure("0", 300, oil).Flow(std::to_string(pieces), 5, oil);
     for (int i = 1; i < pieces; ++i) net.Junction(std::to_string(i));
     double loss = 0;
     for (int i = 0; i < pieces; ++i)
       net.Pipe(std::to_string(i), std::to_string(i + 1),
-               {{fmPipeLength, 1000.0 / pieces},
-                {fmPipeFrictionModel, frictionModel},
-                {fmHeatLossModel, 1},
-                {fmHeatDirection, 1},
-                {fmTemperatureChange, 30.0 / pieces},
-                {fmTemperatureChangeUnit, utCelsius}});
+               TPropertyValues{{fmPipeLength, length / pieces}} + values);
     net.Solve();
     for (int i = 0; i < pieces; ++i)
       loss += net.Result(std::to_string(i) + "-" + std::to_string(i + 1), fmPressureLoss);
     return loss;
   };
-  for (const int model : {fmoMoody, fmoShellMit})
-    EXPECT_NEAR(lossIn(model, 1) / lossIn(model, 10), 1, 0.08) << model;
+  const auto by30 = [](int pieces) {
+    return TPropertyValues{{fmHeatLossModel, 1},
+                           {fmHeatDirection, 1},
+                           {fmTemperatureChange, 30.0 / pieces},
+                           {fmTemperatureChangeUnit, utCelsius}};
+  };
+  for (const int model : {fmoMoody, fmoShellMit}) {
+    const TPropertyValues friction{{fmPipeFrictionModel, model}};
+    EXPECT_NEAR(lossIn(1, 1000, by30(1) + friction) / lossIn(10, 1000, by30(10) + friction), 1,
+                0.08)
+        << model;
+  }
+  // Most of the way it is nearly as cold as the air.
+  const TPropertyValues air{{fmHeatLossModel, 3},
+                            {fmHeatTransferUSource, 1},
+                            {fmPipeThickness, 5.0},
+                            {fmPipeThicknessUnit, 402},
+                            {fmOverallHeatTransferCoeff, 50.0},
+                            {fmPipeLocalAmbientTemperature, 10.0},
+                            {fmPipeLocalAmbientTemperatureUnit, utCelsius}};
+  EXPECT_NEAR(lossIn(1, 2000, air) / lossIn(20, 2000, air), 1, 0.05);
 }
 
 // By its density at the inlet, water that is cooled lost 3 % more than water that is heated.

@@ -736,9 +736,14 @@ TEST_F(Panels, TakeTheSpeedOfAPumpWhereItIsTyped) {
   Document().SelectOnly({pump});
   Network().Row(pump).SetText(fmComponentDBName, "from a colleague");
   Enter("Operating Speed (RPM)");
-  Type("2500");
-  Press(Qt::Key_Return);
-  EXPECT_EQ(Network().Row(pump).Float(fmBoosterOperatingSpeed), 2500);
+  // The cell has the focus again after the dialog.
+  for (const int speed : {2600, 2500}) {
+    Type(QString::number(speed));
+    Press(Qt::Key_Return);
+    EXPECT_EQ(Network().Row(pump).Float(fmBoosterOperatingSpeed), speed);
+    FMain->activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(FMain.get()));
+  }
   EXPECT_EQ(Network().Row(pump).Float(fmBoosterImpellerDiameter), 5.5);
 }
 

@@ -222,8 +222,14 @@ void TInputGrid::UpdateRows() {
 
 // --- The cell in hand
 
+// Also behind a dialog, when the focus comes back here as soon as that has closed.
+bool TInputGrid::HoldsFocus() const {
+  const QWidget* holder = window()->focusWidget();
+  return holder && (holder == this || isAncestorOf(holder));
+}
+
 void TInputGrid::OpenEditor() {
-  const bool focused = hasFocus();
+  const bool focused = HoldsFocus();
   CloseEditor();
   const QModelIndex cell = currentIndex();
   if (!cell.isValid() || cell.column() != 1) return;
@@ -239,7 +245,7 @@ void TInputGrid::OpenEditor() {
 
 void TInputGrid::CloseEditor() {
   if (!FEditor) return;
-  const bool focused = hasFocus();
+  const bool focused = HoldsFocus();
   FEditor->Detach();
   FEditor = nullptr;
   setFocusProxy(nullptr);

@@ -105,6 +105,7 @@ class TInputGrid : public QTableView {
   void EnterKey();
   void TakeTyped();
   void NoteCellLeft();
+  bool HoldsFocus() const;
   void OpenEditor();
   void CloseEditor();
   void UpdateRowHeight();

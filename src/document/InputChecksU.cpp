@@ -1,11 +1,16 @@
 #include "document/InputChecksU.h"
 
+#include <algorithm>
+
 #include "dictionary/PropertyTableU.h"
 #include "document/DocumentU.h"
+#include "document/ElementEditingU.h"
 #include "document/ElementTextsU.h"
 #include "foundation/NumberLimitsU.h"
+#include "foundation/PickListsU.h"
 #include "foundation/PropertyIdsU.h"
 #include "foundation/TextsU.h"
+#include "foundation/UnitServerU.h"
 #include "platform/ErrorU.h"
 
 namespace {
@@ -16,9 +21,9 @@ struct TCheck {
 };
 
 // By kind, whatever set of definitions the user has.
-const QHash<int, std::vector<TCheck>>& Checks() {
-  static const QHash<int, std::vector<TCheck>> checks = [] {
-    QHash<int, std::vector<TCheck>> byKind;
+const QHash<int, QVector<TCheck>>& Checks() {
+  static const QHash<int, QVector<TCheck>> checks = [] {
+    QHash<int, QVector<TCheck>> byKind;
     for (const TPropertyDefinition& input : TPropertyTable::Shipped().Definitions(TUnitSystem::SI))
       if (input.IsInput() && input.MinValue >= 0 && input.MaxValue > input.MinValue)
         byKind[input.ComponentId].push_back({input.PropertyId, input.MustBePositive});
@@ -34,6 +39,33 @@ bool IsImpossible(const TElementRow& element, const TCheck& check) {
   return isOutside && !element.IsNull(check.PropertyId);
 }
 
+// The inputs that are chosen from a list, by kind and property. Some have several lists, each for
+// its own condition.
+using TListInputs = QHash<int, QVector<const TPropertyDefinition*>>;
+
+const QHash<int, TListInputs>& ListInputs() {
+  static const QHash<int, TListInputs> inputs = [] {
+    QHash<int, TListInputs> byKind;
+    for (const TPropertyDefinition& input : TPropertyTable::Shipped().Definitions(TUnitSystem::SI))
+      if (input.IsInput() && input.DataType == dtInteger &&
+          (input.EditorType == etUnitList || input.EditorType == etPickList) &&
+          !IsOnlyForDrawing(input.ComponentId, input.PropertyId))
+        byKind[input.ComponentId][input.PropertyId].append(&input);
+    return byKind;
+  }();
+  return inputs;
+}
+
+// Another value would be shown as the first of the list, but calculated with as it is: a flow in
+// mm.
+bool IsOffered(const TPropertyDefinition& input, int value) {
+  if (input.EditorType == etPickList)
+    return !IsElementPickListIndex(input.PickListId) ||
+           !GetEnglishPickListLabel(input.PickListId, value).isEmpty();
+  const TRVUnitGroup* group = AppUnitServer().FindUnitGroupById(input.UnitGroupId);
+  return !group || group->FindUnitById(value);
+}
+
 }  // namespace
 
 std::vector<TMessageItem> FindImpossibleInputs(TDocument& document) {
@@ -44,17 +76,28 @@ std::vector<TMessageItem> FindImpossibleInputs(TDocument& document) {
     for (const int id : ids) {
       const TElementRow element = network.Row(id);
       if (element.Integer(fmStatus) != 1) continue;
-      const auto checks = Checks().constFind(element.Kind());
-      if (checks == Checks().cend()) continue;
-      for (const TCheck& check : *checks) {
+      const auto tell = [&](const TRVInputRow& row, const QString& value) {
+        messages.push_back(
+            {TBuildError::ImpossibleInput, TMessageKind::mkBuildError,
+             TError::Format(Text("_ImpossibleInput", "%1 cannot be %2"), {row.Name, value}), id});
+      };
+      for (const TCheck& check : Checks().value(element.Kind())) {
         if (!IsImpossible(element, check)) continue;
         const TRVInputRowList& inputs = reader.Inputs(id);
-        const TRVInputRow* row = inputs.FindRow(check.PropertyId, true);
+        if (const TRVInputRow* row = inputs.FindRow(check.PropertyId, true))
+          tell(*row, inputs.TextWithUnit(*row));
+      }
+      const TListInputs chosen = ListInputs().value(element.Kind());
+      for (const auto& [property, lists] : chosen.asKeyValueRange()) {
+        const int stored = element.Integer(property);
+        if (stored == 0) continue;  // it may never have been chosen
+        if (std::ranges::any_of(lists, [=](auto* list) { return IsOffered(*list, stored); }))
+          continue;
+        const TRVInputRow* row = reader.Inputs(id).FindRow(property, true);
         if (!row) continue;
-        messages.push_back({TBuildError::ImpossibleInput, TMessageKind::mkBuildError,
-                            TError::Format(Text("_ImpossibleInput", "%1 cannot be %2"),
-                                           {row->Name, inputs.TextWithUnit(*row)}),
-                            id});
+        const QString unit =
+            row->EditorType == etUnitList ? AppUnitServer().GetUnitName(stored) : QString();
+        tell(*row, unit.isEmpty() ? QString::number(stored) : unit);
       }
     }
   }

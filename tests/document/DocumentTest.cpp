@@ -334,6 +334,23 @@ TEST_F(TDocumentTest, PassesOverImpossibleInputsThatAreNotInUse) {
   EXPECT_EQ(document.Calculate(), crSolved);
 }
 
+// Files written by hand and scripts bring them. The editor shows the first choice in their place.
+TEST_F(TDocumentTest, RefusesUnitsAndChoicesThatNoListOffers) {
+  const struct {
+    int Property, Value;
+    const char* Message;
+  } cases[] = {{fmBoundaryFlowUnit, utMillimetre, "Flow Unit cannot be mm"},
+               {fmBoundaryFlowUnit, 99999, "Flow Unit cannot be 99999"},
+               {fmBoundaryFlowDirection, 5, "Flow Direction cannot be 5"}};
+  for (const auto& [property, value, message] : cases) {
+    TDocument document;
+    const TPipeline line(document.Network());
+    document.Network().Row(line.End).SetInteger(property, value);
+    EXPECT_EQ(document.Calculate(), crCannotPrepare) << message;
+    EXPECT_EQ(document.Messages().Items().back().Text, message);
+  }
+}
+
 TEST_F(TDocumentTest, AsksTheScriptsOfItsElements) {
   TDocument document;
   TNetwork& network = document.Network();

@@ -1,6 +1,8 @@
 #include "document/InputChecksU.h"
 
 #include <algorithm>
+#include <cmath>
+#include <limits>
 
 #include "dictionary/PropertyTableU.h"
 #include "document/DocumentU.h"
@@ -32,10 +34,29 @@ const QHash<int, QVector<TCheck>>& Checks() {
   return checks;
 }
 
+// Shares of a whole. Other upper limits are only those of the editor.
+double LargestPossible(int property) {
+  switch (property) {
+    case fmManualValveOpening:
+    case fmNNSolidPercent:
+      return 100;
+    case fmFlowScaleFactorPercent:
+      return std::nextafter(100, 0);
+    case fmTwoPhaseFlowInputQuality:
+    case fmPipeSurfaceEmissivity:
+      return 1;
+    case fmInlineFilterHoleAreaRatio:
+    case fmVoidFraction:
+      return std::nextafter(1, 0);
+    default:
+      return std::numeric_limits<double>::max();
+  }
+}
+
 bool IsImpossible(const TElementRow& element, const TCheck& check) {
   const double value = element.Float(check.PropertyId);
   const bool isOutside = value < 0 || (check.MustBePositive && value == 0) ||
-                         (check.PropertyId == fmFlowScaleFactorPercent && value >= 100);
+                         value > LargestPossible(check.PropertyId);
   return isOutside && !element.IsNull(check.PropertyId);
 }
 

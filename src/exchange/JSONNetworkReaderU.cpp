@@ -111,6 +111,9 @@ constexpr int NamesOfEntries[] = {fmFluid,
                                   fmPipeDatabaseScalingName,
                                   fmPipeInsulation};
 
+// A pump has a range of them.
+constexpr int BoosterSettings[] = {fmBoosterImpellerDiameter, fmBoosterOperatingSpeed};
+
 template <size_t Count>
 bool IsOneOf(const int (&ids)[Count], int id) {
   return std::ranges::find(ids, id) != std::end(ids);
@@ -286,7 +289,7 @@ class TElementsReader {
 
     // What the file gives holds over what entries of databases bring, and this over the defaults.
     TPropertyValues defaults, values;
-    QVector<const TRVInputRow*> names;
+    QVector<const TRVInputRow*> names, boosterSettings;
     for (int i = 0; i < rows.Count(); ++i) {
       const TRVInputRow& row = *rows.GetRow(i);
       const int property = row.PropertyId;
@@ -295,6 +298,8 @@ class TElementsReader {
         continue;
       if (IsOneOf(NamesOfEntries, property))
         names.append(&row);
+      else if (given.contains(property) && IsOneOf(BoosterSettings, property))
+        boosterSettings.append(&row);
       else if (given.contains(property))
         values.append({property, row.Value});
       else if (!IsOneOf(ExitPipeProperties, property))
@@ -304,6 +309,7 @@ class TElementsReader {
     ApplyPipeSize(element, rows);
     for (const TRVInputRow* row : names) ApplyName(element, *row, given.contains(row->PropertyId));
     element.SetProperties(values);
+    for (const TRVInputRow* row : boosterSettings) ApplyBoosterSetting(element, *row);
     for (const int exit : ExitPipeProperties)
       if (const TJson* pipe = FKeys.Find(*data, exit)) element.SetInteger(exit, JsonToInt(*pipe));
     if (const TJson* connections = FKeys.Find(*data, fmVesselConnections))
@@ -410,6 +416,16 @@ class TElementsReader {
     } else if (isGiven && element.Id() < 0) {
       Tell(element.Id(), row.PropertyId,
            Text("_JsonEntryUnknown", "%1: the databases do not know \"%2\"."), {row.Name, name});
+    }
+  }
+
+  void ApplyBoosterSetting(const TElementRow& element, const TRVInputRow& row) {
+    if (!FNetwork.GetEquipmentData(element.Id())) {
+      element.SetProperty(row.PropertyId, row.Value);
+    } else if (!SetElementPropertyValue(FNetwork, element.Id(), row.PropertyId, row.Value)) {
+      Tell(element.Id(), row.PropertyId,
+           Text("_JsonBoosterSetting", "%1: the booster cannot have %2 and keeps %3."),
+           {row.Name, VarToText(row.Value), VarToText(element.Value(row.PropertyId))});
     }
   }
 

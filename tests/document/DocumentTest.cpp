@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <functional>
 
+#include "dictionary/EditManagerU.h"
 #include "document/BusyGuardU.h"
 #include "document/ElementEditingU.h"
 #include "document/ElementScriptsU.h"
@@ -332,6 +333,19 @@ TEST_F(TDocumentTest, PassesOverImpossibleInputsThatAreNotInUse) {
   document.Network().Row(line.Pipe).SetProperties(
       {{fmPipeFixedFrictionFactor, -0.02}, {fmPipeFrictionModel, 0}});
   EXPECT_EQ(document.Calculate(), crSolved);
+}
+
+TEST_F(TDocumentTest, RefusesValvesThatAreMoreThanOpen) {
+  TDocument document;
+  const TPipeline line(document.Network());
+  const int valve = document.Network().InsertNodeInPipeById(line.Pipe, true, 300, 200, 601).Id;
+  const TElementRow row = document.Network().Row(valve);
+  row.SetProperties(GetDefaultElementValues(AppEnvironmentSet(), 601));
+  row.SetProperties({{fmManualValveOpening, 100.0},
+                     {fmComponentDBName, "Generic Butterfly Valve - Miller Data"}});
+  EXPECT_EQ(document.Calculate(), crSolved);
+  row.SetFloat(fmManualValveOpening, 150);
+  EXPECT_EQ(document.Calculate(), crCannotPrepare);
 }
 
 // Files written by hand and scripts bring them. The editor shows the first choice in their place.

@@ -368,8 +368,17 @@ TEST_F(TJSONPipeline, TellWhatTheyCannotTake) {
     DataOf(json, "pipes", 0)["pipeLength"] = "long";
     DataOf(json, "pipes", 0)["pipeRuffness"] = 0.1;
     json["network"]["pipes"].push_back({{"kind", 201}, {"from", 2}, {"to", 1}});
+    json["network"]["nodes"].push_back({{"id", 9},
+                                        {"kind", 501},
+                                        {"data",
+                                         {{"componentDBName", "End Suction 80-50-250 2900 rpm"},
+                                          {"boosterOperatingSpeed", 29000},
+                                          {"boosterImpellerDiameter", 220}}}});
   });
-  for (const char* part : {"\"ell\"", "\"long\"", "\"pipeRuffness\"", "Pipe 0 was left out"})
+  EXPECT_EQ(Copy.Network().Row(9).Float(fmBoosterOperatingSpeed), 2900);
+  EXPECT_EQ(Copy.Network().Row(9).Float(fmBoosterImpellerDiameter), 220);
+  for (const char* part : {"\"ell\"", "\"long\"", "\"pipeRuffness\"", "Pipe 0 was left out",
+                           "cannot have 29000 and keeps 2900"})
     EXPECT_TRUE(MessagesOf(Copy).contains(part)) << part << "\n" << MessagesOf(Copy).toStdString();
   EXPECT_EQ(Copy.Network().PipeCount(), 1);
 }

@@ -198,21 +198,30 @@ double ThrottledTemperature(const TNodeMixture& mixture, const TFluidState& inle
 static double HeatThroughBoiling(const THeatedFlow& flow, double change) {
   const TFluidState& in = flow.Inlet;
   const bool isHeated = change > 0;
+  const bool isWet = IsTwoPhase(in.PhaseState);
   const TBoiling boiling(flow);
   const double asked = in.Temperature + change;
   const double whole =
       boiling.FromInlet + (isHeated ? boiling.Latent : 0) +
       HeatFromBoiling(flow, isHeated ? psGas : psLiquid, boiling.Temperature, asked);
-  // Wet steam has to be dry before it gets any warmer.
-  if (isHeated && IsTwoPhase(in.PhaseState)) return flow.MassFlow * whole;
 
-  const double few = flow.IsExchanger ? 1 : 10;  // K
-  const double beyond = std::max(std::copysign(1, change) * (asked - boiling.Temperature), 0.0);
-  const double first = IsTwoPhase(in.PhaseState)
+  // What boils because its pressure falls gets colder by that alone, and gives off no heat for it.
+  const bool boilsByPressure =
+      boiling.Temperature < in.Temperature && (IsLiquidPhase(in.PhaseState) || (isWet && isHeated));
+  if (boilsByPressure && !isHeated) return flow.MassFlow * in.SpecificHeat * change;
+  const double start = boilsByPressure ? in.Temperature : boiling.Temperature;
+  const double beyond = std::max(std::copysign(1, change) * (asked - start), 0.0);
+  const double first = boilsByPressure || isWet
                            ? 0
                            : boiling.FromInlet + (IsGasPhase(in.PhaseState) ? boiling.Latent : 0);
   const double part = first + std::copysign(in.SpecificHeat * beyond, change);
-  return flow.MassFlow * (part + std::clamp(beyond / few - 1, 0.0, 1.0) * (whole - part));
+
+  // Steam has to be dry before it gets any warmer, while hot water boils on.
+  constexpr double ofWater = 0.3, ofSteam = 0.7;  // mass fractions of vapour
+  const double steam = isWet && isHeated ? (in.Quality - ofWater) / (ofSteam - ofWater) : 0;
+  const double few = flow.IsExchanger ? 1 : 10;  // K
+  const double share = std::clamp(std::max(beyond / few - 1, steam), 0.0, 1.0);
+  return flow.MassFlow * (part + share * (whole - part));
 }
 
 double ApplyTemperatureChange(const THeatedFlow& flow, double change) {

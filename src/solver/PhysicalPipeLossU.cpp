@@ -762,9 +762,13 @@ bool TPhysicalPipe::IsMostlyLiquid() const {
 
 // From the loss and those that the pipe would have if all of it were like one of its ends.
 void TPhysicalPipe::TakeEndShares(double loss, double ofInlet, double ofOutlet) {
-  // What boils for its heat does so at any pressure, and the loss of a vapour changes much less.
-  const bool isGiven = FHeatLossModel != hlNone && !ExchangesHeat(FHeatLossModel);
-  if (isGiven || HeatTaken(FMassFlow) > 0 || !FLeavesAtEndPressure) return;
+  // What boils for its heat does so at any pressure, and the loss of a vapour changes much less. A
+  // few degrees make little of it.
+  constexpr double few = 10;  // K
+  const double mostHeat =
+      FHeatLossModel == hlTemperatureChange ? few * Inlet().SpecificHeat : 0;  // J/kg
+  if (FHeatLossModel == hlFixedHeat || HeatTaken(FMassFlow) > mostHeat || !FLeavesAtEndPressure)
+    return;
   // What a pot parts boils at whatever pressure it has there.
   if (FSupplyNode->FDecomposedKind == TDecomposedKind::dkKnockOut &&
       Inlet().Quality <= TBaseNode::TraceOfVapor && IsTwoPhase(Inlet().PhaseState))

@@ -698,6 +698,33 @@ TEST(FluidKinds, HeatEnteredForAPipe) {
   }
 }
 
+// Its falling pressure makes it 6 K colder, which is neither heat that it gives off nor steam that
+// it was to become.
+TEST(FluidKinds, HotWaterBoilsOnWhileItIsWarmedOrCooledByDegrees) {
+  for (const double kelvin : {2.0, -2.0}) {
+    SCOPED_TRACE(kelvin);
+    const auto flowIn = [kelvin](int pieces) {
+      TSolverFixture net;
+      net.Pressure("0", 6, {{fmBoundaryTemperature, 150.0}}).Pressure(std::to_string(pieces), 4);
+      for (int i = 1; i < pieces; ++i) net.Junction(std::to_string(i));
+      for (int i = 0; i < pieces; ++i)
+        net.Pipe(std::to_string(i), std::to_string(i + 1),
+                 {{fmPipeLength, 200.0 / pieces},
+                  {fmHeatLossModel, 1},
+                  {fmHeatDirection, kelvin > 0 ? -1 : 1},
+                  {fmTemperatureChange, std::abs(kelvin) / pieces},
+                  {fmTemperatureChangeUnit, utCelsius}});
+      EXPECT_TRUE(net.Solve().Converged);
+      const std::string last = std::to_string(pieces - 1) + "-" + std::to_string(pieces);
+      EXPECT_NEAR(net.Result(last, fmOutTemperature), 143.6, 0.3);
+      const double flow = net.FlowOf("0-1");
+      EXPECT_NEAR(net.Result("0-1", fmCalculatedHeatTransferred) / flow, 2 * 4310 / pieces, 200);
+      return flow;
+    };
+    EXPECT_NEAR(flowIn(4) / flowIn(1), 1, 0.05);
+  }
+}
+
 TEST(FluidKinds, WetSteamThatIsWarmedOrCooledByDegrees) {
   const TPropertyValues wet{{fmFluidType, 9}, {fmTwoPhaseFlowInputQuality, 0.9}};
   const auto warmedBy = [](double kelvin) {

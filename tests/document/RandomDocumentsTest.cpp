@@ -3,8 +3,8 @@
 // of NetworkLaws.h.
 //
 // RIVULET_SEEDS=1000-9000 walks further than the tests do every day, with RIVULET_MEDIUM="wet
-// steam" through that alone. With RIVULET_SHRINK=1, too, each network that fails is printed as
-// small as it still does.
+// steam" through that alone and with RIVULET_SIZE=10 through networks ten times as large. With
+// RIVULET_SHRINK=1, too, each network that fails is printed as small as it still does.
 #include <gtest/gtest.h>
 
 #include <algorithm>

@@ -50,7 +50,8 @@ class TRandomDraft : public TDraft {
       : FRandom(seed), FMedium(medium), FElements(elements) {
     const double supply = medium.IsGas ? 8 : Between(4, 12);
     const int source = KnownPressure(supply);
-    const int count = 3 + Below(12);
+    const int size = std::max(1, qEnvironmentVariableIntValue("RIVULET_SIZE"));
+    const int count = size * (3 + Below(12));
     std::vector<int> joints;
     for (int i = 0; i < count; ++i)
       joints.push_back(Chance(0.35) ? KnownFlow(FMedium.Values, 1, FlowScale() * Between(0.1, 3))
@@ -60,14 +61,22 @@ class TRandomDraft : public TDraft {
     const auto join = [&](int a, int b) {
       if (a != b && joined.insert(std::minmax(a, b)).second) Join(joints[a], joints[b]);
     };
-    for (int i = 1; i < count; ++i) join(Below(i), i);
-    for (int i = Below(count / 2 + 1); i > 0; --i) join(Below(count), Below(count));
+    if (size == 1) {
+      for (int i = 1; i < count; ++i) join(Below(i), i);
+      for (int i = Below(count / 2 + 1); i > 0; --i) join(Below(count), Below(count));
+    } else {
+      // Each is near the others of its quarter.
+      const auto joinNear = [&](int i) { join(i - 1 - Below(std::min(i, 15)), i); };
+      for (int i = 1; i < count; ++i) joinNear(i);
+      for (int i = Below(count / 2 + 1); i > 0; --i) joinNear(1 + Below(count - 1));
+    }
     if (medium.Injected) Join(KnownFlow({{fmFluid, medium.Injected}}, -1, 0.01), joints[0]);
-    for (int i = 1 + Below(2); i > 0; --i)
+    for (int i = size * (1 + Below(2)); i > 0; --i)
       Join(joints[Below(count)], KnownPressure(Between(1.5, supply)));
     if (FElements < TElements::Further) return;
     const bool isAny = FElements == TElements::Any;
-    for (int i = Below(3); i > 0; --i) Join(joints[Below(count)], isAny ? AnyEnd() : FurtherEnd());
+    for (int i = size * Below(3); i > 0; --i)
+      Join(joints[Below(count)], isAny ? AnyEnd() : FurtherEnd());
     if (isAny)
       for (TPipe& pipe : Pipes) pipe.Values = AnyPipe(pipe.Bore);
     for (size_t i = 0; i < Nodes.size(); ++i)

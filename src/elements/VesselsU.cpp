@@ -192,6 +192,11 @@ void TVirtualReservoirBoundary::Join(TReservoir& vessel, TResistancePipe& pipe, 
       Deliver();  // the weight of what stands in the vessel may be that of vapour
     }
     FState.StagnationPressure += level * FState.Density * Context().Options.Gravity;
+    // It boils on as its pressure falls.
+    if (isBoiling && FFluid->Count() == 1) {
+      FState.PhaseState = psTwoPhasePure;
+      FState.Quality = 0;
+    }
   }
   FOldStagnationPressure = FState.StagnationPressure;
   Deliver();
@@ -249,7 +254,7 @@ void TVirtualReservoirBoundary::AssignResults(const TElementRow& element) {
   for (const int warning : {FVessel->WarningOfGas(), FVessel->WarningOfLevel()})
     if (warning != swNone) AddWarning(warning);
   // What was entered is vapour by a hair.
-  if (FVessel->FState.PhaseState == psGas && IsLiquidPhase(FState.PhaseState))
+  if (FVessel->FState.PhaseState == psGas && !IsGasPhase(FState.PhaseState))
     AddWarning(swSourceAtBoilingPoint);
   TBoundaryNode::AssignResults(element);
   AssignFlows(element);

@@ -199,6 +199,18 @@ TEST(Circulators, TellWhenTheirCircuitIsNotClosed) {
   }
 }
 
+// 8 bar and 170.4 °C; at 4 bar water boils at 143.6 °C.
+TEST(Reservoirs, GiveHotWaterThatBoilsOnItsWay) {
+  TVesselNet net;
+  net.Vessel("drum", 1, 8, {{fmBoundaryTemperature, 170.4}}).Junction("j").Pressure("out", 4);
+  net.Line("drum", "j", 20, 50).Line("j", "out", 20, 50).Solve();
+  const double pressure = net.Bar("j");
+  EXPECT_GT(pressure, 4.5);
+  EXPECT_LT(net.Result("j", fmTemperature), 170);
+  EXPECT_NEAR(net.Result("j-out", fmOutTemperature), 143.6, 0.3);
+  EXPECT_NEAR(net.Result("j-out", fmOutTwoPhaseQuality), 0.054, 0.003);
+}
+
 TEST(KnockOutPots, PartTheirFeed) {
   TElementFixture net;
   // Water that boils at 8.013 bar

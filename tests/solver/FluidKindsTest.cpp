@@ -726,31 +726,31 @@ TEST(FluidKinds, HotWaterBoilsOnWhileItIsWarmedOrCooledByDegrees) {
 }
 
 TEST(FluidKinds, WetSteamThatIsWarmedOrCooledByDegrees) {
-  const TPropertyValues wet{{fmFluidType, 9}, {fmTwoPhaseFlowInputQuality, 0.9}};
-  const auto warmedBy = [](double kelvin) {
-    return TPropertyValues{{fmHeatLossModel, 1},
-                           {fmHeatDirection, kelvin > 0 ? -1 : 1},
-                           {fmTemperatureChange, std::abs(kelvin)},
-                           {fmTemperatureChangeUnit, 652}};
-  };
-  // What leaves above its boiling point is dry. A few degrees below it are no more than their heat,
-  // of which the falling pressure has its part, and many condense all of it.
+  // Warmer steam is dry, while hot water boils on. A few degrees below the boiling point are no
+  // more than their heat, of which the falling pressure has its part, and many condense all of it.
   struct TCase {
-    double Kelvin, Outlet;
+    double Quality, Kelvin, Outlet;
     int Phase;
-    double Enthalpy;  // J/kg, by the steam tables
+    double Heat;  // J/kg, by the steam tables
   };
-  for (const TCase& test : {TCase{20, 7.9, psGas, 2.817e6},
-                            {-5, 7.9, psTwoPhasePure, 2.552e6},
-                            {-5, 5, psTwoPhasePure, 2.564e6},
-                            {-30, 7.9, psLiquid, 0.591e6}}) {
+  for (const TCase& test : {TCase{0.9, 5, 7.9, psGas, 2.17e5},
+                            {0.05, 5, 7.9, psTwoPhasePure, 2.3e4},
+                            {0.9, -5, 7.9, psTwoPhasePure, 1.2e4},
+                            {0.9, -5, 5, psTwoPhasePure, 0},
+                            {0.9, -30, 7.9, psLiquid, 1.973e6}}) {
+    SCOPED_TRACE(std::to_string(test.Quality) + " " + std::to_string(test.Kelvin));
+    const TPropertyValues wet{{fmFluidType, 9}, {fmTwoPhaseFlowInputQuality, test.Quality}};
     TSolverFixture net;
     net.Pressure("in", 8, wet).Pressure("out", test.Outlet, wet);
-    net.Pipe("in", "out", warmedBy(test.Kelvin));
+    net.Pipe("in", "out",
+             {{fmHeatLossModel, 1},
+              {fmHeatDirection, test.Kelvin > 0 ? -1 : 1},
+              {fmTemperatureChange, std::abs(test.Kelvin)},
+              {fmTemperatureChangeUnit, 652}});
     net.Solve();
-    const double heat = net.Result("in-out", fmCalculatedHeatTransferred) / net.FlowOf("in-out");
-    EXPECT_EQ(net.Result("in-out", fmOutPhaseState), test.Phase) << test.Kelvin;
-    EXPECT_NEAR(heat, std::abs(test.Enthalpy - 2.564e6), 5e3) << test.Kelvin;
+    EXPECT_EQ(net.Result("in-out", fmOutPhaseState), test.Phase);
+    EXPECT_NEAR(net.Result("in-out", fmCalculatedHeatTransferred) / net.FlowOf("in-out"), test.Heat,
+                5e3);
   }
 }
 

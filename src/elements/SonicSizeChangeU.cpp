@@ -140,6 +140,7 @@ void TVirtualSonicSizeChange::AssignChokedResults(const TElementRow& element, do
   const TFluidState& in = Inlet();
   const TOrificeTappings taps =
       CalculateTapDifferentials({.PhaseState = in.PhaseState,
+                                 .GasShare = GasShare(),
                                  .MassFlow = std::abs(FMassFlow),
                                  .Density = in.Density,
                                  .Viscosity = in.Viscosity,

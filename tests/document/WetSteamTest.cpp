@@ -66,6 +66,46 @@ TEST(TWetSteam, LosesAsMuchAsDrySteamWhereItIsNearlyDry) {
   }
 }
 
+// From 8 to 1 bar, through one element.
+TEST(TWetSteam, ChokesAsDrySteamDoesWhereItIsNearlyDry) {
+  const TDocumentFixture fixture;
+  const TPropertyValues place{{fmElevationUnit, utMetre}, {fmElevation, 0}};
+  const TPropertyValues bar{{fmBoundaryPressureUnit, utBarAbsolute}};
+  const TPropertyValues dry = Water + TPropertyValues{{fmBoundaryTemperatureUnit, utCelsius},
+                                                      {fmBoundaryTemperature, 170.6}};
+  const TPropertyValues wet =
+      Water + TPropertyValues{{fmFluidType, 9}, {fmTwoPhaseFlowInputQuality, 0.9999}};
+  const struct {
+    int Kind;
+    TPropertyValues Element;
+    int Result;
+  } cases[] = {
+      {1001, {{fmOrificeSize, 30.0}, {fmOrificeSizeUnit, utMillimetre}}, fmOrificeCornerLoss},
+      {707,
+       {{fmComponentDBName, "Butterfly Swing-Through 60° DN 80"},
+        {fmSelectionDesignFlow, 20.0},
+        {fmSelectionDesignFlowUnit, utKilogramPerSecond}},
+       fmInternalFlow},
+  };
+  for (const auto& test : cases) {
+    const auto resultOf = [&](const TPropertyValues& steam) {
+      TDraft draft;
+      draft.Nodes = {{301, place + steam + bar + TPropertyValues{{fmBoundaryPressure, 8.0}}},
+                     {test.Kind, place + GetDefaultElementValues(AppEnvironmentSet(), test.Kind) +
+                                     test.Element},
+                     {301, place + Water + bar + TPropertyValues{{fmBoundaryPressure, 1.0}}}};
+      draft.Pipes = {{0, 1, 1, 80}, {1, 2, 1, 200}};
+      draft.Nodes[1].ExitPipe = 1;
+      TDrawn drawn(draft, 1);
+      EXPECT_EQ(drawn.Result(), crSolved) << test.Kind;
+      return drawn.Node(1).Float(test.Result);
+    };
+    const double ofDry = resultOf(dry);
+    EXPECT_GT(ofDry, 0) << test.Kind;
+    EXPECT_NEAR(resultOf(wet), ofDry, 0.01 * ofDry) << test.Kind;
+  }
+}
+
 // Steam tables: 2727 kJ/kg at 8 bar with 2 % of water, and at 1.013 bar and 125 °C.
 TEST(TWetSteam, IsNoHotterBehindAValveThanItsHeatAllows) {
   const TDocumentFixture fixture;

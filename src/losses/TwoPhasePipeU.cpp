@@ -134,8 +134,9 @@ class TExpandingFlow {
  public:
   TExpandingFlow(const TTwoPhaseInput& pipe, const TPipeFluid& fluid) : FPipe(pipe), FFluid(fluid) {
     constexpr double leastEndShare = 0.05;  // while the pressures are not settled
-    constexpr double smallChange = 0.01;    // of the pressure
-    constexpr double largeChange = 0.1;
+    constexpr double smallChange = 0.001;   // of the pressure
+    // Heat makes a fluid boil at any pressure, and the fall matters less.
+    const double largeChange = pipe.Heat == 0 ? 0.01 : 0.1;
     constexpr int mostPieces = 10;
     constexpr int mostPasses = 8;
     constexpr double precision = 3e-4;

@@ -251,6 +251,21 @@ TEST(ExpandingTwoPhaseFlow, FollowsTheFallingPressure) {
   EXPECT_EQ(profile.back().Position, 500);
 }
 
+// Water that begins to boil at the inlet changes most. The finer parts into which a longer fall is
+// divided must not make a step: pressures on either side of it would have no flow.
+TEST(ExpandingTwoPhaseFlow, LosesAlikeWhereverTheFallEnds) {
+  const TIdealGasFluid steam = Steam();
+  TTwoPhaseInput pipe = WetSteamPipe(100);
+  pipe.Quality = 0;
+  pipe.Correlation = tmFriedel;
+  const auto lossTo = [&](double share) {
+    pipe.EndPressure = share * pipe.StagnationPressure;
+    return CalculateTwoPhasePressureLoss(pipe, steam).PressureLoss;
+  };
+  for (const double end : {0.9999, 0.999, 0.99, 0.97, 0.95, 0.9, 0.8})
+    EXPECT_NEAR(lossTo(end - 1e-6) / lossTo(end + 1e-6), 1, 0.01) << end;
+}
+
 TEST(ExpandingTwoPhaseFlow, HasALossByEveryMethod) {
   const TIdealGasFluid steam = Steam();
   for (int correlation = tmMechanistic; correlation <= tmHarrison; ++correlation) {

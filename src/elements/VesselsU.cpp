@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "datastore/EngineeringRecordsU.h"
 #include "foundation/SolverWarningIdsU.h"
@@ -9,6 +10,7 @@
 #include "foundation/UnitServerU.h"
 #include "losses/FlashU.h"
 #include "network/ElementU.h"
+#include "physprops/PhaseSplitU.h"
 #include "physprops/RoutedFluidU.h"
 #include "platform/ErrorU.h"
 #include "solver/PhysicalPipeU.h"
@@ -383,117 +385,86 @@ double TKnockOutPot::OutletPressure() const {
                    AtmosphericPressure()});
 }
 
-// The pressure decides the feed, and that the pressures of the outlets, the higher of which is the
-// pot's. The higher it is the less comes, so that it lies between one that was too low and one that
-// was too high.
-bool TKnockOutPot::FindsPressure(const TSurroundings& around) {
-  if (!FFeedPipe || FFixedPressure || FPassing) return true;
-  const double pressure = FOriginal.Pressure;
-  const double feed = std::max(Arriving(), 0.0);
-  const double feedSlope = FIsSonic || feed == 0 ? 0 : around.ResponseAt(*this);
-  double needed = AtmosphericPressure();
-  double expected = needed;  // where the two would meet
-  double ofFlow = 0;  // what a flow that is off by as much as it may be does to the pressures
-  for (const TOutlet* outlet : {&FVapor, &FLiquid}) {
-    const double share = outlet == &FVapor ? FCalculatedQuality : 1 - FCalculatedQuality;
-    if (share == 0) continue;
-    const TBaseNode& node = *outlet->Node;
-    const double perFeed = around.ResponseAt(node) * share;
-    const double slope = perFeed * feedSlope;
-    ofFlow = std::max(ofFlow, perFeed * Context().Options.FlowTolerance * feed);
-    needed = std::max(needed, node.FState.StagnationPressure);
-    expected =
-        std::max(expected, (node.FState.StagnationPressure + slope * pressure) / (1 + slope));
-  }
-  const double excess = needed - pressure;
-  const double tolerance = Context().Options.PressureTolerance * pressure;
-  const bool isJustAbove = pressure > FTooLow.Pressure && pressure - FTooLow.Pressure <= tolerance;
-  // What is missing within the tolerance counts as missing: it runs out all the same.
-  if (RunsOutByItsFeed())
-    if (const std::optional<bool> isDone = StopRunningOut(excess + tolerance, isJustAbove, around))
-      return *isDone;
-  // A liquid that runs down its pipe needs just enough not to boil, a little more than whatever the
-  // pot has.
-  const bool runsDown = FWasTooLow && FTooLow.Pressure > 0 && excess > FTooLow.Excess / 2 &&
-                        excess <= TPhysicalPipe::LeastFallToBoil * pressure;
-  // With any less pressure gas would leave the liquid, which needs more to get out by itself.
-  const bool keepsGasDissolved = excess < 0 && FCalculatedQuality == 0 && FTooLow.HasVapor &&
-                                 isJustAbove && FFluid->Count() > 1;
-  if (keepsGasDissolved || runsDown || std::abs(excess) <= tolerance + ofFlow) return true;
-  // False position. The side that keeps its pressure counts for less each time.
-  const bool isTooLow = excess > 0;
-  TTrial& side = isTooLow ? FTooLow : FTooHigh;
-  TTrial& other = isTooLow ? FTooHigh : FTooLow;
-  if (FWasTooLow == isTooLow) other.Excess /= 2;
-  const TTrial last = FWasTooLow == isTooLow ? side : TTrial{};
-  FWasTooLow = isTooLow;
-  side = {pressure, excess, FCalculatedQuality > 0};
-  // What lies on the wrong side is from before the surroundings changed.
-  constexpr double rounding = 1e-9;
-  const double way = isTooLow ? other.Pressure - pressure : pressure - other.Pressure;
-  if (way < rounding * pressure) {
-    FHasBegunAnew = FHasBegunAnew || other.Pressure > 0;
-    other = {};
-  }
-  double next = expected;
-  if (other.Pressure > 0) {
-    next = pressure + (other.Pressure - pressure) * excess / (excess - other.Excess);
-  } else if (feedSlope > 0) {
-    // The flow grows as the root of the pressure that drives it. Where the outlets need more than
-    // would let anything in, much less has to come.
-    constexpr double mostOfDriving = 0.98;
-    const double highest = pressure + mostOfDriving * feed / (2 * feedSlope);
-    next = needed > highest ? highest : std::min(next, highest);
-  }
-  if (!(other.Pressure > 0) && last.Pressure > 0) {
-    // What boils behind the pot needs the more the higher its pressure is.
-    constexpr double growth = 3;
-    const double lastStep = pressure - last.Pressure;
-    const double share = excess / (last.Excess - excess);
-    const double step = lastStep * (share > 0 ? std::min(share, growth) : growth);
-    if (step * excess > 0 && std::abs(step) > std::abs(next - pressure)) next = pressure + step;
-  }
-  SetPressure(next);
-  return false;
+void TKnockOutPot::BeginSeparation() {
+  if (!IsParting()) return;
+  FRunsOutFor = 0;
+  FVaporAtRest = FLiquidExcess = 0;
+  if (!FFixedPressure) SetStagnationPressure(FirstPressure());
+  UpdateSeparation();
+  FSeparation.Highest = nullptr;
+  FSeparation.Pressure = FState.StagnationPressure;
 }
 
-// With a higher pressure it would only do so faster. It takes a lower one, until next to nothing
-// lies between the two at which the feed turns: what comes in below them cannot get out.
-std::optional<bool> TKnockOutPot::StopRunningOut(double excess, bool isJustAbove,
-                                                 const TSurroundings& around) {
-  const double pressure = FOriginal.Pressure;
-  const bool hasLower = FTooLow.Pressure > 0 && FTooLow.Pressure < pressure;
-  const bool isLowest = hasLower ? isJustAbove : pressure <= AtmosphericPressure();
-  FHasGivenUp = isLowest && (excess >= 0 || FHasBegunAnew);
-  if (FHasGivenUp || (around.AreSettled && excess >= 0)) return true;
-  if (isLowest) {
-    // The lower one may be from before the surroundings changed.
-    FTooLow = {};
-    FHasBegunAnew = true;
+void TKnockOutPot::UpdateSeparation(double ofPressure) {
+  const auto make = [](const TOutlet& outlet, double share, double slope) -> TSeparation::TOutlet {
+    const bool isShut = outlet.Node->FAttachedPipes.empty();
+    return {.Node = isShut ? nullptr : outlet.Node, .Share = share, .Slope = slope};
+  };
+  const double ofLiquid = PressureForLiquid();
+  FSeparation = {.Feed = FFeedPipe,
+                 .Outlets = {make(FVapor, FCalculatedQuality, ofPressure),
+                             make(FLiquid, 1 - FCalculatedQuality, -ofPressure)},
+                 .Pressure = AtmosphericPressure()};
+  const auto take = [this](const TBaseNode* outlet, double pressure) {
+    if (pressure <= FSeparation.Pressure) return;
+    FSeparation.Highest = outlet;
+    FSeparation.Pressure = pressure;
+  };
+  const auto& [vapor, liquid] = FSeparation.Outlets;
+  if (liquid.Node && liquid.Share > 0) take(liquid.Node, ofLiquid);
+  if (!vapor.Node) return;
+  const double needed = vapor.Node->FState.StagnationPressure;
+  constexpr double nextToNone = 1e-4;  // of the feed
+  if (std::abs(Leaving(FVapor)) <= nextToNone * std::abs(Arriving())) FVaporAtRest = needed;
+  if (needed <= FSeparation.Pressure) return;
+  // Vapour that cannot leave by itself raises the pressure only until there is none.
+  const double dissolving =
+      FVaporAtRest > FSeparation.Pressure ? DissolvingPressure(FVaporAtRest) : FVaporAtRest;
+  if (dissolving < FVaporAtRest) {
+    take(nullptr, dissolving);
+  } else if (vapor.Share > 0) {
+    take(vapor.Node, needed);
   }
-  if (isLowest || (!hasLower && excess < 0)) return std::nullopt;  // its outlets need less
-  const double next = hasLower ? (FTooLow.Pressure + pressure) / 2 : PressureToLetIn(around);
-  if (!hasLower) FTooLow = {};
-  FTooHigh = {pressure, next - pressure};
-  FWasTooLow = false;
-  SetPressure(next);
-  return false;
 }
 
-double TKnockOutPot::PressureToLetIn(const TSurroundings& around) const {
-  constexpr double beyond = 1.5;  // of the way to where nothing flows
-  constexpr double largestStep = 0.3;
-  const double pressure = FOriginal.Pressure;
-  // The flow grows as the root of what drives it, unless somebody else decides it.
-  const double expected = -Arriving() / (2 * around.ResponseAt(*this));
-  const double last = std::max(FTooHigh.Pressure - pressure, 0.0);
-  const double step = std::min(std::max(beyond * expected, 2 * last), largestStep * pressure);
-  return std::max(pressure - step, AtmosphericPressure());
+// A mixture that runs down its pipe needs just enough not to boil, a little more than whatever the
+// pot has. It may take an iteration to find that.
+double TKnockOutPot::PressureForLiquid() {
+  const double needed = FLiquid.Node->FState.StagnationPressure;
+  if (!FFluid || FFluid->Count() == 1) return needed;
+  constexpr double unchanged = 0.98;
+  const double own = FState.StagnationPressure;
+  const double excess = std::max(needed - own, 0.0);
+  const double last = std::exchange(FLiquidExcess, excess);
+  if (last == 0 && FSeparation.Highest == FVapor.Node) return 0;
+  const bool runsDown =
+      last > 0 && excess > unchanged * last && excess <= TPhysicalPipe::LeastFallToBoil * own;
+  return runsDown ? own : needed;
+}
+
+double TKnockOutPot::DissolvingPressure(double most) const {
+  if (FCalculatedQuality == 1) return most;
+  const double temperature = FState.Temperature;
+  if (FFluid->Count() > 1) {
+    const TPPMixture& mixture = FFluid->Mixture();
+    return MixturePhaseState(mixture, temperature, most) == psLiquid
+               ? BubblePressure(mixture, temperature, most)
+               : most;
+  }
+  if (FCalculatedQuality == 0) return 0;
+  // A trace is left, so that it can be seen to boil.
+  constexpr double trace = 3 * TraceOfVapor;
+  const TPhysicalProperty property = FFluid->PP();
+  const double latent = property.VaporizationEnthalpy(temperature).Value;
+  const double warmed =
+      temperature + (FCalculatedQuality - trace) * latent / FPhases.HeavySpecificHeat;
+  const double pressure = property.VaporPressure(warmed).Value;
+  return pressure > 0 ? std::min(pressure, most) : most;  // above the critical one there is none
 }
 
 void TKnockOutPot::TakeFeedPressure(double pressure) {
   FFeedPressure = pressure;
-  if (!FFixedPressure && pressure > 0) SetPressure(pressure);
+  if (!FFixedPressure && pressure > 0) SetStagnationPressure(pressure);
 }
 
 // Little comes at a pressure near that of the feed. More than the outlets can take would close ways
@@ -501,7 +472,7 @@ void TKnockOutPot::TakeFeedPressure(double pressure) {
 double TKnockOutPot::FirstPressure() const {
   constexpr double nearFeed = 0.001;
   const double rest = OutletPressure();
-  const double last = FOriginal.Pressure;
+  const double last = FState.StagnationPressure;
   if (FFeedPressure == 0) return (rest + std::max(rest, last)) / 2;
   if (last > rest && last < FFeedPressure) return last;
   // What a flow that was too large left behind the outlets says nothing.
@@ -515,7 +486,7 @@ bool TKnockOutPot::RunsOutByItsFeed() const {
 
 bool TKnockOutPot::HasWayOn(const TOutlet& outlet, const std::vector<char>& hasPressure) const {
   const TBoundaryNode& node = *outlet.Node;
-  return &outlet == FPassing || node.FMassFlow == 0 ||
+  return IsJoined(outlet) || node.FMassFlow == 0 ||
          (!node.FAttachedPipes.empty() && hasPressure[node.FInternalNumber]);
 }
 
@@ -529,51 +500,39 @@ void TKnockOutPot::StandAside(TSolverNetwork& network, const std::vector<char>& 
              : !HasWayOn(FVapor, hasPressure) ? swPotVaporPathIncorrect
                                               : swPotFeedPathIncorrect);
   for (const TOutlet* outlet : {&FVapor, &FLiquid})
-    if (outlet != FPassing) Join(*outlet, network);
+    if (!IsJoined(*outlet)) Join(*outlet, network);
   FFeedPipe = nullptr;
   FCalculatedQuality = 0;
   FKind = FOriginalKind;
 }
 
-const TKnockOutPot::TOutlet& TKnockOutPot::OutletFor(int phase) const {
-  return IsGasPhase(phase) ? FVapor : FLiquid;
-}
-
 bool TKnockOutPot::JoinsOrParts(TSolverNetwork& network, bool isSettled) {
   if (!FFeedPipe || FFixedPressure) return false;
   const int phase = FState.PhaseState;
-  const bool hasOnePhase = !IsTwoPhase(phase);
-  if (FPassing) {
-    if (!isSettled || (hasOnePhase && FPassing == &OutletFor(phase))) return false;
-    // It has something to part after all.
-    Part(*FPassing, network);
+  const bool isLiquid = !IsTwoPhase(phase) && !IsGasPhase(phase);
+  if (FPassesLiquid) {
+    if (!isSettled || (isLiquid && !FLiquid.Pipe->PassesNothing())) return false;
+    // It has something to part after all, or what leaves there finds no way on.
+    Part(FLiquid, network);
     FKind = ekKnownPressure;
-    SetPressure(FState.StagnationPressure);
-    FPassing = nullptr;
+    FPassesLiquid = false;
     return true;
   }
-  const TOutlet& outlet = OutletFor(phase);
-  if (isSettled || !hasOnePhase || FHasPassed || outlet.Node->FAttachedPipes.empty()) return false;
-  FHasPassed = true;
-  FPassing = &outlet;
-  Join(outlet, network);
+  if (isSettled || !isLiquid || FHasPassed || FLiquid.Node->FAttachedPipes.empty()) return false;
+  Join(FLiquid, network);
   FKind = FOriginalKind;
+  FPassesLiquid = FHasPassed = true;
   return true;
-}
-
-void TKnockOutPot::BeginSearch() {
-  FTooLow = FTooHigh = {};
-  FHasBegunAnew = FHasGivenUp = false;
-}
-
-void TKnockOutPot::SetPressure(double pressure) {
-  FOriginal.Pressure = pressure;
-  if (!FIsSonic) SetStagnationPressure(pressure);
 }
 
 double TKnockOutPot::Arriving() const {
   if (FAttachedPipes.empty()) return 0;
   return FFeedPipe->FDemandNode == this ? FFeedPipe->FMassFlow : -FFeedPipe->FMassFlow;
+}
+
+double TKnockOutPot::Leaving(const TOutlet& outlet) {
+  const TResistancePipe& pipe = *outlet.Pipe;
+  return pipe.FSupplyNode == outlet.Node ? pipe.FMassFlow : -pipe.FMassFlow;
 }
 
 void TKnockOutPot::Deliver(TOutlet& outlet, double massFlow, double temperature, int phase,
@@ -628,22 +587,22 @@ void TKnockOutPot::BoilOnItsWayOut(double massFlow, double temperature, int phas
 }
 
 void TKnockOutPot::UpdateOutlets() {
-  if (!FFeedPipe || !FFluid || FPassing) return;
+  if (!FFeedPipe || !FFluid || FPassesLiquid) return;
   if (FAttachedPipes.empty()) {
     // Its feed has been closed since.
     FLiquid.Node->SetBoundaryFlow(0);
     FVapor.Node->SetBoundaryFlow(0);
     return;
   }
-  if (Context().IterationCount == 1) {
-    BeginSearch();
-    if (!FFixedPressure) SetPressure(FirstPressure());
-  } else if (!FFixedPressure && Arriving() < 0 && FTooLow.Pressure == 0 &&
-             FOriginal.Pressure > std::max(OutletPressure(), FFeedPressure)) {
-    // Nothing comes to a pot that stands above its feed, and no search can begin there.
-    SetPressure((OutletPressure() + FOriginal.Pressure) / 2);
+  const double feed = Arriving();
+  FRunsOutFor = RunsOutByItsFeed() ? FRunsOutFor + 1 : 0;
+  if (!(feed > 0)) {
+    // What flows back out of it comes by both outlets.
+    FVapor.Node->SetBoundaryFlow(-FCalculatedQuality * feed);
+    FLiquid.Node->SetBoundaryFlow(-(1 - FCalculatedQuality) * feed);
+    UpdateSeparation();
+    return;
   }
-  const double feed = std::max(Arriving(), 0.0);
   const bool isGas = IsGasPhase(FState.PhaseState);
   const bool isTwoPhase = IsTwoPhase(FState.PhaseState);
   if (!isTwoPhase) {
@@ -661,48 +620,62 @@ void TKnockOutPot::UpdateOutlets() {
       if (FFluid->Count() == 1)
         BoilOnItsWayOut(feed, temperature - subcooling, psLiquid, FState.StagnationPressure);
     }
+    UpdateSeparation();
     return;
   }
   RemoveWarning(swPotFeedNotTwoPhase);
-  // What flows back out of it gets no warmer by the heat that its pipe takes up.
-  const TFluidState in = FFeedPipe->FDemandNode == this ? FFeedPipe->FOut : FState;
+  const TFluidState& in = FFeedPipe->FOut;
   const double pressure = FState.StagnationPressure;
-  const TFlashResult flash =
-      CalculateTwoPhaseFlash({.MassFlow = feed,
-                              .InletPressure = std::max(in.StagnationPressure, pressure),
-                              .InletTemperature = in.Temperature,
-                              .OutletPressure = pressure,
-                              .Quality = in.Quality,
-                              .PhaseState = in.PhaseState,
-                              .LiquidSpecificHeat = FPhases.HeavySpecificHeat,
-                              .GasSpecificHeat = FPhases.LightSpecificHeat,
-                              .ForceFlash = true},
-                             TMixtureFluid(*FFluid));
-  FCalculatedQuality = std::clamp(flash.Quality, 0.0, 1.0);
+  const auto flashTo = [&](double outlet) {
+    return CalculateTwoPhaseFlash({.MassFlow = feed,
+                                   .InletPressure = std::max(in.StagnationPressure, pressure),
+                                   .InletTemperature = in.Temperature,
+                                   .OutletPressure = outlet,
+                                   .Quality = in.Quality,
+                                   .PhaseState = in.PhaseState,
+                                   .LiquidSpecificHeat = FPhases.HeavySpecificHeat,
+                                   .GasSpecificHeat = FPhases.LightSpecificHeat,
+                                   .ForceFlash = true},
+                                  TMixtureFluid(*FFluid));
+  };
+  const TFlashResult flash = flashTo(pressure);
+  const auto qualityOf = [&](const TFlashResult& result) {
+    const double quality = std::clamp(result.Quality, 0.0, 1.0);
+    // Heat that leaves a liquid at its boiling point, whatever the pressure, leaves such a trace.
+    return FFluid->Count() == 1 && quality <= 2 * TraceOfVapor ? 0 : quality;
+  };
+  FCalculatedQuality = qualityOf(flash);
   FState.Temperature = flash.OutletTemperature;
+  constexpr double step = 1e-3;
+  const double ofPressure =
+      FCalculatedQuality > 0
+          ? (FCalculatedQuality - qualityOf(flashTo((1 - step) * pressure))) / (step * pressure)
+          : 0;
   const double vapor = FCalculatedQuality * feed;
   DeliverBoilingLiquid(feed - vapor);
   const bool isMixture = FFluid->Count() > 1;
+  // The vapour would condense and boil in turn at the least drop in its pipe.
   Deliver(FVapor, vapor, flash.OutletTemperature + (isMixture ? 0 : Superheat), psFixedGas, 1);
+  UpdateSeparation(ofPressure);
 }
 
 bool TKnockOutPot::PassesOnItsFeed(double tolerance) const {
   // Where an outlet has been shut, it never will.
-  if (!FFeedPipe || FPassing || FVapor.Node->FAttachedPipes.empty() ||
+  if (!FFeedPipe || FPassesLiquid || FVapor.Node->FAttachedPipes.empty() ||
       FLiquid.Node->FAttachedPipes.empty())
     return true;
-  const double feed = std::max(Arriving(), 0.0);
-  const double leaving = FVapor.Pipe->FMassFlow + FLiquid.Pipe->FMassFlow;
+  const double feed = Arriving();
+  const double leaving = Leaving(FVapor) + Leaving(FLiquid);
   // What is to leave from now on
   const double next = -FVapor.Node->FMassFlow - FLiquid.Node->FMassFlow;
-  const double slack = std::max(tolerance * leaving, Context().Options.AssumedZeroFlow);
+  const double slack = std::max(tolerance * std::abs(leaving), Context().Options.AssumedZeroFlow);
   return std::abs(feed - leaving) <= slack && std::abs(next - leaving) <= slack;
 }
 
 bool TKnockOutPot::RunsBack(const TOutlet& outlet) const {
   // What the pot parts is delivered whatever stands behind it, but no fluid would go there.
   constexpr double tolerance = 1e-3;
-  if (&outlet == FPassing) return outlet.Pipe->FDemandNode == this;
+  if (IsJoined(outlet)) return outlet.Pipe->FDemandNode == this;
   return outlet.Pipe->FDemandNode == outlet.Node ||
          outlet.Node->FState.StagnationPressure > (1 + tolerance) * FState.StagnationPressure;
 }

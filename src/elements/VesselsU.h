@@ -84,9 +84,10 @@ class TKnockOutPot final : public TBoundaryNode {
   bool IsSeparator() const override { return true; }
   void UpdateOutlets() override;
   void TakeFeedPressure(double pressure) override;
-  bool FindsPressure(const TSurroundings& around) override;
-  bool RunsOutByItsFeed() const override;
-  bool HasGivenUp() const override { return FHasGivenUp && RunsOutByItsFeed(); }
+  const TSeparation* Separation() const override { return IsParting() ? &FSeparation : nullptr; }
+  void BeginSeparation() override;
+  bool FindsPressure() const override { return IsParting() && !FFixedPressure; }
+  bool HasGivenUp() const override { return FRunsOutFor > MostBackwards; }
   bool IsInVain(bool isFed, const std::vector<char>& hasPressure) const override;
   void StandAside(TSolverNetwork& network, const std::vector<char>& hasPressure) override;
   bool JoinsOrParts(TSolverNetwork& network, bool isSettled) override;
@@ -94,6 +95,7 @@ class TKnockOutPot final : public TBoundaryNode {
   void AssignResults(const TElementRow& element) override;
 
  private:
+  static constexpr int MostBackwards = 30;  // iterations
   struct TOutlet {
     int PipeNumber = 0;
     TResistancePipe* Pipe = nullptr;
@@ -103,39 +105,34 @@ class TKnockOutPot final : public TBoundaryNode {
   // Makes a boundary of an outlet, or a joint of it and the pot.
   void Part(const TOutlet& outlet, TSolverNetwork& network);
   void Join(const TOutlet& outlet, TSolverNetwork& network);
+  bool IsJoined(const TOutlet& outlet) const { return FPassesLiquid && &outlet == &FLiquid; }
   void Deliver(TOutlet& outlet, double massFlow, double temperature, int phase, double quality);
   void DeliverBoilingLiquid(double massFlow);
   void BoilOnItsWayOut(double massFlow, double temperature, int phase, double pressure);
   double OutletPressure() const;  // that the flows leave at the outlets
-  void BeginSearch();             // for the pressure
   double FirstPressure() const;
-  void SetPressure(double pressure);
-  // For a pot that runs out by its feed: whether its search has come to an end, or nothing where it
-  // goes on as any other.
-  std::optional<bool> StopRunningOut(double excess, bool isJustAbove, const TSurroundings& around);
-  double PressureToLetIn(const TSurroundings& around) const;
+  bool IsParting() const { return FFeedPipe && !FPassesLiquid && !FAttachedPipes.empty(); }
+  // With how the share of the vapour follows the pressure, 1/Pa.
+  void UpdateSeparation(double ofPressure = 0);
+  double PressureForLiquid();  // that its outlet asks for
+  // At which none of the vapour is left, up to this one.
+  double DissolvingPressure(double most) const;
   double Arriving() const;  // by the feed
+  static double Leaving(const TOutlet& outlet);
+  bool RunsOutByItsFeed() const;
   bool RunsBack(const TOutlet& outlet) const;
   bool HasWayOn(const TOutlet& outlet, const std::vector<char>& hasPressure) const;
-  const TOutlet& OutletFor(int phase) const;
 
   TOutlet FVapor;
   TOutlet FLiquid;
   TResistancePipe* FFeedPipe = nullptr;
-  const TOutlet* FPassing = nullptr;  // joined to the feed, since all of it leaves there
+  bool FPassesLiquid = false;  // whose outlet is joined to the feed, since all of it leaves there
   bool FHasPassed = false;
   std::optional<double> FFixedPressure;  // none: it takes that of its outlets
   double FFeedPressure = 0;              // 0 where nobody can tell
   double FCalculatedQuality = 0;
-  // The search for the pressure lies between these; 0: not found yet.
-  struct TTrial {
-    double Pressure = 0;
-    double Excess = 0;  // Pa by which it was too low
-    bool HasVapor = false;
-  };
-  TTrial FTooLow;
-  TTrial FTooHigh;
-  bool FWasTooLow = false;     // the last one
-  bool FHasBegunAnew = false;  // since nothing was left between them
-  bool FHasGivenUp = false;    // at which something comes in and gets out
+  TSeparation FSeparation;
+  int FRunsOutFor = 0;       // so many iterations, by its feed
+  double FLiquidExcess = 0;  // of the pressure that a mixture needs there over that of the pot
+  double FVaporAtRest = 0;   // the pressure at its outlet when next to nothing left there
 };

@@ -12,12 +12,13 @@ struct TNetworkPart {
 
   // Carries only gas, so that the equations know half the squares of its pressures.
   bool IsGas = false;
-  // Of the changes that the equations ask for, what it makes in this iteration: of all, of the
-  // pressures where a separator drives what boils, and of the flows.
+  // Of the changes that the equations ask for, what it makes in this iteration: of all of them, of
+  // what does not settle by whole steps, and of the flows.
   double Step = 1;
-  double PressureShare = 1;
+  double SettlingShare = 1;
   double FlowStep = 1;
-  // What its pressures changed by, and may change by. That is less each time they turn back.
+  // Of the changes of its pressures alone. They may change by less each time they turn back.
+  double PressureShare = 1;
   double LastPressureChange = 0;
   double LargestPressureChange = std::numeric_limits<double>::infinity();
   bool PressuresTurned = false;
@@ -31,7 +32,7 @@ struct TNetworkPart {
   // When its links have changed, what the earlier ones showed tells nothing.
   void Restart() {
     IsGas = false;
-    PressureShare = FlowStep = 1;
+    SettlingShare = FlowStep = PressureShare = 1;
     LastPressureChange = 0;
     LargestPressureChange = std::numeric_limits<double>::infinity();
     UnsettledSince = Never;

@@ -8,12 +8,26 @@ void TNodalEquations::Restart(int unknownCount) {
   FUnknownCount = unknownCount;
   FPairs.clear();
   FPairs.reserve(FNetwork.Pipes.size());
-  for (const TResistancePipe* pipe : FNetwork.Pipes) {
-    const int a = pipe->FSupplyNode->FInternalNumber;
-    const int b = pipe->FDemandNode->FInternalNumber;
-    // A link to a known pressure enters the diagonal only.
-    const bool isInside = a < FUnknownCount && b < FUnknownCount;
-    FPairs.push_back(isInside ? TSparseLdlt::TPair{a, b} : TSparseLdlt::TPair{0, 0});
+  const auto addPair = [this](const TBaseNode& a, const TBaseNode& b) {
+    // What joins a known pressure enters the diagonal only.
+    const bool isInside = IsUnknown(a) && IsUnknown(b);
+    FPairs.push_back(isInside ? TSparseLdlt::TPair{a.FInternalNumber, b.FInternalNumber}
+                              : TSparseLdlt::TPair{0, 0});
+  };
+  for (const TResistancePipe* pipe : FNetwork.Pipes)
+    addPair(*pipe->FSupplyNode, *pipe->FDemandNode);
+  FSeparators.clear();
+  FHasBalance.assign(FUnknownCount, true);
+  for (const TBaseNode* separator : FNetwork.Separators) {
+    const TBaseNode::TSeparation* separation = separator->Separation();
+    if (!separation) continue;
+    FSeparators.push_back(separator);
+    if (IsUnknown(*separator)) FHasBalance[separator->FInternalNumber] = false;
+    for (const TBaseNode::TSeparation::TOutlet& outlet : separation->Outlets) {
+      if (!outlet.Node) continue;
+      addPair(*outlet.Node, *separator);
+      addPair(*outlet.Node, separation->Feed->OtherEnd(*separator));
+    }
   }
   FMatrix.Analyse(FUnknownCount, FPairs);
   FIsLopsided = false;
@@ -51,12 +65,13 @@ bool TNodalEquations::Solve() {
     FChanges[i] =
         node.FKind == ekKnownFlow ? -static_cast<TBoundaryNode&>(node).GetBoundaryFlow() : 0;
   }
-  bool isLopsided = false;
+  bool isLopsided = !FSeparators.empty();
   for (const TLink& link : FLinks) {
     if (link.Supply < FUnknownCount) FChanges[link.Supply] -= link.Flow;
     if (link.Demand < FUnknownCount) FChanges[link.Demand] += link.Flow;
     isLopsided = isLopsided || !link.Shares.AreAlike();
   }
+  AddSeparatedFlows();
   if (isLopsided) {
     FactoriseLopsided();
   } else {
@@ -87,12 +102,74 @@ void TNodalEquations::FactoriseLopsided() {
     const TLink& link = FLinks[i];
     const double ofSupply = link.Shares.Inlet * FSlopes[i];
     const double ofDemand = link.Shares.Outlet * FSlopes[i];
-    if (link.Supply < FUnknownCount) FLopsidedMatrix.AddDiagonal(link.Supply, {.A = ofSupply});
-    if (link.Demand < FUnknownCount) FLopsidedMatrix.AddDiagonal(link.Demand, {.A = ofDemand});
+    const bool supplyBalances = HasBalance(link.Supply);
+    const bool demandBalances = HasBalance(link.Demand);
+    if (supplyBalances) FLopsidedMatrix.AddDiagonal(link.Supply, {.A = ofSupply});
+    if (demandBalances) FLopsidedMatrix.AddDiagonal(link.Demand, {.A = ofDemand});
     if (link.Supply < FUnknownCount && link.Demand < FUnknownCount)
-      FLopsidedMatrix.AddPair(int(i), link.Supply, link.Demand, {.A = -ofDemand}, {.A = -ofSupply});
+      FLopsidedMatrix.AddPair(int(i), link.Supply, link.Demand,
+                              {.A = supplyBalances ? -ofDemand : 0},
+                              {.A = demandBalances ? -ofSupply : 0});
   }
+  AddSeparations();
   FLopsidedMatrix.Factorise();
+}
+
+double TNodalEquations::PressurePerUnknown(const TBaseNode& node) const {
+  return IsGas(node) ? 1 / std::abs(node.FState.StagnationPressure) : 1;
+}
+
+void TNodalEquations::AddSeparatedFlows() {
+  for (const TBaseNode* separator : FSeparators) {
+    const TBaseNode::TSeparation& separation = *separator->Separation();
+    const TResistancePipe& feed = *separation.Feed;
+    const double arriving = feed.FDemandNode == separator ? feed.FQwFlow : -feed.FQwFlow;
+    // In place of the known flows, which are those of the last iteration
+    for (const TBaseNode::TSeparation::TOutlet& outlet : separation.Outlets)
+      if (outlet.Node && IsUnknown(*outlet.Node))
+        FChanges[outlet.Node->FInternalNumber] += outlet.Share * arriving + outlet.Node->FMassFlow;
+    if (IsUnknown(*separator))
+      FChanges[separator->FInternalNumber] =
+          (separation.Highest ? separation.Highest->FState.StagnationPressure
+                              : separation.Pressure) -
+          separator->FState.StagnationPressure;
+  }
+}
+
+// Its outlets have the balance: what leaves there - share · feed = 0, and the separator itself:
+// its pressure - that of the highest outlet = 0.
+void TNodalEquations::AddSeparations() {
+  int pair = int(FLinks.size());
+  for (const TBaseNode* separator : FSeparators) {
+    const TBaseNode::TSeparation& separation = *separator->Separation();
+    const TResistancePipe& feed = *separation.Feed;
+    const TBaseNode& other = feed.OtherEnd(*separator);
+    const int own = separator->FInternalNumber;
+    const bool arrives = feed.FDemandNode == separator;
+    const double arriving = arrives ? feed.FMassFlow : -feed.FMassFlow;
+    // How that follows the pressures at its ends
+    const double slope = FSlopes[-feed.FInternalNumber];
+    const TResistancePipe::TEndShares& shares = FLinks[-feed.FInternalNumber].Shares;
+    const double ofOwn = -slope * (arrives ? shares.Outlet : shares.Inlet);
+    const double ofOther = slope * (arrives ? shares.Inlet : shares.Outlet);
+    const double perUnknown = PressurePerUnknown(*separator);
+    for (const TBaseNode::TSeparation::TOutlet& outlet : separation.Outlets) {
+      if (!outlet.Node) continue;
+      const int node = outlet.Node->FInternalNumber;
+      const int ofSeparator = pair++;
+      const int ofFeed = pair++;
+      if (!IsUnknown(*outlet.Node)) continue;
+      const double leaving = outlet.Share * ofOwn + outlet.Slope * arriving * perUnknown;
+      const double highest =
+          separation.Highest == outlet.Node ? PressurePerUnknown(*outlet.Node) : 0;
+      if (IsUnknown(*separator))
+        FLopsidedMatrix.AddPair(ofSeparator, node, own, {.A = -leaving}, {.A = -highest});
+      if (IsUnknown(other))
+        FLopsidedMatrix.AddPair(ofFeed, node, other.FInternalNumber, {.A = -outlet.Share * ofOther},
+                                {});
+    }
+    if (IsUnknown(*separator)) FLopsidedMatrix.AddDiagonal(own, {.A = perUnknown});
+  }
 }
 
 bool TNodalEquations::SolveFor(std::span<double> values) {
@@ -110,24 +187,4 @@ double TNodalEquations::FlowOf(int number) const {
   return FNetwork.Pipes[number]->FQwFlow +
          FSlopes[number] * (link.Shares.Inlet * changeOf(link.Supply) -
                             link.Shares.Outlet * changeOf(link.Demand));
-}
-
-double TNodalEquations::ResponseAt(const TBaseNode& node) {
-  const auto solveFor = [this](int unknown) {
-    FResponse.assign(FUnknownCount, 0.0);
-    FResponse[unknown] = 1;
-    SolveFor(FResponse);
-    return FResponse[unknown];
-  };
-  // In a part with only gas the equations know half the square of the pressure.
-  const double scale = IsGas(node) ? std::abs(node.FState.StagnationPressure) : 1;
-  if (node.FInternalNumber < FUnknownCount) return solveFor(node.FInternalNumber) / scale;
-  double response = 0;
-  for (const TResistancePipe* pipe : node.FAttachedPipes) {
-    const double slope = FSlopes[-pipe->FInternalNumber];
-    const TBaseNode& other = pipe->FSupplyNode == &node ? *pipe->FDemandNode : *pipe->FSupplyNode;
-    const bool gives = other.FInternalNumber < FUnknownCount;
-    response += slope - (gives ? slope * slope * solveFor(other.FInternalNumber) : 0);
-  }
-  return response * scale;
 }

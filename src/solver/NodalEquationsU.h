@@ -48,11 +48,18 @@ class TNodalEquations {
   double FlowOf(int link) const;  // that the changes ask for
   // Whether some link follows the pressure at one end more than at the other, as what boils does.
   bool IsLopsided() const { return FIsLopsided; }
-  double ResponseAt(const TBaseNode& node);  // see TBaseNode::TSurroundings
 
  private:
   void Factorise();
   void FactoriseLopsided();
+  // Adds what separators deliver to the right-hand side, or to the matrix.
+  void AddSeparatedFlows();
+  void AddSeparations();
+  bool IsUnknown(const TBaseNode& node) const { return node.FInternalNumber < FUnknownCount; }
+  // The equation of a separator is not that of its balance.
+  bool HasBalance(int node) const { return node < FUnknownCount && FHasBalance[node]; }
+  // Of a pressure with the unknown that stands for it.
+  double PressurePerUnknown(const TBaseNode& node) const;
   bool IsGas(const TSolverAbstractBase& object) const { return FParts[object.FSubnetNumber].IsGas; }
 
   const TSolverNetwork& FNetwork;
@@ -62,9 +69,10 @@ class TNodalEquations {
   TSparseBlockLu FLopsidedMatrix;  // takes its place where they are
   bool FIsLopsided = false;
   std::vector<TValuePair> FPairWork;
-  std::vector<TSparseLdlt::TPair> FPairs;
-  std::vector<double> FChanges;   // at first the right-hand side
-  std::vector<double> FResponse;  // of all pressures to a flow of 1 into one node
+  std::vector<TSparseLdlt::TPair> FPairs;     // of the links, then of the separators
+  std::vector<char> FHasBalance;              // of unknowns
+  std::vector<const TBaseNode*> FSeparators;  // that part something
+  std::vector<double> FChanges;               // at first the right-hand side
   struct TLink {
     int Supply = 0;
     int Demand = 0;

@@ -405,7 +405,8 @@ bool TPhysicalPipe::UpdateChokedExit(const TGasPipeResult& choked) {
   const bool isShared = FDemandNode->FAttachedPipes.size() != 1;
   const int kind = FDemandNode->FKind;
   // Likewise where an element that fixes its flow takes it.
-  const bool isInside = kind != ekKnownPressure && (kind != ekKnownFlow || FDemandNode->FVirtual);
+  const bool isInside = FDemandNode->FindsPressure() ||
+                        (kind != ekKnownPressure && (kind != ekKnownFlow || FDemandNode->FVirtual));
   if (isInside || (kind == ekKnownFlow && isShared)) return UpdateChokedInside(choked);
   auto& boundary = static_cast<TBoundaryNode&>(*FDemandNode);
   const bool isKnownFlow = boundary.FOriginalKind == ekKnownFlow;

@@ -9,13 +9,14 @@
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "solver/SolveRunU.h"
+#include "solver/SolverMixtureU.h"
 #include "solver/StopwatchU.h"
 
 namespace {
 
 // From this iteration on a link that carries next to nothing is closed.
 constexpr int CloseIdleIteration = 15;
-// Likewise beside a separator, whose search is best left alone as long as it gets on.
+// Likewise beside a separator, which may yet find something to part.
 constexpr int CloseBesideSeparatorIteration = 150;
 // Of the pressure of a gas in one iteration.
 constexpr double LargestFall = 0.7;
@@ -68,7 +69,10 @@ void TSolveRun::OrderNodesAndPipes() {
   const auto known = std::stable_partition(nodes.begin(), nodes.end(), [](const TBaseNode* node) {
     return node->FKind != ekKnownPressure;
   });
-  FUnknownCount = int(known - nodes.begin());
+  FBalancedCount = int(known - nodes.begin());
+  const auto given = std::stable_partition(
+      known, nodes.end(), [](const TBaseNode* node) { return node->FindsPressure(); });
+  FUnknownCount = int(given - nodes.begin());
   for (size_t i = 0; i < nodes.size(); ++i) nodes[i]->FInternalNumber = int(i);
   for (size_t i = 0; i < FObjects.Pipes.size(); ++i) FObjects.Pipes[i]->FInternalNumber = -int(i);
   const auto hasFixedHeat = [](const TSolverAbstractBase* object) {
@@ -82,14 +86,14 @@ void TSolveRun::OrderNodesAndPipes() {
 void TSolveRun::InitializeEquations() {
   ReportStage(ssSizeEquations);
   if (FHasReliefDevice) LetUsersWait();
+  for (TBaseNode* separator : FObjects.Separators) separator->BeginSeparation();
   FEquations.Restart(FUnknownCount);
   for (TNetworkPart& part : FParts) part.Restart();
   FLastChange.assign(FUnknownCount, 0.0);
-  FWarmFlows.Restart(FUnknownCount);
+  FWarmFlows.Restart(FBalancedCount);
   FControllers.Restart(FUnknownCount);
   FContext.IterationCount = 1;
   FContext.AwaitFlows(int(FObjects.Pipes.size()));
-  FLastMove = 0;
   FBlockedCount = 0;
   FindOneLiquid();
 }
@@ -106,7 +110,7 @@ void TSolveRun::UpdateHeadBoundaries() {
 
 bool TSolveRun::FindPressures() {
   FindGasParts();
-  if (FContext.IterationCount - FLastMove == UnsettledIteration) SlowDownBoilingParts();
+  if (FContext.IterationCount == UnsettledIteration) SlowDownBoilingParts();
   if (FContext.IterationCount == SwingingIteration)
     for (TNetworkPart& part : FParts)
       if (part.IsGas) SlowDown(part);
@@ -131,8 +135,11 @@ void TSolveRun::ChangePressures() {
   const std::vector<TBaseNode*>& nodes = FObjects.Nodes;
   const std::span<double> changes = FEquations.Changes();
   const bool isLopsided = FEquations.IsLopsided();
+  const bool hasSeparators = HasSeparators();
   bool isBlocked = LimitSteps();
   FindPressureShares();
+  FindSettlingShares();
+  if (hasSeparators) LetPartsGoTogether();
   for (int i = 0; i < FUnknownCount; ++i) {
     TNetworkPart& part = PartOf(*nodes[i]);
     const double pressure = nodes[i]->FState.StagnationPressure;
@@ -142,7 +149,7 @@ void TSolveRun::ChangePressures() {
     } else if (part.IsGas) {
       // The flows are balanced all the same.
       const double largest = LargestChange(i);
-      const double change = SettlingShare(part) * std::clamp(changes[i], -largest, largest);
+      const double change = part.SettlingShare * std::clamp(changes[i], -largest, largest);
       const double next = FromHalfSquare(HalfSquare(pressure) + change);
       if (next < EvacuatedPressure) {
         // No solution yet.
@@ -155,7 +162,7 @@ void TSolveRun::ChangePressures() {
       const double largest = LargestChange(i);
       double next = pressure + std::clamp(PressureShare(part) * changes[i], -largest, largest);
       // The tangents of what boils mean nothing once the pressure keeps it from that.
-      if (isLopsided && next > pressure && FObjects.Separators.empty())
+      if (isLopsided && next > pressure && !hasSeparators)
         next = std::min(next, std::max(nodes[i]->HighestBoilingPressure(), pressure));
       if (isLopsided && IsTwoPhase(nodes[i]->FState.PhaseState) && pressure > EvacuatedPressure)
         next = std::max(next, (1 - LargestFall) * pressure);
@@ -173,7 +180,7 @@ void TSolveRun::FindGasParts() {
 }
 
 void TSolveRun::FindPressureShares() {
-  if (FObjects.Separators.empty()) return;
+  if (!HasSeparators()) return;
   constexpr double leastLimit = 100;  // Pa; what swings by less has settled
   struct TSwing {
     double Turn = 0;    // below 0 when the changes lead back
@@ -186,8 +193,10 @@ void TSolveRun::FindPressureShares() {
     swing.Turn += FLastChange[i] * changes[i];
     swing.Square += changes[i] * changes[i];
   }
+  const std::vector<char> isBehind = FindPartsBehindSeparators();
   for (size_t i = 0; i < FParts.size(); ++i) {
     TNetworkPart& part = FParts[i];
+    if (!isBehind[i]) continue;
     const double asked = std::sqrt(swings[i].Square);
     const bool hasTurned = swings[i].Turn < 0;
     if (hasTurned) {
@@ -201,6 +210,18 @@ void TSolveRun::FindPressureShares() {
     part.LastPressureChange = part.PressureShare * asked;
   }
   for (int i = 0; i < FUnknownCount; ++i) FLastChange[i] = changes[i];
+}
+
+std::vector<char> TSolveRun::FindPartsBehindSeparators() const {
+  std::vector<char> isBehind(FParts.size(), false);
+  for (const TBaseNode* separator : FObjects.Separators) {
+    const TBaseNode::TSeparation* separation = separator->Separation();
+    if (!separation || !separator->FFluid || separator->FFluid->Count() == 1) continue;
+    for (const TBaseNode::TSeparation::TOutlet& outlet : separation->Outlets)
+      if (outlet.Node && outlet.Node != separation->Highest)
+        isBehind[outlet.Node->FSubnetNumber] = true;
+  }
+  return isBehind;
 }
 
 void TSolveRun::SlowDownBoilingParts() {
@@ -222,20 +243,34 @@ double TSolveRun::LargestChange(int node) const {
   return std::abs(HalfSquare((1 + share) * pressure) - HalfSquare(pressure));
 }
 
-double TSolveRun::SettlingShare(const TNetworkPart& part) const {
+void TSolveRun::FindSettlingShares() {
   constexpr int patience = 50;
   constexpr int most = 4;
-  const bool isUnsettled = part.UnsettledSince < FContext.IterationCount;
-  if (!isUnsettled && part.Swings < patience) return 1;
-  // What goes on swinging takes less and less.
-  const int times = (isUnsettled ? 1 : 0) + int(part.Swings / patience);
-  return std::pow(UnsettledShare, std::min(times, most));
+  for (TNetworkPart& part : FParts) {
+    const bool isUnsettled = part.UnsettledSince < FContext.IterationCount;
+    // What goes on swinging takes less and less.
+    const int times = (isUnsettled ? 1 : 0) + int(part.Swings / patience);
+    part.SettlingShare = std::pow(UnsettledShare, std::min(times, most));
+  }
+}
+
+void TSolveRun::LetPartsGoTogether() {
+  double step = 1;
+  double share = 1;
+  for (const TNetworkPart& part : FParts) {
+    step = std::min(step, part.Step);
+    share = std::min(share, part.SettlingShare);
+  }
+  for (TNetworkPart& part : FParts) {
+    part.Step = step;
+    part.SettlingShare = share;
+  }
 }
 
 double TSolveRun::PressureShare(const TNetworkPart& part) const {
   if (part.IsGas) return 1;
   // Where a node boils by turns, its pressure has to slow down with the flows.
-  const double share = FEquations.IsLopsided() ? SettlingShare(part) : 1;
+  const double share = FEquations.IsLopsided() ? part.SettlingShare : 1;
   return share * part.PressureShare * part.Step;
 }
 
@@ -270,7 +305,7 @@ bool TSolveRun::LimitSteps() {
 double TSolveRun::FlowShare(const TResistancePipe& pipe) const {
   if (FWarmFlows.Holds(pipe.FSubnetNumber)) return 1;
   const TNetworkPart& part = PartOf(pipe);
-  return part.FlowStep * SettlingShare(part);
+  return part.FlowStep * part.SettlingShare;
 }
 
 // Nothing but rounding moves it. Where all stands still, that is true of the largest flow, too.
@@ -283,7 +318,7 @@ bool TSolveRun::IsIdle(const TResistancePipe& pipe) const {
 void TSolveRun::PipeHasTurned(TResistancePipe& pipe) {
   FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
   if (FWarmFlows.Holds(pipe.FSubnetNumber)) return;
-  if (FContext.IterationCount - FLastMove > UnsettledIteration) SlowDown(PartOf(pipe));
+  if (FContext.IterationCount > UnsettledIteration) SlowDown(PartOf(pipe));
   if (FContext.IterationCount > SettledIteration && !IsIdle(pipe) && pipe.CarriesLiquid() &&
       pipe.FSupplyNode->FFluid != pipe.FDemandNode->FFluid && pipe.MayLackDirection() &&
       ++pipe.FLateTurns > MostLateTurns)
@@ -317,7 +352,7 @@ void TSolveRun::UpdateFlows() {
   // A link that is shut now may open again before all have found their range.
   const bool mayClose =
       iteration > CloseIdleIteration && FNoConvergeCount == 0 && !FContext.KeepsGasOut &&
-      (!HasSeparators() || iteration - FLastMove > CloseBesideSeparatorIteration) && mayRest();
+      (!HasSeparators() || iteration > CloseBesideSeparatorIteration) && mayRest();
   // Rounding would bring warm liquid from one end and cold from the other in turn.
   const bool dropsRounding = FWarmFlows.IsActive() && mayRest();
   // What still goes round in a ring where nothing else moves would have gaps.
@@ -325,6 +360,7 @@ void TSolveRun::UpdateFlows() {
     constexpr double little = 1e-6;  // kg/s
     return iteration > SwingingIteration && PartOf(pipe).LargestFlow < little;
   };
+  const bool hasSeparators = HasSeparators();
   for (TNetworkPart& part : FParts) part.Turn = 0;
   for (size_t i = 0; i < FObjects.Pipes.size(); ++i) {
     TResistancePipe* pipe = FObjects.Pipes[i];
@@ -336,8 +372,7 @@ void TSolveRun::UpdateFlows() {
     // gas and liquid meet, the tangents do not tell how the loss changes with what arrives.
     // What is shut lets no gas pass, or the rest of a flow would open it again before it ends.
     // Beside a separator all go on together.
-    const bool stopsAtOnce =
-        PartOf(*pipe).IsGas && FObjects.Separators.empty() && pipe->PassesNothing();
+    const bool stopsAtOnce = PartOf(*pipe).IsGas && !hasSeparators && pipe->PassesNothing();
     if (!stopsAtOnce)
       pipe->FMassFlow = pipe->FOldFlow + FlowShare(*pipe) * (pipe->FMassFlow - pipe->FOldFlow);
     PartOf(*pipe).Turn += lastChange * (pipe->FMassFlow - pipe->FOldFlow);
@@ -367,7 +402,7 @@ void TSolveRun::UpdateFlows() {
 
 bool TSolveRun::HasSeparators() const {
   return std::ranges::any_of(FObjects.Separators, [](const TBaseNode* separator) {
-    return !separator->FAttachedPipes.empty();
+    return separator->Separation() != nullptr;
   });
 }
 
@@ -398,7 +433,7 @@ void TSolveRun::CloseIdlePipes() {
     hasPressure[node.FInternalNumber] = true;
     FQueue.push_back(node.FInternalNumber);
   };
-  for (size_t i = FUnknownCount; i < FObjects.Nodes.size(); ++i) add(*FObjects.Nodes[i]);
+  for (size_t i = FBalancedCount; i < FObjects.Nodes.size(); ++i) add(*FObjects.Nodes[i]);
   for (size_t i = 0; i < FQueue.size(); ++i)
     for (const TResistancePipe* pipe : FObjects.Nodes[FQueue[i]]->FAttachedPipes)
       if (!isIdle(pipe)) {
@@ -432,7 +467,7 @@ void TSolveRun::CloseIdlePipes() {
 }
 
 void TSolveRun::UpdateBoundaryFlows() {
-  for (size_t i = FUnknownCount; i < FObjects.Nodes.size(); ++i) {
+  for (size_t i = FBalancedCount; i < FObjects.Nodes.size(); ++i) {
     TBaseNode& node = *FObjects.Nodes[i];
     double flow = 0;
     for (const TResistancePipe* pipe : node.FAttachedPipes)

@@ -133,9 +133,7 @@ bool TSolveRun::RunIteration() {
   CloseLinksAboveLevel();
   UpdateBoundaryFlows();
 
-  const bool isSettled = CheckConvergence();
-  const bool havePressure = SeparatorsHavePressure(isSettled);
-  FConverged = isSettled && havePressure;
+  FConverged = CheckConvergence();
   UpdateWarmFlows();
   ++FContext.IterationCount;
   if (!FConverged && FSolver.Observer)
@@ -465,41 +463,6 @@ void TSolveRun::UpdateControlElements() {
   for (TBaseNode* separator : FObjects.Separators) separator->UpdateOutlets();
 }
 
-bool TSolveRun::SeparatorsHavePressure(bool isSettled) {
-  constexpr int fewIterations = 10;
-  constexpr int manyIterations = 150;
-  const bool mayGiveUp = FContext.IterationCount - FLastMove > fewIterations;
-  // What turns for ever at this pressure may settle at the next one.
-  const bool isTurning =
-      HasSeparators() && std::ranges::any_of(FObjects.Pipes, [this](const TResistancePipe* pipe) {
-        return pipe->IsPhysicalPipe() && KeepsTurning(*pipe);
-      });
-  const TBaseNode::TSurroundings around{
-      .ResponseAt = [this](const TBaseNode& node) { return FEquations.ResponseAt(node); },
-      .AreSettled = isSettled};
-  bool isDone = true;
-  for (TBaseNode* separator : FObjects.Separators) {
-    // One may change what another one found, so those that take long go one after the other.
-    if (!isDone && FContext.IterationCount > manyIterations) break;
-    if (!separator->FAttachedPipes.empty() &&
-        (isSettled || isTurning || (mayGiveUp && separator->RunsOutByItsFeed())))
-      isDone = separator->FindsPressure(around) && isDone;
-  }
-  if (!isDone) SettleAnew();
-  return isDone;
-}
-
-void TSolveRun::SettleAnew() {
-  for (size_t part = 0; part < FParts.size(); ++part) {
-    FParts[part].Restart();
-    ForgetTurns(int(part));
-  }
-  FLastChange.assign(FUnknownCount, 0.0);
-  FLastMove = FContext.IterationCount;
-  FContext.JunctionSettling.BeginAnew();
-  FTolerances = FFirstTolerances;
-}
-
 void TSolveRun::CloseLinksAboveLevel() {
   if (!FContext.CanConverge()) return;
   bool hasClosed = false;
@@ -550,7 +513,7 @@ void TSolveRun::ResetSolvedSubNetworks() {
 }
 
 void TSolveRun::RelaxTolerances() {
-  switch (FContext.IterationCount - FLastMove) {
+  switch (FContext.IterationCount) {
     case 250:
     case 450:
     case 650:
@@ -663,7 +626,7 @@ bool TSolveRun::FlowsAreBalanced() {
     FImbalance[pipe->FDemandNode->FInternalNumber] += pipe->FMassFlow;
   }
   bool isBalanced = true;
-  for (int i = 0; i < FUnknownCount; ++i) {
+  for (int i = 0; i < FBalancedCount; ++i) {
     TBaseNode& node = *FObjects.Nodes[i];
     // The flows of elements between two boundaries have just been set anew.
     if (node.FKind == ekKnownFlow && node.FVirtual) continue;

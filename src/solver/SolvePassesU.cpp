@@ -56,7 +56,7 @@ bool TSolveRun::CloseReversedBoosters() {
 bool TSolveRun::MayCloseTank(const TResistancePipe& pipe) const {
   if (!IsAtTank(pipe)) return false;
   // The last one gives the others their pressure.
-  return std::any_of(FObjects.Nodes.begin() + FUnknownCount, FObjects.Nodes.end(),
+  return std::any_of(FObjects.Nodes.begin() + FBalancedCount, FObjects.Nodes.end(),
                      [&pipe](const TBaseNode* node) {
                        return node->FSubnetNumber == pipe.FSubnetNumber &&
                               node != pipe.FSupplyNode && node != pipe.FDemandNode;
@@ -153,8 +153,7 @@ void TSolveRun::SeparatorsHaveChanged() {
 }
 
 bool TSolveRun::JoinSeparators(bool isDone) {
-  constexpr int manyIterations = 30;
-  if (!isDone && FContext.IterationCount - FLastMove < manyIterations) return false;
+  if (!isDone && !FWarmFlows.IsActive()) return false;
   const auto found = std::ranges::find_if(FObjects.Separators, [&](TBaseNode* separator) {
     return !separator->FAttachedPipes.empty() && separator->JoinsOrParts(FObjects, isDone);
   });

@@ -145,11 +145,13 @@ class TSolveRun {
   // Where a separator fixes the flow of what boils, the loss changes with the pressure by more than
   // the equations know, and whole steps may lead away from the solution.
   void FindPressureShares();
+  std::vector<char> FindPartsBehindSeparators() const;
   void SlowDownBoilingParts();
   void SlowDown(TNetworkPart& part) const;  // its flows go only part of the way from now on
   double LargestChange(int node) const;     // in one iteration, in the terms of the equations
-  // Of each step, what a part makes that does not settle by whole ones.
-  double SettlingShare(const TNetworkPart& part) const;
+  void FindSettlingShares();
+  // What a separator joins has its tangents from the same equations.
+  void LetPartsGoTogether();
   double PressureShare(const TNetworkPart& part) const;  // of their changes that pressures make
   bool StandsStill(const TBaseNode& node) const;
   bool LimitSteps();  // whether next to nothing is left of one
@@ -200,10 +202,6 @@ class TSolveRun {
   // Whether a part of the network is still solved for step by step.
   bool IsSearching() const;
   void UpdateControlElements();
-  // Whether each has the pressure that its flows ask for. Else it takes another one, for which they
-  // have to settle anew.
-  bool SeparatorsHavePressure(bool isSettled);
-  void SettleAnew();
   void CloseLinksAboveLevel();
   void StopIdleParts();
   bool CheckConvergence();
@@ -344,7 +342,6 @@ class TSolveRun {
   int FNoConvergeCount = 0;  // convergence tests to come that have to fail
   TTolerances FTolerances;   // what takes long gets wider ones
   TTolerances FFirstTolerances;
-  int FLastMove = 0;  // the iteration in which a separator took another pressure; 0: none did
 
   std::vector<TBoundaryNode*> FKnownFlows;  // as entered, without those that the user has closed
   bool FHasKnownPressure = false;           // open or not
@@ -388,7 +385,8 @@ class TSolveRun {
   std::vector<int> FPartOf;  // of a node in the working list
   int FPartCount = 0;
 
-  int FUnknownCount = 0;  // nodes of unknown pressure, which come first in the working list
+  int FUnknownCount = 0;   // nodes of unknown pressure, which come first in the working list
+  int FBalancedCount = 0;  // of these, without the separators, which come last
   TNodalEquations FEquations;
   std::vector<double> FLastChange;  // of each pressure, as the equations asked for it
   // Solves for what liquids of different temperatures do to the flows.

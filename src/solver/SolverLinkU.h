@@ -37,6 +37,9 @@ class TResistancePipe : public TSolverAbstractBase {
 
   TBaseNode* FSupplyNode = nullptr;
   TBaseNode* FDemandNode = nullptr;
+  TBaseNode& OtherEnd(const TBaseNode& end) const {
+    return FSupplyNode == &end ? *FDemandNode : *FSupplyNode;
+  }
   double FDhfDq = 0.05;      // change of flow with pressure loss, kg/(s·Pa)
   double FOldFlow = 0;       // of the previous iteration; negative when the link has turned since
   double FPressureLoss = 0;  // of stagnation pressure, in the direction of flow

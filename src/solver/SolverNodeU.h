@@ -2,8 +2,8 @@
 // solves for its stagnation pressure; the fluid is what the links bring in.
 #pragma once
 
+#include <array>
 #include <cmath>
-#include <functional>
 #include <memory>
 #include <optional>
 #include <span>
@@ -106,24 +106,32 @@ class TBaseNode : public TSolverAbstractBase {
   static constexpr double TraceOfVapor = 1e-5;
   // A separator decides once in each iteration what leaves by which outlet.
   virtual bool IsSeparator() const { return false; }
-  struct TSurroundings {
-    // By how much the flow at a known pressure changes with that, kg/(s·Pa), or the pressure at a
-    // known flow with that, Pa·s/kg.
-    std::function<double(const TBaseNode&)> ResponseAt;
-    bool AreSettled = false;
-  };
   virtual void UpdateOutlets() {}
+  // What it makes of its feed at present. The pressures and flows of its pipes follow from that
+  // together with all others.
+  struct TSeparation {
+    const TResistancePipe* Feed = nullptr;
+    struct TOutlet {
+      const TBaseNode* Node = nullptr;  // null: it is shut
+      double Share = 0;                 // of the feed
+      double Slope = 0;                 // of that with the separator's pressure, 1/Pa
+    };
+    std::array<TOutlet, 2> Outlets;
+    double Pressure = 0;                 // that they need
+    const TBaseNode* Highest = nullptr;  // with which that changes, if any
+  };
+  virtual const TSeparation* Separation() const { return nullptr; }
+  // To be called when its pipes have changed.
+  virtual void BeginSeparation() {}
+  // Whether its pressure is one of the unknown ones.
+  virtual bool FindsPressure() const { return false; }
   // The pressure of what feeds a separator, where nothing but pipes lies between.
   virtual void TakeFeedPressure(double /*pressure*/) {}
-  // Once all flows have settled for its pressure; false when that has changed.
-  virtual bool FindsPressure(const TSurroundings& /*around*/) { return true; }
-  // The pressure is too high for what feeds it; such flows need not settle.
-  virtual bool RunsOutByItsFeed() const { return false; }
-  // Its search has come to an end without a pressure, whether the flows have settled or not.
+  // It has run out by its feed for long, whether the flows have settled or not.
   virtual bool HasGivenUp() const { return false; }
-  // Where its pressure is hard to find and only gas or only liquid arrives, it becomes a joint of
-  // its feed and the outlet for that, and then finds its pressure with the others. Once these have
-  // settled, it begins again to part what needs it. Whether it changed its pipes.
+  // Where only liquid arrives beside others of other temperatures, it becomes a joint of its feed
+  // and the outlet for that, and is solved for with them. Once these have settled, it begins again
+  // to part what needs it. Whether it changed its pipes.
   virtual bool JoinsOrParts(TSolverNetwork& /*network*/, bool /*isSettled*/) { return false; }
   // Whether nothing can reach it by its feed, or what it parts has no way on to a pressure;
   // hasPressure is by internal number.

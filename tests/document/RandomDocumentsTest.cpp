@@ -323,6 +323,8 @@ TEST_F(TRandomDocuments, FindTheSameWithAnyElement) {
   drawAgain("water with air", 220067);
   // Wet steam cooled by some degrees, which condensed and boiled again by turns.
   for (const unsigned seed : {2, 102}) drawAgain("wet steam", seed);
+  // Pots that found no pressure, since their outlets ask for another one as soon as more comes.
+  for (const unsigned seed : {400037, 400101, 400229, 400328, 400461}) drawAgain("wet steam", seed);
   // Its liquid, which seemed to gain too much from the steam that it joins in a tee.
   drawAgain("wet steam", 207);
 

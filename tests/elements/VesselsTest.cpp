@@ -266,7 +266,7 @@ TEST(KnockOutPots, StandAsideWhereTheyCannotPart) {
   };
   for (const TCase& test : {TCase{"fed from behind", 1.1, false, 901, 0, "90"},
                             {"user in place of a feed", 0.1, true, 901, 0, "90"},
-                            {"valve that never opens", 5, false, 703, 8, "90"},
+                            {"valve that never opens", 5, false, 703, 8, "91"},
                             {"valve that shuts", 5, false, 702, 0.5, "91"}}) {
     for (const bool isWet : {true, false}) {
       SCOPED_TRACE(test.Name + std::string(isWet ? ", wet steam" : ", water"));

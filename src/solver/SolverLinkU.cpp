@@ -358,7 +358,9 @@ THeatedFlow TResistancePipe::HeatedFlow() {
 
 void TResistancePipe::SetOutletPressure() {
   const double end = FDemandNode->FState.StagnationPressure;
-  if (FLeavesAtEndPressure && end > 0) {
+  // What boils has the temperature of its pressure. By that of its last loss it would be warmer and
+  // colder by turns than the node where it arrives.
+  if ((FLeavesAtEndPressure || IsTwoPhase(Inlet().PhaseState)) && end > 0) {
     FOut.StagnationPressure = end;
     return;
   }

@@ -196,7 +196,10 @@ void TSolveRun::FindPressureShares() {
   const std::vector<char> isBehind = FindPartsBehindSeparators();
   for (size_t i = 0; i < FParts.size(); ++i) {
     TNetworkPart& part = FParts[i];
-    if (!isBehind[i]) continue;
+    if (!isBehind[i]) {
+      part.PressureShare = 1;
+      continue;
+    }
     const double asked = std::sqrt(swings[i].Square);
     const bool hasTurned = swings[i].Turn < 0;
     if (hasTurned) {

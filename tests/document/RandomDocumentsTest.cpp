@@ -319,6 +319,8 @@ TEST_F(TRandomDocuments, FindTheSameWithAnyElement) {
   drawAgain("water", 228);
   // Water to which air came while it was asked how much of it boils.
   drawAgain("water with air", 232654);
+  // A line for the liquid of a pot whose pressure took smaller and smaller steps.
+  drawAgain("water with air", 400145);
   // Pots that feed each other.
   drawAgain("water with air", 220067);
   // Wet steam cooled by some degrees, which condensed and boiled again by turns.

@@ -104,6 +104,9 @@ class TBaseNode : public TSolverAbstractBase {
 
   // With this quality a separator delivers a liquid that boils at whatever pressure it has there.
   static constexpr double TraceOfVapor = 1e-5;
+  // K, of the vapour over a boiling liquid. It would condense and boil in turn at the least drop in
+  // its pipe.
+  static constexpr double Superheat = 0.25;
   // A separator decides once in each iteration what leaves by which outlet.
   virtual bool IsSeparator() const { return false; }
   virtual void UpdateOutlets() {}

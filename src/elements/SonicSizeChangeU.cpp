@@ -24,9 +24,11 @@ double TVirtualSonicSizeChange::ChokedLoss() const {
 
 bool TVirtualSonicSizeChange::ChokesAt(const TPoint& point) const {
   if (FStatus == esIgnoreLosses || !FSupplyNode->IsMostlyGas() || !(point.Drop() > 0)) return false;
+  // Else just the flow that chokes would do so by turns.
+  constexpr double rounding = 1e-6;
   // Flow and loss grow with the pressure before it.
   const double pressure = Inlet().StagnationPressure;
-  const double loss = ChokedLoss();
+  const double loss = (1 + rounding) * ChokedLoss();
   return pressure > 0 && loss > 0 && point.Drop() * pressure > loss * point.Supply;
 }
 

@@ -127,6 +127,23 @@ TEST(Restrictions, PassNoMoreThanTheSpeedOfSoundAllows) {
   }
 }
 
+TEST(Restrictions, PassJustTheFlowThatChokes) {
+  for (const int kind : {1001, 1003, 1004}) {
+    const auto build = [kind](TElementFixture& net) -> TElementFixture& {
+      net.Element("e", kind, Bore(20)).Pressure("s", 20, {{fmFluid, "air"}});
+      net.Line("s", "e", 20, 52.5).Line("e", "t", 20, 52.5);
+      return net;
+    };
+    TElementFixture choked, asked;
+    choked.Pressure("t", 1, {{fmFluid, "air"}});
+    build(choked).Solve();
+    asked.Flow("t", choked.FlowOf("s-e"));
+    build(asked).Solve();
+    // Any pressure behind the restriction is right that is low enough.
+    EXPECT_LT(asked.Bar("t"), 17) << kind;
+  }
+}
+
 TEST(Restrictions, VentAGasIntoTheOpen) {
   for (const int kind : {1001, 1002, 1003, 1004, 1006}) {
     for (const bool isSteam : {false, true}) {

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
+#include <utility>
 
 #include "elements/ResistanceInputU.h"
 #include "foundation/SolverWarningIdsU.h"
@@ -12,6 +14,7 @@
 #include "network/ElementU.h"
 #include "platform/ErrorU.h"
 #include "solver/SolverDataU.h"
+#include "solver/SolverMixtureU.h"
 
 namespace {
 
@@ -40,11 +43,21 @@ void AssignTaps(const TElementRow& element, const TOrificeTappings& taps) {
                      {fmOrificeD2Loss, taps.DAndHalfD}});
 }
 
+// Pa·s
+double ApparentViscosityIn(const TResistancePipe& link, double shearRate) {
+  const double viscosity =
+      link.FSupplyNode->FFluid->PP().ApparentViscosity(link.Inlet().Temperature, shearRate).Value;
+  return viscosity > 0 ? viscosity : link.InletViscosity();
+}
+
 // Before the link, in its pipe.
 TRestrictionInput RestrictionInputOf(const TResistancePipe& link, double pressureDrop) {
   const TFluidState& in = link.Inlet();
   const TResistancePipe* pipe = PipeAt(link, *link.FSupplyNode);
   const double velocity = pipe ? pipe->OutVelocity() : 0;
+  std::function<double(double)> apparentViscosity;
+  if (in.PhaseState == psNonNewtonian && link.FSupplyNode->FFluid)
+    apparentViscosity = [&link](double shearRate) { return ApparentViscosityIn(link, shearRate); };
   return {.PhaseState = in.PhaseState,
           .GasShare = link.GasShare(),
           .ChokesAsGas = link.FSupplyNode->IsMostlyGas(),
@@ -56,7 +69,8 @@ TRestrictionInput RestrictionInputOf(const TResistancePipe& link, double pressur
           .StagnationPressure = in.StagnationPressure,
           .PressureDrop = pressureDrop,
           .PipeDiameter = pipe ? pipe->FDiameter : link.FDiameter,
-          .Limits = link.Context().Options.Friction};
+          .Limits = link.Context().Options.Friction,
+          .ApparentViscosity = std::move(apparentViscosity)};
 }
 
 }  // namespace
@@ -137,7 +151,7 @@ void TVirtualOrifice::Replace(TBaseNode& node, const TElementRow& element,
 TOrificeLoss TVirtualOrifice::LossAt(double massFlow) const {
   TRestrictionInput input = RestrictionInputOf(*this, 0);
   input.MassFlow = std::abs(massFlow);
-  return FShape.LossOf(input, FOrificeDiameter);
+  return FShape.LossOf(input.In(FOrificeDiameter), FOrificeDiameter);
 }
 
 double TVirtualOrifice::OpenLoss(double massFlow) const {

@@ -32,10 +32,10 @@ TRestrictionSize SizeFor(const TRestrictionInput& input, double chokedCoefficien
     return result;
   double low = 0;
   double high = 0.9999 * input.PipeDiameter;
-  if (lossOf(input, high) > input.PressureDrop) return result;
+  if (lossOf(input.In(high), high) > input.PressureDrop) return result;
   for (int i = 0; i < 40; ++i) {
     const double middle = (low + high) / 2;
-    (lossOf(input, middle) > input.PressureDrop ? low : high) = middle;
+    (lossOf(input.In(middle), middle) > input.PressureDrop ? low : high) = middle;
   }
   result.Size = high;
   // What it loses for good says little about the pressure in its throat, where a gas may choke all
@@ -78,6 +78,13 @@ double CalculateOrificeTappingTerm(double l1, double l2, double diameterMm, doub
 }
 
 }  // namespace
+
+TRestrictionInput TRestrictionInput::In(double bore) const {
+  TRestrictionInput result = *this;
+  if (ApparentViscosity)
+    result.Viscosity = ApparentViscosity(8 * MassFlow / (Density * CircleArea(bore) * bore));
+  return result;
+}
 
 double CalculateCriticalDrop(const TRestrictionInput& input) {
   const double k = input.SpecificHeatRatio;
@@ -164,10 +171,11 @@ TRestrictionSize SizeOrificeBore(const TRestrictionInput& input) {
       input, ChokedEdgeCoefficient,
       [](const TRestrictionInput& at, double bore) { return CalculateOrificeLoss(at, bore).Loss; });
   if (!(result.Size > 0)) return result;
+  const TRestrictionInput found = input.In(result.Size);
   result.IsConverged =
       result.IsChoked || (result.Size < LargestOrificeRatio * input.PipeDiameter &&
-                          input.ReynoldsNo(input.PipeDiameter) >= LeastOrificeReynoldsNo);
-  result.TapDifferential = CalculateTapDifferentials(input, result.Size);
+                          found.ReynoldsNo(input.PipeDiameter) >= LeastOrificeReynoldsNo);
+  result.TapDifferential = CalculateTapDifferentials(found, result.Size);
   return result;
 }
 
@@ -188,7 +196,9 @@ TRestrictionSize SizeNozzleThroat(const TRestrictionInput& input, TNozzle nozzle
       SizeFor(input, ChokedThroatCoefficient, [nozzle](const TRestrictionInput& at, double throat) {
         return CalculateNozzleLoss(at, throat, nozzle);
       });
-  if (input.ReynoldsNo(input.PipeDiameter) < LeastReynoldsNo(nozzle)) result.IsConverged = false;
+  if (!(result.Size > 0)) return result;
+  const double reynoldsNo = input.In(result.Size).ReynoldsNo(input.PipeDiameter);
+  if (reynoldsNo < LeastReynoldsNo(nozzle)) result.IsConverged = false;
   return result;
 }
 

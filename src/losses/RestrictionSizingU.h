@@ -2,6 +2,8 @@
 // orifice plates, nozzles, venturi tubes and thick orifices.
 #pragma once
 
+#include <functional>
+
 #include "losses/FrictionU.h"
 #include "losses/PipeMathU.h"
 #include "physprops/PropertyCodesU.h"
@@ -40,7 +42,11 @@ struct TRestrictionInput {
   double PressureDrop = 0;        // to size for
   double PipeDiameter = 0;
   TFrictionLimits Limits;
+  // Pa·s by the shear rate in 1/s, of a liquid whose viscosity follows from that.
+  std::function<double(double)> ApparentViscosity = {};
 
+  // With the viscosity that the liquid has in the bore.
+  TRestrictionInput In(double bore) const;
   double ReynoldsNo(double diameter) const { return PipeReynoldsNo(MassFlow, diameter, Viscosity); }
 };
 

@@ -267,6 +267,38 @@ TEST(AutoSize, FindsTheBoreForAFlowOrALoss) {
   }
 }
 
+// A paste is thinner the faster it flows, and is fastest in the throat.
+TEST(AutoSize, TakesAPasteAsThinAsItIsInTheThroat) {
+  constexpr double flow = 0.2;
+  constexpr double loss = 50;
+  const TPPFluid& ketchup = ShippedFluid("tomato ketchup");
+  const auto solve = [&](TElementFixture& net, int kind, const TPropertyValues& values,
+                         const QString& fluid) {
+    net.Properties.Fluids().AddFluid(ketchup);
+    net.Element("e", kind, values).Pressure("s", 9, {{fmFluid, fluid}}).Flow("t", flow);
+    net.Line("s", "e", 0.5, 50).Line("e", "t", 0.5, 50).Solve();
+    return net.Result("e", fmPressureLoss) / 1000;
+  };
+  for (const int kind : {1002, 1004}) {
+    const TPropertyValues asked = SizedFor(0, loss);
+    TElementFixture sized;
+    solve(sized, kind, asked, ketchup.FluidName);
+    const double bore = sized.Result("e", fmCalculatedSize);
+    const TPropertyValues found = asked + TPropertyValues{{fmAutoSize, 0}} + Bore(1000 * bore);
+    TElementFixture entered;
+    EXPECT_NEAR(solve(entered, kind, found, ketchup.FluidName), loss, 0.01 * loss) << kind;
+
+    const double density = sized.Result("s", fmCalculatedDensity);
+    TPPMixture mixture;
+    mixture.Add(ketchup, fbMass, 1);
+    const double shearRate = 8 * flow / (density * CircleArea(bore) * bore);
+    const double viscosity = mixture.PP().ApparentViscosity(20, shearRate).Value;
+    TElementFixture liquid;
+    liquid.Liquid(density, 1000 * viscosity);
+    EXPECT_NEAR(solve(liquid, kind, found, "water"), loss, 0.01 * loss) << kind;
+  }
+}
+
 // It cannot be sized for a flow that its user takes anyway, but lets that pass.
 TEST(AutoSize, LeavesTheSameFlowToAUser) {
   for (const char* fluid : {"water", "air"}) {

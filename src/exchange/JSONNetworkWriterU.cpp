@@ -137,8 +137,9 @@ class TElementWriter {
       }
       QVariant value = element.Value(row.PropertyId);
       if (VarIsNothing(value)) {
-        // It counts as 0 or "", unless the reader's default is that anyway.
-        if (row.HasOriginalValue()) continue;
+        // It counts as 0 or "", unless the reader's default is that anyway. Of what is counted
+        // there is at least one, as by default.
+        if (row.HasOriginalValue() || (row.DataType == dtInteger && row.MinValue > 0)) continue;
         value = row.Value;
       }
       JsonWriteVariant(data, FKeys.KeyToWrite(row.PropertyId), ValueToWrite(row, value));

@@ -355,6 +355,7 @@ TEST_F(TJSONPipeline, BringPipesAndEquipmentOfTheSender) {
   for (const int property : {fmPipeDiameter, fmPipeOutsideDiameter})
     EXPECT_EQ(CopyOf(Line->Pipe).Float(property), network.Row(Line->Pipe).Float(property));
   EXPECT_EQ(Copy.Network().GetEquipmentData(valve), network.GetEquipmentData(valve));
+  EXPECT_EQ(CopyOf(valve).Integer(fmComponentQuantity), 1);  // though nobody has entered it
   EXPECT_EQ(Copy.Calculate(), crSolved) << MessagesOf(Copy).toStdString();
 
   Reopen([](TJson& json) { json.erase("data"); });

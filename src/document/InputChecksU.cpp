@@ -19,6 +19,7 @@ namespace {
 
 struct TCheck {
   int PropertyId;
+  double Least;
   bool MustBePositive;
 };
 
@@ -28,7 +29,12 @@ const QHash<int, QVector<TCheck>>& Checks() {
     QHash<int, QVector<TCheck>> byKind;
     for (const TPropertyDefinition& input : TPropertyTable::Shipped().Definitions(TUnitSystem::SI))
       if (input.IsInput() && input.MinValue >= 0 && input.MaxValue > input.MinValue)
-        byKind[input.ComponentId].push_back({input.PropertyId, input.MustBePositive});
+        // There is at least one of what is counted. Other lower limits are only those of the
+        // editor.
+        byKind[input.ComponentId].push_back(
+            {.PropertyId = input.PropertyId,
+             .Least = input.DataType == dtInteger ? input.MinValue : 0,
+             .MustBePositive = input.MustBePositive});
     return byKind;
   }();
   return checks;
@@ -55,7 +61,7 @@ double LargestPossible(int property) {
 
 bool IsImpossible(const TElementRow& element, const TCheck& check) {
   const double value = element.Float(check.PropertyId);
-  const bool isOutside = value < 0 || (check.MustBePositive && value == 0) ||
+  const bool isOutside = value < check.Least || (check.MustBePositive && value == 0) ||
                          value > LargestPossible(check.PropertyId);
   return isOutside && !element.IsNull(check.PropertyId);
 }

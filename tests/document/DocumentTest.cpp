@@ -348,6 +348,21 @@ TEST_F(TDocumentTest, RefusesValvesThatAreMoreThanOpen) {
   EXPECT_EQ(document.Calculate(), crCannotPrepare);
 }
 
+// Files bring them, too. They lost no pressure.
+TEST_F(TDocumentTest, RefusesElementsWithoutAQuantity) {
+  for (const int kind : {402, 601, 901}) {
+    TDocument document;
+    const TPipeline line(document.Network());
+    const int id = document.Network().InsertNodeInPipeById(line.Pipe, true, 300, 200, kind).Id;
+    const TElementRow row = document.Network().Row(id);
+    row.SetProperties(GetDefaultElementValues(AppEnvironmentSet(), kind));
+    EXPECT_EQ(document.Calculate(), crSolved) << kind;
+    row.SetInteger(fmComponentQuantity, 0);
+    EXPECT_EQ(document.Calculate(), crCannotPrepare) << kind;
+    EXPECT_EQ(document.Messages().Items().back().Text, "Quantity cannot be 0");
+  }
+}
+
 // Files written by hand and scripts bring them. The editor shows the first choice in their place.
 TEST_F(TDocumentTest, RefusesUnitsAndChoicesThatNoListOffers) {
   const struct {

@@ -25,7 +25,7 @@ class TVirtualBooster : public TControllerLink {
  protected:
   void FlashOutlet() override;
   void TakeSizes(double inletSize, double outletSize, int unit);
-  double NPSHAvailable() const;  // Pa; of a gas its whole pressure
+  double NPSHAvailable() const;  // Pa; 0 of a gas
   double VolumeFlow() const;     // m³/s
   virtual double PressureRise() const { return std::abs(FPressureLoss); }
   double HydraulicPower() const;  // W, of a machine without losses

@@ -3,6 +3,7 @@
 
 #include "datastore/EngineeringRecordsU.h"
 #include "document/ElementSettersU.h"
+#include "document/ElementTextsU.h"
 #include "document/FlowsheetEditsU.h"
 #include "physprops/PropertyCodesU.h"
 #include "support/DocumentFixture.h"
@@ -45,6 +46,29 @@ TEST_F(TPumpCircuits, BecomeAsWarmAsTheirSurroundings) {
   EXPECT_EQ(Document.Calculate(), crSolved);
   EXPECT_NEAR(Document.Network().Row(join).Float(fmTemperature), 15, 0.01);
   EXPECT_LT(Document.CalculationSettings().ConvergenceCount, 200);
+}
+
+TEST_F(TPumpCircuits, ShowSuctionHeadsOnlyWhereALiquidFlows) {
+  const int source = Place(ekKnownPressure), user = Place(ekKnownPressure);
+  const int pump = Place(ekPump), compressor = Place(ekPDCompressor);
+  Join({source, pump, user});
+  const int gas = Place(ekKnownPressure);
+  Join({gas, compressor, Place(ekKnownPressure)});
+  TNetwork& network = Document.Network();
+  TElementReader reader(Document);
+  const auto shows = [&](int element, int property = fmBoosterNPSHa) {
+    return reader.Results(element).FindRow(property, true) != nullptr;
+  };
+  SetNodeFluidByName(network, gas, "air");
+  EXPECT_EQ(Document.Calculate(), crSolved);
+  EXPECT_TRUE(shows(pump));
+  EXPECT_TRUE(shows(pump, fmBoosterDutyNPSHR));
+  EXPECT_GT(network.Row(compressor).Float(fmInternalFlow), 0);
+  EXPECT_FALSE(shows(compressor));
+  network.Row(user).SetProperty(fmStatus, 0);
+  EXPECT_EQ(Document.Calculate(), crSolved);
+  EXPECT_FALSE(shows(pump));
+  EXPECT_FALSE(shows(pump, fmBoosterDutyNPSHR));
 }
 
 TEST_F(TPumpCircuits, SuckNoVapour) {

@@ -12,6 +12,7 @@
 #include "foundation/PickListsU.h"
 #include "foundation/PropertyIdsU.h"
 #include "foundation/TextsU.h"
+#include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "platform/ErrorU.h"
 
@@ -122,9 +123,11 @@ std::vector<TMessageItem> FindImpossibleInputs(TDocument& document) {
           continue;
         const TRVInputRow* row = reader.Inputs(id).FindRow(property, true);
         if (!row) continue;
-        const QString unit =
-            row->EditorType == etUnitList ? AppUnitServer().GetUnitName(stored) : QString();
-        tell(*row, unit.isEmpty() ? QString::number(stored) : unit);
+        const bool isUnit = row->EditorType == etUnitList;
+        const QString unit = isUnit ? AppUnitServer().GetUnitName(stored) : QString();
+        tell(*row, isUnit && stored == UnknownUnit ? Text("_UnknownUnit", "unknown")
+                   : unit.isEmpty()                ? QString::number(stored)
+                                                   : unit);
       }
     }
   }

@@ -17,6 +17,7 @@
 #include "foundation/JsonValueU.h"
 #include "foundation/ProgramVersionU.h"
 #include "foundation/TextsU.h"
+#include "foundation/UnitIdsU.h"
 #include "network/FilePropertiesU.h"
 #include "network/PipeDatabaseU.h"
 #include "network/ToDoU.h"
@@ -333,11 +334,23 @@ class TElementsReader {
         refused.insert(row.PropertyId, member);
       }
     }
-    for (const auto& [property, value] : refused.asKeyValueRange())
-      if (!given.contains(property))
+    for (const auto& [property, value] : refused.asKeyValueRange()) {
+      if (given.contains(property)) continue;
+      TRVInputRow& row = *rows.FindRow(property);
+      const QStringList said{row.Name, JsonToString(*value)};
+      if (row.EditorType == etUnitList) {
+        // Another unit would make another value of the number beside it.
+        rows.SetRowValue(row, UnknownUnit);
+        given.insert(property);
+        Tell(id, property,
+             Text("_JsonUnitUnknown", "%1: \"%2\" is no unit here; choose one to calculate."),
+             said);
+      } else {
         Tell(id, property,
              Text("_JsonValueRefused", "%1: \"%2\" is not known here; the default was taken."),
-             {rows.FindRow(property)->Name, JsonToString(*value)});
+             said);
+      }
+    }
     return given;
   }
 

@@ -3,6 +3,7 @@
 #pragma once
 
 enum TUnitId : int {
+  UnknownUnit = -1,
   utSquareMetre = 1,
   utSquareMillimetre = 2,
   utPascalSecond = 101,

@@ -384,6 +384,17 @@ TEST_F(TJSONPipeline, TellWhatTheyCannotTake) {
   EXPECT_EQ(Copy.Network().PipeCount(), 1);
 }
 
+TEST_F(TJSONPipeline, AreNotCalculatedInAnotherUnitThanWasMeant) {
+  Reopen([](TJson& json) { DataOf(json, "pipes", 0)["pipeLengthUnit"] = "ell"; });
+  EXPECT_EQ(Copy.Calculate(), crCannotPrepare);
+  EXPECT_TRUE(MessagesOf(Copy).contains("Unit cannot be unknown"))
+      << MessagesOf(Copy).toStdString();
+  Copy.Edit(TUndoOp::uoTrackChanges, [&](TNetwork& network) {
+    SetElementPropertyValue(network, Line->Pipe, fmPipeLengthUnit, utMetre);
+  });
+  EXPECT_EQ(Copy.Calculate(), crSolved) << MessagesOf(Copy).toStdString();
+}
+
 TEST_F(TJSONPipeline, AreRefusedWithPlaceAndCauseWhenDamaged) {
   struct TCase {
     const char* Text;

@@ -286,25 +286,51 @@ class TMarkTool : public TFlowsheetTool {
   QPoint FPointer;
 };
 
-// Places one text, picture, chart, table or shape.
+// Places one text, picture, chart, table or shape. All but texts, which are as large as what they
+// say, can be drawn in their size.
 class TGraphicObjectTool : public TFlowsheetTool {
  public:
   TGraphicObjectTool(TFlowsheet& sheet, int kind) : TFlowsheetTool(sheet), FKind(kind) {}
   void Press(QPoint point, Qt::KeyboardModifiers keys) override {
+    FCorner = point;
+    if (FKind == tcText)
+      Place({}, keys);
+    else
+      FBox.Start(point);
+  }
+  void Drag(QPoint point, Qt::KeyboardModifiers) override {
+    if (Layout().IsOnSheet(ToElementRect(QRect(FCorner, point).normalized()))) FBox.MoveTo(point);
+  }
+  void Release(QPoint, Qt::KeyboardModifiers keys) override {
+    if (!FBox.IsActive()) return;
+    FBox.Stop();
+    constexpr int smallest = 10;  // less is a click
+    const QRect box = FBox.Rect();
+    Place(std::min(box.width(), box.height()) < smallest ? QRect() : box, keys);
+  }
+  void Cancel() override { FBox.Stop(); }
+  QCursor CursorAt(QPoint) override {
+    return FlowsheetCursor(FKind == tcText ? fcText : fcGraphicObject);
+  }
+  void Paint(QPainter& painter) override { FBox.Paint(painter, FSheet.palette()); }
+
+ private:
+  // In the usual size when the box is empty.
+  void Place(const QRect& box, Qt::KeyboardModifiers keys) {
     int id = 0;
     Document().Edit(TUndoOp::uoAddGraphicObject, [&](TNetwork& network) {
-      id = network.AddGraphicObject(FKind, {point.x(), point.y(), 0, 0}, FSheet.Settings().TextFont,
+      id = network.AddGraphicObject(FKind, {FCorner.x(), FCorner.y(), 0, 0},
+                                    FSheet.Settings().TextFont,
                                     FKind == tcText ? Text("_NewText", "Text") : QString());
+      if (!box.isEmpty()) network.Layout().SetElementBoundsById(id, ToElementRect(box), true);
     });
     if (id != 0) Select(id, keys.testFlag(Qt::ShiftModifier));
     Host().ResetToSelector();
   }
-  QCursor CursorAt(QPoint) override {
-    return FlowsheetCursor(FKind == tcText ? fcText : fcGraphicObject);
-  }
 
- private:
   int FKind;
+  QPoint FCorner;
+  TRubberRectangle FBox;
 };
 
 // Moves and resizes one node, text or graphic object by handles around it.

@@ -327,7 +327,10 @@ class TElementsReader {
       if (row.PropertyId == fmVesselConnections) continue;
       const TJson* member = FKeys.Find(data, row.PropertyId);
       if (!member) continue;
-      if (const auto value = ValueFromJSON(row, *member)) {
+      const auto value = ValueFromJSON(row, *member);
+      // Files of earlier versions have 0 where no number of tubes or valves was entered.
+      const bool isNone = row.DataType == dtInteger && row.MinValue > 0 && value == QVariant(0);
+      if (value && !isNone) {
         rows.SetRowValue(row, *value);
         given.insert(row.PropertyId);
       } else {

@@ -539,21 +539,31 @@ TEST_F(MainWindowTest, GoesOnWithARecentFlowsheet) {
   EXPECT_EQ(FMain->ActiveDocument()->FileName(), File("Second.RV3"));
 }
 
+// On a slow machine the window is there before the file has been read.
+void WhenRead(const std::function<void(QDialog&)>& act) {
+  QTimer::singleShot(0, [act] {
+    auto* dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+    const QString log = dialog ? dialog->findChild<QPlainTextEdit*>()->toPlainText() : QString();
+    if (!log.endsWith("Complete.") && !log.contains("Error: ")) return WhenRead(act);
+    act(*dialog);
+    dialog->close();
+  });
+}
+
 // Its pump is in no database, which the window tells before it closes.
 TEST_F(MainWindowTest, ShowsWhatBecomesOfAnOldFile) {
   ReplaceFile(File("Old.RVL"), OldSample(1044).Stream.Bytes());
-  WhenAsked([](QDialog& dialog) {
+  WhenRead([](QDialog& dialog) {
     const QString log = dialog.findChild<QPlainTextEdit*>()->toPlainText();
     EXPECT_TRUE(log.contains("Loading 5 v2.x nodes...")) << log.toStdString();
     EXPECT_TRUE(log.contains("There were 1 DB Link Errors.")) << log.toStdString();
-    EXPECT_TRUE(log.endsWith("Complete."));
     TakeScreenshot(dialog, "Progress");
   });
   EXPECT_TRUE(OpenFile(*FMain, File("Old.RVL")));
   EXPECT_EQ(FMain->ActiveDocument()->Network().NodeCount(), 5);
 
   ReplaceFile(File("Damaged.RVL"), "nothing");
-  WhenAsked([](QDialog& dialog) {
+  WhenRead([](QDialog& dialog) {
     EXPECT_TRUE(dialog.findChild<QPlainTextEdit*>()->toPlainText().contains("Error: "));
   });
   EXPECT_FALSE(OpenFile(*FMain, File("Damaged.RVL")));

@@ -357,6 +357,9 @@ TEST_F(TJSONPipeline, BringPipesAndEquipmentOfTheSender) {
   EXPECT_EQ(Copy.Network().GetEquipmentData(valve), network.GetEquipmentData(valve));
   EXPECT_EQ(CopyOf(valve).Integer(fmComponentQuantity), 1);  // though nobody has entered it
   EXPECT_EQ(Copy.Calculate(), crSolved) << MessagesOf(Copy).toStdString();
+  // Earlier versions wrote a 0 for that.
+  Reopen([](TJson& json) { DataOf(json, "nodes", 2)["componentQuantity"] = 0; });
+  EXPECT_EQ(CopyOf(valve).Integer(fmComponentQuantity), 1);
 
   Reopen([](TJson& json) { json.erase("data"); });
   EXPECT_TRUE(MessagesOf(Copy).contains("own size")) << MessagesOf(Copy).toStdString();

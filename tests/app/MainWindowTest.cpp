@@ -18,6 +18,7 @@
 #include <QRadioButton>
 #include <QScreen>
 #include <QStatusBar>
+#include <QTabWidget>
 #include <QTimer>
 #include <QToolBar>
 #include <QTreeWidget>
@@ -182,6 +183,23 @@ TEST_F(MainWindowTest, ClosingOneActivatesTheNextOutOfSightToo) {
   EXPECT_EQ(FMain->ActiveDocument(), &first);
   FMain->CloseDocument(first);
   EXPECT_EQ(FMain->ActiveDocument(), nullptr);
+}
+
+TEST_F(MainWindowTest, CtrlTabChangesDocumentsWhereverTheFocusIs) {
+  TDocument& first = Drawn();
+  TDocument& second = Drawn();
+  ASSERT_TRUE(QTest::qWaitForWindowActive(FMain.get()));
+  for (TDocument* next : {&first, &second}) {
+    QWidget& pages = FMain->DataPalette();
+    const int page = FMain->DataPalette().currentIndex();
+    pages.setFocus();
+    ASSERT_TRUE(pages.isAncestorOf(QApplication::focusWidget()));
+    QTest::keyPress(QApplication::focusWidget(), Qt::Key_Control, Qt::ControlModifier);
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab, Qt::ControlModifier);
+    QTest::keyRelease(QApplication::focusWidget(), Qt::Key_Control);
+    EXPECT_EQ(FMain->ActiveDocument(), next);
+    EXPECT_EQ(FMain->DataPalette().currentIndex(), page);
+  }
 }
 
 TEST_F(MainWindowTest, StatusBarNamesTheSelectionOfTheWindowInFront) {

@@ -20,6 +20,7 @@
 #include <QToolButton>
 #include <algorithm>
 #include <cstdlib>
+#include <memory>
 #include <utility>
 
 #include "app/charts/FlowsheetChartU.h"
@@ -42,6 +43,39 @@
 #include "scripting/CompiledScriptsU.h"
 #include "scripting/ScriptWorkbenchU.h"
 
+namespace {
+
+// Ctrl+Tab goes through the documents wherever the focus is. Their area hears of the key only when
+// one of them has it, and tabs would turn their pages.
+class TDocumentKeys : public QObject {
+ public:
+  explicit TDocumentKeys(QMdiArea& area) : QObject(&area), FArea(area) {
+    qApp->installEventFilter(this);
+  }
+
+  bool eventFilter(QObject* object, QEvent* event) override {
+    if (event->type() != QEvent::KeyPress && event->type() != QEvent::KeyRelease) return false;
+    const auto& keys = *static_cast<QKeyEvent*>(event);
+    const bool isTab = (keys.key() == Qt::Key_Tab || keys.key() == Qt::Key_Backtab) &&
+                       keys.modifiers().testFlag(Qt::ControlModifier);
+    // The documents change when Ctrl is released.
+    if (!isTab && keys.key() != Qt::Key_Control) return false;
+    QWidget* focus = QApplication::focusWidget();
+    QMdiSubWindow* document = FArea.currentSubWindow();
+    if (!document || object != focus || FArea.isAncestorOf(focus) ||
+        QApplication::activeModalWidget())
+      return false;
+    const std::unique_ptr<QEvent> copy(event->clone());
+    QApplication::sendEvent(document, copy.get());
+    return isTab;
+  }
+
+ private:
+  QMdiArea& FArea;
+};
+
+}  // namespace
+
 TRVMain::TRVMain() {
   setObjectName("RVMain");
   resize(1440, 900);
@@ -54,6 +88,7 @@ TRVMain::TRVMain() {
   FArea->setBackground(Look::BehindDocuments);
   FArea->setActivationOrder(QMdiArea::ActivationHistoryOrder);
   setCentralWidget(FArea);
+  new TDocumentKeys(*FArea);
   connect(FArea, &QMdiArea::subWindowActivated, this,
           [this](QMdiSubWindow* window) { ActivateWindow(window); });
 

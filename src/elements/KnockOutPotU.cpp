@@ -374,11 +374,17 @@ bool TKnockOutPot::PassesOnItsFeed(double tolerance) const {
       FLiquid.Node->FAttachedPipes.empty())
     return true;
   const double feed = Arriving();
-  const double leaving = Leaving(FVapor) + Leaving(FLiquid);
-  // What is to leave from now on
-  const double next = -FVapor.Node->FMassFlow - FLiquid.Node->FMassFlow;
-  const double slack = std::max(tolerance * std::abs(leaving), Context().Options.AssumedZeroFlow);
-  return std::abs(feed - leaving) <= slack && std::abs(next - leaving) <= slack;
+  constexpr double nextToNone = 1e-6;  // of the feed
+  const double zero = Context().Options.AssumedZeroFlow + nextToNone * std::abs(feed);
+  const auto isLike = [&](double flow, double other) {
+    return std::abs(flow - other) <= std::max(tolerance * std::abs(other), zero);
+  };
+  // The sum settles long before a small share of vapour does.
+  const auto isSettled = [&](const TOutlet& outlet) {
+    return isLike(-outlet.Node->FMassFlow, Leaving(outlet));
+  };
+  return isLike(feed, Leaving(FVapor) + Leaving(FLiquid)) && isSettled(FVapor) &&
+         isSettled(FLiquid);
 }
 
 bool TKnockOutPot::RunsBack(const TOutlet& outlet) const {

@@ -329,6 +329,8 @@ TEST_F(TRandomDocuments, FindTheSameWithAnyElement) {
   for (const unsigned seed : {400037, 400101, 400229, 400328, 400461}) drawAgain("wet steam", seed);
   // The same that arrived warmer and colder by turns than it boils there.
   drawAgain("wet steam", 401901);
+  // One that took the sum of its outlets for settled while its vapour still changed.
+  drawAgain("wet steam", 731154);
   // Its liquid, which seemed to gain too much from the steam that it joins in a tee.
   drawAgain("wet steam", 207);
 

@@ -571,11 +571,13 @@ bool TSolveRun::LinkHasConverged(const TResistancePipe& pipe, double largestFlow
   // The nearer a gas comes to the speed of sound, the more its loss follows its pressure. A tee
   // finds its losses late, and set flows do not change with them.
   const bool isLeg = pipe.FDecomposedKind == TDecomposedKind::dkTeeResistancePipe;
+  // The losses are calculated once more in the end, which must not bring a leg over the limit.
+  const double share = isLeg ? 0.5 : 1;
   if ((pipe.IsPhysicalPipe() || pipe.FMassFlow != 0) &&
       (isLeg || IsGasPhase(pipe.Inlet().PhaseState)) &&
       std::abs(pipe.Inlet().StagnationPressure + pipe.ElevationPressureDifference() -
                pipe.FPressureLoss - pipe.FDemandNode->FState.StagnationPressure) >
-          AllowedPressureError(pipe, FContext.Options))
+          share * AllowedPressureError(pipe, FContext.Options))
     return false;
   // That of what boils does so all the time, so that it belongs to the pressures before this step.
   // With heat in it, it makes small steps however far it has to go.

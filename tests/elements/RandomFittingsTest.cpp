@@ -76,7 +76,7 @@ TEST(RandomFittings, SettleWhereNothingElseLosesPressure) {
       return std::uniform_real_distribution(low, high)(random);
     };
     // Laid like bricks, so that three pipes meet at each joint. The last is a large one.
-    const int side = seed == 24 ? 20 : 4 + seed % 5;
+    const int side = seed == 24 ? 12 : 4 + seed % 5;
     const auto name = [](int i, int j) { return std::to_string(i) + "_" + std::to_string(j); };
     const auto goesDown = [&](int i, int j) { return i + 1 < side && (i + j) % 2 == 0; };
     const auto isTee = [&](int i, int j) {

@@ -2,8 +2,6 @@
 // without a document.
 #include <benchmark/benchmark.h>
 
-#include <QGuiApplication>
-
 #include "../../tests/support/DocumentFixture.h"
 #include "../../tests/support/GridNetwork.h"
 #include "../../tests/support/TownNetwork.h"
@@ -12,10 +10,6 @@
 #include "foundation/UnitServerU.h"
 #include "solver/PrepareNetworkU.h"
 #include "solver/SolveOptionsU.h"
-
-QString SourcePath(const char* name) {
-  return QStringLiteral(RV_SOURCE_DIR "/") + QString::fromUtf8(name);
-}
 
 namespace {
 
@@ -154,10 +148,3 @@ BENCHMARK(ReadTextBlocks)->Unit(benchmark::kMillisecond);
 BENCHMARK(ReadTable)->Unit(benchmark::kMillisecond);
 
 }  // namespace
-
-int main(int argc, char** argv) {
-  qputenv("QT_QPA_PLATFORM", "offscreen");
-  const QGuiApplication application(argc, argv);
-  benchmark::Initialize(&argc, argv);
-  benchmark::RunSpecifiedBenchmarks();
-}

@@ -2,13 +2,7 @@
 // take much more than four times as long.
 #include <benchmark/benchmark.h>
 
-#include <QGuiApplication>
-
 #include "document/LargeNetworks.h"
-
-QString SourcePath(const char* name) {
-  return QStringLiteral(RV_SOURCE_DIR "/") + QString::fromUtf8(name);
-}
 
 namespace {
 
@@ -42,10 +36,3 @@ BENCHMARK(Air)->Arg(15)->Arg(60)->Unit(benchmark::kMillisecond);
 BENCHMARK(Flare)->Arg(5)->Arg(20)->Unit(benchmark::kMillisecond);
 
 }  // namespace
-
-int main(int argc, char** argv) {
-  qputenv("QT_QPA_PLATFORM", "offscreen");
-  const QGuiApplication application(argc, argv);
-  benchmark::Initialize(&argc, argv);
-  benchmark::RunSpecifiedBenchmarks();
-}

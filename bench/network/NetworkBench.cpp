@@ -1,7 +1,6 @@
 // Editing, saving and opening a network of 20,000 elements, and half of it, to see how cost grows.
 #include <benchmark/benchmark.h>
 
-#include <QGuiApplication>
 #include <QTemporaryDir>
 
 #include "network/Network.Clipboard.h"
@@ -167,10 +166,3 @@ BENCHMARK_NETWORK(CopyAndPaste);
 BENCHMARK_NETWORK(DeleteAll);
 
 }  // namespace
-
-int main(int argc, char** argv) {
-  qputenv("QT_QPA_PLATFORM", "offscreen");
-  const QGuiApplication application(argc, argv);
-  benchmark::Initialize(&argc, argv);
-  benchmark::RunSpecifiedBenchmarks();
-}

@@ -128,14 +128,9 @@ void TVirtualReliefDevice::Replace(TBaseNode& node, const TElementRow& element,
   FData = ReadEquipmentData<TAddInfoReliefValve>(element);
   const int role = element.Integer(fmReliefValveRole);
   FIsReliefValve = role != rrDisk && element.Kind() != ekBurstingDisk;
-  const bool isInPascal = element.IsNull(fmComponentDesignPressure);
-  FEnteredPressure =
-      element.Float(isInPascal ? fmComponentSiDesignPressure : fmComponentDesignPressure);
-  FEnteredPressureUnit = isInPascal
-                             ? int(utPascalAbsolute)
-                             : element.Integer(fmComponentDesignPressureUnit, utPascalAbsolute);
+  FEnteredPressure = DesignPressureOf(element);
   FOverPressure = OverPressure(element.Integer(fmReliefDeviceMAWP));
-  TakeSetPressure(node.AtmosphericPressure(), Context().Options.DefaultDensity);
+  TakeSetPressure(node, Context().Options.DefaultDensity);
   if (FIsReliefValve) {
     ReadValve(element);
   } else {
@@ -172,17 +167,14 @@ void TVirtualReliefDevice::Replace(TBaseNode& node, const TElementRow& element,
   Enter(TRange::Shut);
 }
 
-// A head is as high a pressure as the fluid is dense.
-void TVirtualReliefDevice::TakeSetPressure(double atmosphere, double density) {
-  FSetPressure =
-      Context().Units.CrossConvert(ugPressureHead, FEnteredPressureUnit, utPascalAbsolute,
-                                   FEnteredPressure, density, atmosphere);
-  FMAWP = FSetPressure + FOverPressure * std::max(FSetPressure - atmosphere, 0.0);
+void TVirtualReliefDevice::TakeSetPressure(const TBaseNode& node, double density) {
+  FSetPressure = FEnteredPressure.InPascal(node, density);
+  FMAWP = FSetPressure + FOverPressure * std::max(FSetPressure - node.AtmosphericPressure(), 0.0);
 }
 
 void TVirtualReliefDevice::KeepInlet() {
   if (FKnowsInlet) return;
-  TakeSetPressure(FSupplyNode->AtmosphericPressure(), Inlet().Density);
+  TakeSetPressure(*FSupplyNode, Inlet().Density);
   // What only leads into the open has no pressure of its own yet.
   FBackPressureAtRest =
       std::max(FDemandNode->FState.StagnationPressure, FDemandNode->AtmosphericPressure());
@@ -228,8 +220,7 @@ TControllerLink::TRange TVirtualReliefDevice::Next(TRange range, const TPoint& p
                                                    bool isKept) const {
   if (!FHasLifted) return range;
   // One that is sized for a flow gets it at any pressure, but lets nothing back.
-  if (FAutoSize != 0)
-    return point.Flow < -Context().Options.AssumedZeroFlow ? TRange::Shut : range;
+  if (FAutoSize != 0) return point.Flow < -Context().Options.AssumedZeroFlow ? TRange::Shut : range;
   if (!FIsReliefValve) return TVirtualSonicSizeChange::Next(range, point, isKept);
   // What others let out may leave more pressure behind a lifted valve than before it.
   const bool isShut =

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "datastore/AddInfoU.h"
+#include "elements/ResistanceInputU.h"
 #include "elements/SonicSizeChangeU.h"
 #include "losses/ReliefSizingU.h"
 #include "solver/ElementModelU.h"
@@ -39,7 +40,7 @@ class TVirtualReliefDevice final : public TVirtualSonicSizeChange {
  private:
   void ReadDisk(const TElementRow& element);
   void ReadValve(const TElementRow& element);
-  void TakeSetPressure(double atmosphere, double density);
+  void TakeSetPressure(const TBaseNode& node, double density);
   bool IsHeldByBackPressure() const;
   bool IsStarved() const;     // by what is lost before it
   bool IsUnsuitable() const;  // for the phase that it gets
@@ -61,8 +62,7 @@ class TVirtualReliefDevice final : public TVirtualSonicSizeChange {
   bool FKnowsInlet = false;
   double FBackPressureAtRest = 0;  // until then
   bool FIsIso = false;
-  double FEnteredPressure = 0;
-  int FEnteredPressureUnit = 0;
+  TEnteredPressure FEnteredPressure;
   double FOverPressure = 0;  // of the gauge pressure
   double FSetPressure = 0;
   double FMAWP = 0;  // at which the vessel is relieved

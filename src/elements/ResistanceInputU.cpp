@@ -45,14 +45,14 @@ double KOfPipeBefore(const TResistancePipe& link, double loss) {
   return head > 0 ? loss / head : 0;
 }
 
-double DesignPressureOf(const TBaseNode& node, const TElementRow& element, double whenUnknown) {
+double TEnteredPressure::InPascal(const TBaseNode& node, double density) const {
+  return node.Context().Units.CrossConvert(ugPressureHead, Unit, utPascalAbsolute, Value, density,
+                                           node.AtmosphericPressure());
+}
+
+TEnteredPressure DesignPressureOf(const TElementRow& element, double whenUnknown) {
   if (element.IsNull(fmComponentDesignPressure))
-    return element.Float(fmComponentSiDesignPressure, whenUnknown);
-  const TSolveContext& context = node.Context();
-  const double density =
-      node.FState.Density > 0 ? node.FState.Density : context.Options.DefaultDensity;
-  return context.Units.CrossConvert(
-      ugPressureHead, element.Integer(fmComponentDesignPressureUnit, utPascalAbsolute),
-      utPascalAbsolute, element.Float(fmComponentDesignPressure), density,
-      node.AtmosphericPressure());
+    return {element.Float(fmComponentSiDesignPressure, whenUnknown), utPascalAbsolute};
+  return {element.Float(fmComponentDesignPressure),
+          element.Integer(fmComponentDesignPressureUnit, utPascalAbsolute)};
 }

@@ -13,5 +13,11 @@ TResistanceInput ResistanceInputOf(const TResistancePipe& link, double quantity 
 const TResistancePipe* PipeAt(const TResistancePipe& link, const TBaseNode& end);
 // Of a loss in velocity heads of the pipe that brings the fluid; 0 when there is no flow.
 double KOfPipeBefore(const TResistancePipe& link, double loss);
-// That the user entered for an element, Pa absolute.
-double DesignPressureOf(const TBaseNode& node, const TElementRow& element, double whenUnknown);
+// A pressure as the user entered it. A head is as high a pressure as the fluid is dense.
+struct TEnteredPressure {
+  double Value = 0;
+  int Unit = 0;
+  double InPascal(const TBaseNode& node, double density) const;  // absolute
+};
+// whenUnknown: Pa absolute.
+TEnteredPressure DesignPressureOf(const TElementRow& element, double whenUnknown = 0);

@@ -65,7 +65,10 @@ void TVirtualSprinkler::Replace(TBaseNode& node, const TElementRow& element,
                                 TSolverNetwork& network) {
   FData = ReadEquipmentData<TAddInfoSprinkler>(element);
   CheckNozzle(element, FData);
-  ReplaceOpenEnd(node, DesignPressureOf(node, element, node.AtmosphericPressure()), network);
+  const double density =
+      node.FState.Density > 0 ? node.FState.Density : Context().Options.DefaultDensity;
+  const TEnteredPressure pressure = DesignPressureOf(element, node.AtmosphericPressure());
+  ReplaceOpenEnd(node, pressure.InPascal(node, density), network);
   FDecomposedKind = TDecomposedKind::dkSprinkler;
   const double size = Context().Units.Convert(FData.SizeUnit, utMetre, FData.NominalSize);
   if (size > 0 && FStatus != esIgnoreLosses) FDiameter = size;

@@ -352,10 +352,11 @@ void TSolveRun::UpdateFlows() {
     return iteration > CloseIdleIteration + FContext.HeatTransferStartIteration() ||
            std::ranges::none_of(FObjects.Pipes, exchangesHeat);
   };
+  const bool hasSeparators = HasSeparators();
   // A link that is shut now may open again before all have found their range.
-  const bool mayClose =
-      iteration > CloseIdleIteration && FNoConvergeCount == 0 && !FContext.KeepsGasOut &&
-      (!HasSeparators() || iteration > CloseBesideSeparatorIteration) && mayRest();
+  const bool mayClose = iteration > CloseIdleIteration && FNoConvergeCount == 0 &&
+                        !FContext.KeepsGasOut &&
+                        (!hasSeparators || iteration > CloseBesideSeparatorIteration) && mayRest();
   // Rounding would bring warm liquid from one end and cold from the other in turn.
   const bool dropsRounding = FWarmFlows.IsActive() && mayRest();
   // What still goes round in a ring where nothing else moves would have gaps.
@@ -363,7 +364,6 @@ void TSolveRun::UpdateFlows() {
     constexpr double little = 1e-6;  // kg/s
     return iteration > SwingingIteration && PartOf(pipe).LargestFlow < little;
   };
-  const bool hasSeparators = HasSeparators();
   for (TNetworkPart& part : FParts) part.Turn = 0;
   for (size_t i = 0; i < FObjects.Pipes.size(); ++i) {
     TResistancePipe* pipe = FObjects.Pipes[i];

@@ -28,7 +28,7 @@ constexpr double RangeTolerance = 1e-6;
 
 double NeighbourDiameter(const TResistancePipe& link, const TBaseNode& node) {
   for (const TResistancePipe* pipe : node.FAttachedPipes)
-    if (pipe != &link && pipe->FDiameter > 0) return pipe->FDiameter;
+    if (pipe != &link && pipe->FCSA > 0) return DiameterOfArea(pipe->FCSA);
   return link.FDiameter;
 }
 

@@ -74,7 +74,14 @@ TElementModels ProcessEquipmentModels() {
 void TVirtualProcessEquipment::Replace(TBaseNode& node, const TElementRow& element,
                                        TSolverNetwork& network) {
   ReplaceNode(node, 0, network);
+  FPipeArea = CircleArea((DiameterOfArea(FCSA) + DiameterOfArea(FOutCSA)) / 2);
   ReadEquipment(element);
+}
+
+TResistanceInput TVirtualProcessEquipment::Input() const {
+  TResistanceInput input = ResistanceInputOf(*this);
+  input.PipeArea = FPipeArea;
+  return input;
 }
 
 bool TVirtualProcessEquipment::IsRuledWhenOpen() const {
@@ -87,7 +94,7 @@ TControllerLink::TRange TVirtualProcessEquipment::Next(TRange range, const TPoin
 }
 
 double TVirtualProcessEquipment::OpenLoss(double massFlow) const {
-  TResistanceInput link = ResistanceInputOf(*this);
+  TResistanceInput link = Input();
   // Nothing is lost without any flow, but what it takes to start one.
   link.MassFlow = massFlow != 0 ? massFlow : Context().Options.AssumedZeroFlow;
   return Loss(link).PressureLoss;
@@ -96,7 +103,7 @@ double TVirtualProcessEquipment::OpenLoss(double massFlow) const {
 double TVirtualProcessEquipment::GetPressureLoss() {
   if (HasFixedLoss()) return TThresholdLink::GetPressureLoss();
   if (FStatus == esIgnoreLosses) return GetZeroPressureLoss();
-  return TakeLoss(Loss(ResistanceInputOf(*this)));
+  return TakeLoss(Loss(Input()));
 }
 
 void TVirtualProcessEquipment::AssignResults(const TElementRow& element) {

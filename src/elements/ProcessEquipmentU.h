@@ -28,6 +28,11 @@ class TVirtualProcessEquipment : public TThresholdLink {
   double OpenLoss(double massFlow) const override;
   bool IsRuledWhenOpen() const override;
   void TakeArea(double area);
+
+ private:
+  TResistanceInput Input() const;
+
+  double FPipeArea = 0;
 };
 
 class TVirtualInlineFilter final : public TVirtualProcessEquipment {

@@ -21,13 +21,17 @@ double SignedSquare(double x) {
   return x * std::abs(x);
 }
 
-double FlowArea(const TResistanceInput& link) {
-  return link.Area > 0 ? link.Area : CircleArea(link.Diameter);
-}
-
 // ½·m|m|/(ρA²)
 double VelocityHead(const TResistanceInput& link, double flow, double area) {
   return 0.5 * SignedSquare(flow) / (link.Density * area * area);
+}
+
+double PipeArea(const TResistanceInput& link) {
+  return link.PipeArea > 0 ? link.PipeArea : CircleArea(link.Diameter);
+}
+
+double EntryExitLoss(const TResistanceInput& link, double flow) {
+  return EntryExitHeads * VelocityHead(link, flow, PipeArea(link));
 }
 
 // The loss at the flow and at the second point of the derivative's secant.
@@ -45,7 +49,7 @@ TResistanceResult Evaluate(const TResistanceInput& link, TLossAt lossAt) {
 }
 
 TResistanceResult LoseHeads(const TResistanceInput& link, double k) {
-  const double area = FlowArea(link);
+  const double area = link.FlowArea();
   TResistanceResult result = Evaluate(
       link, [&](double flow) { return link.Quantity * k * VelocityHead(link, flow, area); });
   result.K = k;
@@ -78,7 +82,7 @@ double ShellSideLoss(const TResistanceInput& link, const TShellSide& shell, doub
   }
   return factor * SignedSquare(flux) / 2 * (shell.BaffleCount + 1) * shell.ShellInsideDiameter /
              (link.Density * shell.HydraulicDiameter) +
-         EntryExitHeads * VelocityHead(link, flow, CircleArea(link.Diameter));
+         EntryExitLoss(link, flow);
 }
 
 TResistanceResult LoseConstant(const TResistanceInput& link, double loss,
@@ -113,6 +117,14 @@ double CvToK(TFlowCoefficient unit, double diameter, double coefficient) {
 
 }  // namespace
 
+double TResistanceInput::FlowArea() const {
+  return Area > 0 ? Area : CircleArea(Diameter);
+}
+
+double TResistanceInput::ReynoldsNo(double flow) const {
+  return std::abs(flow * Diameter / (FlowArea() * Viscosity));
+}
+
 double SpeedFactor(double massFlux, double density, double pressure) {
   constexpr double ratio = 1.4;  // of the specific heats; others hardly differ
   constexpr double fastest = 0.4;
@@ -137,7 +149,7 @@ double LossOfExpanding(const TResistanceInput& link, double flow, double loss) {
   const double pressure = link.ExpandsFrom;
   if (!(pressure > 0 && link.Density > 0)) return loss;
   const double share =
-      std::abs(loss) / pressure * SpeedFactor(flow / FlowArea(link), link.Density, pressure);
+      std::abs(loss) / pressure * SpeedFactor(flow / link.FlowArea(), link.Density, pressure);
   const double left = std::sqrt(1 - 2 * std::min(share, most));
   const double ofGas =
       std::copysign(pressure * (1 - left + std::max(share - most, 0.0) / left), loss);
@@ -154,8 +166,8 @@ double CorrectKForNonNewtonian(double k, const TResistanceInput& link) {
 TResistanceResult CalculateKLoss(const TResistanceInput& link, double k, const TLossBasis& basis) {
   if (!(link.Diameter > 0)) return {};
   double corrected = CorrectKForNonNewtonian(k, link);
-  if (basis.IsOutlet && basis.InletDiameter > 0 && basis.OutletDiameter > 0) {
-    corrected *= std::pow(basis.InletDiameter / basis.OutletDiameter, 4);
+  if (basis.IsOutlet && basis.InletArea > 0 && basis.OutletArea > 0) {
+    corrected *= Square(basis.InletArea / basis.OutletArea);
   }
   return LoseHeads(link, corrected);
 }
@@ -170,7 +182,7 @@ static double LossWithoutExpansion(const TResistanceInput& link, const TKvRefere
   const double pressure = link.ExpandsFrom * reference.Density / link.Density;
   if (!(pressure > 0)) return measured;
   const double ofGas = measured * (1 - std::min(measured / pressure, 1.0) / 2) /
-                       SpeedFactor(reference.Flow / FlowArea(link), reference.Density, pressure);
+                       SpeedFactor(reference.Flow / link.FlowArea(), reference.Density, pressure);
   return measured + link.GasShare * (ofGas - measured);
 }
 
@@ -214,7 +226,7 @@ namespace {
 TResistanceResult WithSlowFlow(TResistanceResult result, const TResistanceInput& link) {
   if (!IsLiquidPhase(link.PhaseState) || result.PressureLoss == 0) return result;
   const double slow = FiniteOr(link.Quantity * SlowFlowHeads / 2 * link.Viscosity * link.MassFlow /
-                                   (link.Density * CircleArea(link.Diameter) * link.Diameter),
+                                   (link.Density * link.FlowArea() * link.Diameter),
                                0);
   result.PressureLoss += slow;
   result.SecondLoss += SecondFlowRatio * slow;
@@ -268,9 +280,9 @@ TResistanceResult CalculateCheckValvePressureLoss(const TResistanceInput& link, 
   if (definedBy != 2 || !(link.Diameter > 0)) return {};
   const double mm = 1000 * link.Diameter;
   const double k = 1.1657498983 + mm * (0.0036825206 - 0.000001854 * mm);
-  const double area = FlowArea(link);
+  const double area = link.FlowArea();
   const auto kAt = [&](double flow) {
-    const double re = PipeReynoldsNo(flow, link.Diameter, link.Viscosity);
+    const double re = link.ReynoldsNo(flow);
     return re > 0 && re < 100000 ? k + 530 * std::pow(k, 1.25) / re : k;
   };
   TResistanceResult result =
@@ -400,17 +412,15 @@ TResistanceResult CalculatePipeCoilPressureLoss(const TResistanceInput& link, do
         {64 / (re * ease), 0.32 * std::pow(re, -0.25) + 0.048 * curvature, 1 / (x * x)});
   };
   return Evaluate(link, [&](double flow) {
-    const double re = PipeReynoldsNo(flow, link.Diameter, link.Viscosity);
-    return (re > 0 ? factorAt(re) : 0) * coilLength / d * VelocityHead(link, flow, CircleArea(d));
+    const double re = std::abs(flow * d / (PipeArea(link) * link.Viscosity));
+    return (re > 0 ? factorAt(re) : 0) * coilLength / d * VelocityHead(link, flow, PipeArea(link));
   });
 }
 
 TResistanceResult CalculateAutoclavePressureLoss(const TResistanceInput& link,
                                                  bool includeEntryExitLosses) {
   if (!(link.Diameter > 0 && link.MassFlow != 0 && includeEntryExitLosses)) return {};
-  const double area = CircleArea(link.Diameter);
-  return Evaluate(link,
-                  [&](double flow) { return EntryExitHeads * VelocityHead(link, flow, area); });
+  return Evaluate(link, [&](double flow) { return EntryExitLoss(link, flow); });
 }
 
 TResistanceResult CalculateThroughTubeBundlePressureLoss(const TResistanceInput& link,
@@ -484,13 +494,12 @@ TResistanceResult CalculatePlateExchangerPressureLoss(const TResistanceInput& li
       !(link.Diameter > 0 && link.Area > 0 && plateCount > 0 && hydraulicDiameter > 0)) {
     return {};
   }
-  const double nozzle = CircleArea(link.Diameter);
   return Evaluate(link, [&](double flow) {
     const double flux = flow / link.Area;
     const double re = std::abs(hydraulicDiameter * flux / link.Viscosity);
     const double factor = re > 0 ? 2.5 / std::pow(re, 0.3) : 1.3;
     return SignedSquare(flux) * 2 * factor * plateHeight / (link.Density * hydraulicDiameter) +
-           EntryExitHeads * VelocityHead(link, flow, nozzle);
+           EntryExitLoss(link, flow);
   });
 }
 

@@ -42,6 +42,10 @@ double TPipeLossInput::FlowArea() const {
   return Area > 0 ? Area : CircleArea(Diameter);
 }
 
+double TPipeLossInput::RoundVolumeFlow() const {
+  return MassFlow / Density * (CircleArea(Diameter) / FlowArea());
+}
+
 TPipeLossResult CalculateZeroPipePressureLoss() {
   TPipeLossResult result;
   result.UpdateOutlet = true;
@@ -84,7 +88,7 @@ TPipeLossResult CalculateHazenWilliamsPressureLoss(const TPipeLossInput& pipe, d
   result.CorrelationName = "Hazen Williams";
   result.UpdateOutlet = true;
   result.ForceGasOutlet = true;
-  const double flow = std::abs(pipe.MassFlow / pipe.Density);
+  const double flow = std::abs(pipe.RoundVolumeFlow());
   if (!(flow > 0)) {
     result.HasLoss = false;
     return result;
@@ -92,7 +96,7 @@ TPipeLossResult CalculateHazenWilliamsPressureLoss(const TPipeLossInput& pipe, d
   result.PressureLoss = 10.6529332248 * pipe.Length * std::pow(flow / coefficient, 1.852) *
                         std::pow(1 / pipe.Diameter, 4.87) * pipe.Density * gravity;
   // What Darcy's equation needs for the same loss.
-  const double velocity = flow / pipe.FlowArea();
+  const double velocity = flow / CircleArea(pipe.Diameter);
   result.ReynoldsNo = CalculateReynoldsNo({pipe.Density, pipe.Viscosity, velocity, pipe.Diameter});
   result.FrictionFactor = FiniteOr(
       2 * pipe.Diameter * result.PressureLoss / (pipe.Length * pipe.Density * velocity * velocity),
@@ -124,7 +128,7 @@ TPipeLossResult CalculateShellMitPressureLoss(const TPipeLossInput& pipe) {
   result.ReynoldsNo = CalculateReynoldsNo(
       {pipe.Density, pipe.Viscosity, pipe.MassFlow / (pipe.Density * area), pipe.Diameter});
   if (!(result.ReynoldsNo > 0)) return result;
-  const double flow = pipe.MassFlow / pipe.Density * 3600;
+  const double flow = pipe.RoundVolumeFlow() * 3600;
   const double diameter = 1000 * pipe.Diameter;
   result.FrictionFactor = ShellMitFactor(result.ReynoldsNo);
   // The factor is Fanning's: 16/Re in laminar flow. Hence the 4.

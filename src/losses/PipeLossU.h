@@ -71,6 +71,8 @@ struct TPipeLossInput {
   double FixedFrictionFactor = 0;
 
   double FlowArea() const;
+  // Through the round pipe of this diameter at the same speed.
+  double RoundVolumeFlow() const;
 };
 
 TPipeLossResult CalculateZeroPipePressureLoss();

@@ -23,7 +23,7 @@ TEST(GeneralResistance, VelocityHeads) {
   EXPECT_NEAR(CalculateKLoss(Link(), 3).PressureLoss, 1500, 1e-6);
   EXPECT_NEAR(CalculateKLoss(Link(-1), 3).PressureLoss, -1500, 1e-6);
   EXPECT_NEAR(CalculateKLoss(Link(), 3, {true, 0.1, 0.1}).PressureLoss, 1500, 1e-6);
-  EXPECT_NEAR(CalculateKLoss(Link(), 3, {true, 0.1, 0.05}).PressureLoss, 1500 * 16, 1e-6);
+  EXPECT_NEAR(CalculateKLoss(Link(), 3, {true, 0.04, 0.01}).PressureLoss, 1500 * 16, 1e-6);
   EXPECT_NEAR(CalculateKfNodePressureLoss(Link(), 30).PressureLoss, 30 * 0.0167325 * 500, 0.01);
   EXPECT_NEAR(CalculateKLoss(Link(), 3).SecondLoss, 1500 * 1.0201, 1e-6);
 

@@ -142,6 +142,12 @@ TEST(PipeLoss, HazenWilliamsAndShellMit) {
   const TPipeLossResult shell = CalculateShellMitPressureLoss(pipe);
   ExpectNearRelative(shell.ReynoldsNo, 1e5, 1e-9);
   ExpectNearRelative(shell.PressureLoss, 8900, 0.02);
+  // A duct with this hydraulic diameter and twice the area loses as much at the same speed.
+  TPipeLossInput duct = WaterPipe(2 * pipe.MassFlow);
+  duct.Area = 2 * pipe.FlowArea();
+  ExpectNearRelative(CalculateHazenWilliamsPressureLoss(duct, 120, 9.80665).PressureLoss,
+                     hazen.PressureLoss, 1e-9);
+  ExpectNearRelative(CalculateShellMitPressureLoss(duct).PressureLoss, shell.PressureLoss, 1e-9);
   // Laminar flow agrees with Poiseuille.
   const TPipeLossInput slow = WaterPipe(0.05);
   ExpectNearRelative(CalculateShellMitPressureLoss(slow).PressureLoss,

@@ -204,6 +204,34 @@ TPipeLossResult CalculateNonNewtonianPressureLoss(const TPipeLossInput& pipe,
   return result;
 }
 
+// Turbulence shears a power law at the wall, where it is as thick as the stress there leaves it,
+// and loses what a Newtonian liquid does that is so everywhere (Edwards and Smith, 1980).
+static double TurbulentFactorByWall(const TPipeLossInput& pipe, const TPipeRheology& rheology,
+                                    double velocity) {
+  constexpr int mostSteps = 20;
+  constexpr double precision = 1e-9;
+  const double n = rheology.Exponent;
+  // What the factor that follows from the stress of another one has over it, both as logarithms
+  const auto excess = [&](double logarithm) {
+    const double stress = std::exp(logarithm) / 8 * pipe.Density * velocity * velocity;
+    const double viscosity =
+        std::pow(rheology.ViscosityCoefficient, 1 / n) * std::pow(stress, (n - 1) / n);
+    const double reynoldsNo = pipe.Density * velocity * pipe.Diameter / viscosity;
+    return std::log(pipe.Friction.Turbulent(reynoldsNo)) - logarithm;
+  };
+  double last = std::log(0.02);
+  double excessOfLast = excess(last);
+  double next = last + excessOfLast * std::min(n, 1.0);
+  for (int i = 0; i < mostSteps && std::abs(next - last) > precision; ++i) {
+    const double excessOfNext = excess(next);
+    const double step = excessOfNext * (next - last) / (excessOfLast - excessOfNext);
+    last = next;
+    excessOfLast = excessOfNext;
+    next += step;
+  }
+  return FiniteOr(std::exp(next), 0);
+}
+
 TDarcyFriction CalculatePowerLawFrictionFactor(const TPipeLossInput& pipe,
                                                const TPipeRheology& rheology) {
   TDarcyFriction result;
@@ -220,12 +248,15 @@ TDarcyFriction CalculatePowerLawFrictionFactor(const TPipeLossInput& pipe,
 
   // Another shape than a round one shears the fluid as if it flowed so much faster.
   const double laminar = 16 / reynoldsNo * std::pow(pipe.Friction.Hindrance(), n);
-  const double turbulent = 0.0682 / std::sqrt(n) / std::pow(reynoldsNo, 1 / (1.87 + 2.39 * n));
+  const double smooth = 0.0682 / std::sqrt(n) / std::pow(reynoldsNo, 1 / (1.87 + 2.39 * n));
   const double transition =
       0.000179 * std::exp(-5.24 * n) * std::pow(reynoldsNo, 0.414 + 0.757 * n);
   const double critical = 2100 + 875 * (1 - n);
   const double distance = std::clamp(reynoldsNo - critical, -500.0, 500.0);
   const double weight = 1 / (1 + std::pow(4, -distance));
+  // The published fit is for smooth pipes.
+  const double turbulent =
+      weight > 0 ? std::max(smooth, TurbulentFactorByWall(pipe, rheology, velocity) / 4) : smooth;
   const double joined = std::pow(std::pow(turbulent, -8) + std::pow(transition, -8), -1.0 / 8);
   // Deep in laminar flow the turbulent part may be out of range. Where turbulence begins it would
   // be below the laminar one, and the loss would fall as the flow grows.
@@ -249,7 +280,9 @@ TDarcyFriction CalculateBinghamFrictionFactor(const TPipeLossInput& pipe,
   const double hedstromNo =
       pipe.Density * diameter * diameter * rheology.YieldStress / (viscosity * viscosity);
   const double a = -1.47 * (1 + 0.146 * std::exp(-0.00029 * hedstromNo));
-  const double turbulent = 4 * std::pow(10, a) * std::pow(reynoldsNo, -0.193);
+  // Theirs is a fit for smooth pipes and large Hedstrom numbers.
+  const double turbulent =
+      std::max(4 * std::pow(10, a) * std::pow(reynoldsNo, -0.193), pipe.Friction(reynoldsNo));
   const double hindrance = pipe.Friction.Hindrance();
   const double laminar =
       Square(hindrance) * SolveBuckinghamReinerFrictionFactor(hedstromNo, hindrance * reynoldsNo);

@@ -617,6 +617,7 @@ TSlurryLossResult CalculateLiuDezhongPressureLoss(const TSlurryInput& pipe, TSlu
     flow.Density = mixture.Density;
     flow.Diameter = pipe.Diameter;
     flow.Area = pipe.Area;
+    flow.Friction = pipe.Friction;
     const TDarcyFriction friction = CalculateBinghamFrictionFactor(flow, plastic);
     factor = friction.FrictionFactor / 4;
     result.ReynoldsNo = friction.ReynoldsNo;

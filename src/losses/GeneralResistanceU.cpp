@@ -43,6 +43,7 @@ TResistanceResult Evaluate(const TResistanceInput& link, TLossAt lossAt) {
   TResistanceResult result;
   result.SecondLoss = expanded(SecondFlowRatio * link.MassFlow);
   result.PressureLoss = expanded(link.MassFlow);
+  if (link.Rheology) result.SecondLoss = DampedSecondLoss(result.PressureLoss, result.SecondLoss);
   result.Derivative = TLossDerivative::Secant;
   result.UpdateOutlet = true;
   return result;
@@ -60,18 +61,25 @@ TResistanceResult LoseHeads(const TResistanceInput& link, double k) {
 double TubeSideLoss(const TResistanceInput& link, const TTubeBundle& tubes, double flow,
                     double extraHeads) {
   const double d = tubes.TubeDiameter;
-  const double flux = tubes.PassCount / tubes.TubeCount * std::abs(flow) / CircleArea(d);
-  const double reynoldsNo = flux * d / link.Viscosity;
-  const double factor = GetFrictionFactorFromReynolds(reynoldsNo, d, TubeRoughness, link.Limits);
+  const TPipeLossInput tube{.MassFlow = tubes.PassCount / tubes.TubeCount * std::abs(flow),
+                            .Density = link.Density,
+                            .Viscosity = link.Viscosity,
+                            .Diameter = d,
+                            .Length = tubes.PassCount * tubes.TubeLength,
+                            .Friction = TFrictionCurve(d, TubeRoughness, link.Limits)};
+  const TPipeLossResult friction = link.Rheology
+                                       ? CalculateNonNewtonianPressureLoss(tube, *link.Rheology)
+                                       : CalculateDarcyPressureLoss(tube);
+  const double flux = tube.MassFlow / CircleArea(d);
   const double head = flux * flux / (2 * link.Density);
-  const double headsPerPass = reynoldsNo < link.Limits.LaminarEnd ? 3.25 : 2;
-  return head * (factor * tubes.PassCount * tubes.TubeLength / d + extraHeads +
-                 tubes.PassCount * headsPerPass - 1.5);
+  const double headsPerPass = friction.ReynoldsNo < link.Limits.LaminarEnd ? 3.25 : 2;
+  return friction.PressureLoss + head * (extraHeads + tubes.PassCount * headsPerPass - 1.5);
 }
 
 double ShellSideLoss(const TResistanceInput& link, const TShellSide& shell, double flow) {
   const double flux = flow / link.Area;
-  const double reynoldsNo = std::abs(flux) * shell.HydraulicDiameter / link.Viscosity;
+  const double d = shell.HydraulicDiameter;
+  const double reynoldsNo = std::abs(flux) * d / link.ViscosityIn(d, flux);
   // Kern's chart for slow flow, which begins at 10 with a factor of 6. Slower flow is laminar. The
   // law of fast flow takes over where it gives more, so that more flow never loses less.
   constexpr double turbulent = 200;
@@ -123,6 +131,10 @@ double TResistanceInput::FlowArea() const {
 
 double TResistanceInput::ReynoldsNo(double flow) const {
   return std::abs(flow * Diameter / (FlowArea() * Viscosity));
+}
+
+double TResistanceInput::ViscosityIn(double diameter, double flux) const {
+  return Rheology ? EffectiveViscosity(*Rheology, flux / Density, diameter) : Viscosity;
 }
 
 double SpeedFactor(double massFlux, double density, double pressure) {
@@ -299,9 +311,12 @@ TResistanceResult CalculatePackedBedPressureLoss(const TResistanceInput& link,
   const double voidage3 = voidage * voidage * voidage;
   const double d = bed.ParticleDiameter;
   return Evaluate(link, [&](double flow) {
-    const double velocity = flow / (link.Density * QuarterPi * bed.BedDiameter * bed.BedDiameter);
+    const double flux = flow / CircleArea(bed.BedDiameter);
+    const double velocity = flux / link.Density;
+    // A paste is as thick as it flows through the pores (Christopher and Middleman, 1965).
+    const double viscosity = link.ViscosityIn(voidage * d / (1.5 * solid), flux / voidage);
     return bed.BedHeight / voidage3 *
-           (150 * solid * solid * link.Viscosity * velocity / (d * d) +
+           (150 * solid * solid * viscosity * velocity / (d * d) +
             1.75 * solid * link.Density * SignedSquare(velocity) / d);
   });
 }
@@ -412,7 +427,8 @@ TResistanceResult CalculatePipeCoilPressureLoss(const TResistanceInput& link, do
         {64 / (re * ease), 0.32 * std::pow(re, -0.25) + 0.048 * curvature, 1 / (x * x)});
   };
   return Evaluate(link, [&](double flow) {
-    const double re = std::abs(flow * d / (PipeArea(link) * link.Viscosity));
+    const double flux = std::abs(flow) / PipeArea(link);
+    const double re = flux * d / link.ViscosityIn(d, flux);
     return (re > 0 ? factorAt(re) : 0) * coilLength / d * VelocityHead(link, flow, PipeArea(link));
   });
 }
@@ -496,7 +512,8 @@ TResistanceResult CalculatePlateExchangerPressureLoss(const TResistanceInput& li
   }
   return Evaluate(link, [&](double flow) {
     const double flux = flow / link.Area;
-    const double re = std::abs(hydraulicDiameter * flux / link.Viscosity);
+    const double re =
+        std::abs(hydraulicDiameter * flux / link.ViscosityIn(hydraulicDiameter, flux));
     const double factor = re > 0 ? 2.5 / std::pow(re, 0.3) : 1.3;
     return SignedSquare(flux) * 2 * factor * plateHeight / (link.Density * hydraulicDiameter) +
            EntryExitLoss(link, flow);

@@ -6,6 +6,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 
 #include "losses/PipeLossU.h"
 #include "physprops/PropertyCodesU.h"
@@ -22,12 +23,15 @@ struct TResistanceInput {
   // Of the pipe upstream, for non-Newtonian fluids; 0: there is none
   double UpstreamReynoldsNo = 0;
   TFrictionLimits Limits;
+  std::optional<TPipeRheology> Rheology = {};  // of a non-Newtonian fluid
   // Of a gas that thins as it loses pressure, Pa; 0: the density stays
   double ExpandsFrom = 0;
   double GasShare = 1;  // how far it does so as a gas
 
   double FlowArea() const;
   double ReynoldsNo(double flow) const;
+  // In a passage of another diameter, where a paste is as thick as it flows there, kg/(s·m²).
+  double ViscosityIn(double diameter, double flux) const;
 };
 
 // How many times as much a gas loses that flows at this speed as its density at rest tells: it is

@@ -148,6 +148,24 @@ double DampedSecondLoss(double loss, double secondLoss) {
   return std::abs(secondLoss) > std::abs(least) ? secondLoss : least;
 }
 
+// A plug holds any pressure up to the one that moves it. Slower than any flow worth the name it
+// creeps, so that the pressure across it is settled.
+static constexpr double PlugVelocity = 1e-3;
+
+double EffectiveViscosity(const TPipeRheology& rheology, double velocity, double diameter) {
+  const double v = std::max(std::abs(velocity), PlugVelocity);
+  const double k = rheology.ViscosityCoefficient;
+  const double n = rheology.Exponent;
+  if (rheology.Equation != rlBinghamPlastic)
+    return k * std::pow((3 * n + 1) / (4 * n), n) * std::pow(8 * v / diameter, n - 1);
+  // Whatever the density
+  constexpr double density = 1000;
+  const double reynoldsNo = density * v * diameter / k;
+  const double hedstromNo = density * diameter * diameter * rheology.YieldStress / (k * k);
+  return k * SolveBuckinghamReinerFrictionFactor(hedstromNo, reynoldsNo) * reynoldsNo /
+         RoundLaminar;
+}
+
 TPipeLossResult CalculateNonNewtonianPressureLoss(const TPipeLossInput& pipe,
                                                   const TPipeRheology& rheology) {
   TPipeLossResult result;
@@ -184,10 +202,7 @@ TPipeLossResult CalculateNonNewtonianPressureLoss(const TPipeLossInput& pipe,
   };
   TDarcyFriction friction;
   TDarcyFriction secondFriction;
-  // A plug holds any pressure up to the one that moves it. Slower than any flow worth the name it
-  // creeps, so that the pressure across it is settled.
-  constexpr double plugVelocity = 1e-3;
-  const double creep = plugVelocity * pipe.Density * pipe.FlowArea();
+  const double creep = PlugVelocity * pipe.Density * pipe.FlowArea();
   const double share = std::abs(pipe.MassFlow) / creep;
   if (rheology.Equation == rlBinghamPlastic && rheology.YieldStress > 0 && share < 1) {
     result.PressureLoss = share * lossAt(std::copysign(creep, pipe.MassFlow), friction);

@@ -88,6 +88,9 @@ struct TPipeRheology {
   double Exponent = 1;
 };
 
+// Of the Newtonian liquid that loses as much at this speed in laminar flow, Pa·s.
+double EffectiveViscosity(const TPipeRheology& rheology, double velocity, double diameter);
+
 TPipeLossResult CalculateNonNewtonianPressureLoss(const TPipeLossInput& pipe,
                                                   const TPipeRheology& rheology);
 TDarcyFriction CalculatePowerLawFrictionFactor(const TPipeLossInput& pipe,

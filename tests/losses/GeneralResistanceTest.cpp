@@ -172,6 +172,32 @@ TEST(GeneralResistance, EquipmentByHand) {
               125 * (0.0339 * 300 + 4), 20);
 }
 
+// By their laws at the speed in the tubes and in the pores: 4·K·L/D·(8·v/D·(3n+1)/(4n))ⁿ for a
+// power law, and Christopher and Middleman's for a bed.
+TEST(GeneralResistance, APasteIsAsThickAsItFlowsInside) {
+  constexpr double k = 12, n = 0.4, speed = 0.2653, bore = 0.02;
+  const double tube = 4 * k * 4 / bore * std::pow(8 * speed / bore * (3 * n + 1) / (4 * n), n);
+  TResistanceInput link = Link();
+  link.PhaseState = psNonNewtonian;
+  link.Rheology = {rlPowerLaw, 0, k, n};
+  link.MassFlow = 20 * speed * 1000 * CircleArea(bore);
+  EXPECT_NEAR(CalculateThroughTubeBundlePressureLoss(link, {20, 1, bore, 4}).PressureLoss, tube,
+              0.002 * tube);
+  // Hardly bent, a coil is a straight pipe.
+  link.Diameter = bore;
+  link.MassFlow /= 20;
+  EXPECT_NEAR(CalculatePipeCoilPressureLoss(link, 4, 100).PressureLoss, tube, 0.002 * tube);
+
+  const double voidage = 0.4, grain = 0.005, velocity = 0.01, bed = 0.1;
+  link.MassFlow = velocity * 1000 * CircleArea(bed);
+  const double pores = grain * grain * std::pow(voidage, 3) / (150 * std::pow(1 - voidage, 2));
+  const double viscosity =
+      k / 12 * std::pow(9 + 3 / n, n) * std::pow(150 * pores * voidage, (1 - n) / 2);
+  const double slow = viscosity * std::pow(velocity, n) / pores;
+  EXPECT_NEAR(CalculatePackedBedPressureLoss(link, {bed, 1, voidage, grain}).PressureLoss, slow,
+              0.002 * slow);
+}
+
 TEST(GeneralResistance, AnswersEverywhere) {
   const double nan = std::numeric_limits<double>::quiet_NaN();
   double TResistanceInput::*const members[] = {

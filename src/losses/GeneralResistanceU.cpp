@@ -329,7 +329,7 @@ TResistanceResult CalculateCyclonePressureLoss(const TResistanceInput& link,
   const double rectangle = cyclone.InletHeight * cyclone.InletWidth;
   const bool isRectangular = cyclone.HasRectangularInlet && rectangle > 0;
   const double inletArea = isRectangular ? rectangle : CircleArea(inlet);
-  const double inletOverOutlet = (isRectangular ? rectangle : inlet * inlet) / (outlet * outlet);
+  const double inletOverOutlet = inletArea / (outlet * outlet);
   const double bodyOverOutlet = cyclone.BodyDiameter / outlet;
   return Evaluate(link, [&](double flow) {
     const double inletHead = VelocityHead(link, flow, inletArea);

@@ -154,7 +154,12 @@ TEST(GeneralResistance, EquipmentByHand) {
   TCyclone cyclone;
   cyclone.CalculationDefinition = 3;
   cyclone.InletHydraulicDiameter = cyclone.OutletDiameter = 0.1;
-  EXPECT_NEAR(CalculateCyclonePressureLoss(link, cyclone).PressureLoss, 14.63 * 500, 1e-3);
+  // Casal and Martinez-Benet's 11.3·(inlet area / De²)² + 3.33, and Shepherd and Lapple's
+  // K·area/De²
+  EXPECT_NEAR(CalculateCyclonePressureLoss(link, cyclone).PressureLoss, 10.30 * 500, 2);
+  cyclone.CalculationDefinition = 2;
+  cyclone.ShepherdK = 16;
+  EXPECT_NEAR(CalculateCyclonePressureLoss(link, cyclone).PressureLoss, 12.57 * 500, 2);
   EXPECT_NEAR(CalculateAutoclavePressureLoss(link, true).PressureLoss, 750, 1e-3);
   EXPECT_EQ(CalculateAutoclavePressureLoss(link, false).PressureLoss, 0);
   EXPECT_EQ(CalculateConstantHeadLossPressureLoss(Link(-1), 100).PressureLoss, -100);

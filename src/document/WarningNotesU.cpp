@@ -388,8 +388,9 @@ constexpr TWarningNote Notes[] = {
      "No size fits the design values of this element. Check the design flow or pressure loss, and "
      "that the element carries flow."},
     {swCannotSizeAccurately,
-     "The size found is close to that of the pipe or outside the range of the standard, and is an "
-     "estimate. Allow a larger pressure loss for a result within the range."},
+     "The bore is close to the size of the pipe, or the flow is slower than the standard covers. "
+     "Size and pressure loss are estimates. Take a narrower pipe, or allow a larger pressure "
+     "loss."},
     {swInsufficientPressureToSize,
      "The design pressure loss is more than the network can provide here. Lower it, or raise the "
      "supply pressure."},

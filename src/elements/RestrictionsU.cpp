@@ -118,6 +118,11 @@ TOrificeLoss TRestrictionShape::LossOf(const TRestrictionInput& input, double bo
   }
 }
 
+bool TRestrictionShape::IsInRange(const TRestrictionInput& input, double bore) const {
+  if (Kind == ekSharpOrifice) return IsOrificeInRange(input, bore);
+  return Kind != ekNozzle || IsNozzleInRange(input, bore, Nozzle);
+}
+
 TRestrictionSize TRestrictionShape::SizeFor(const TRestrictionInput& input) const {
   switch (Kind) {
     case ekThickOrifice:
@@ -163,13 +168,16 @@ double TVirtualOrifice::DischargeCoefficient() const {
 }
 
 void TVirtualOrifice::AssignResults(const TElementRow& element) {
-  const double pipe = RestrictionInputOf(*this, 0).PipeDiameter;
+  const TRestrictionInput input = RestrictionInputOf(*this, 0);
+  const double pipe = input.PipeDiameter;
   const double beta = FOrificeDiameter / pipe;
   const TOrificeTappings taps = LossAt(FMassFlow).Taps;
   constexpr double largestStationLoss = 25000;  // Pa between flange taps
   if (beta < LeastBeta || beta > LargestBeta) AddWarning(swOrificeBetaOutsideLimits);
   if (Context().Options.IsForStations && taps.Flange > largestStationLoss)
     AddWarning(swOrificeLossOutsideLimits);
+  if (Range() != TRange::Holding && !PassesNothing() && !FShape.IsInRange(input, FOrificeDiameter))
+    AddWarning(swCannotSizeAccurately);
   TVirtualSonicSizeChange::AssignResults(element);
   const double k = KOfPipeBefore(*this, FPressureLoss);
   element.SetFloat(fmResultKValue, k);

@@ -170,9 +170,11 @@ void TPhysicalPipe::AddWarnings() {
   }
   if (FFrictionLossEquation == fmoFixedFactor) AddWarning(swFixedFrictionFactorMisused);
   if (FFrictionLossEquation == fmoShellMit) AddWarning(swShellMitMisused);
-  if (phase == psPulpStock && FSupplyNode->FSolid &&
-      (FSupplyNode->FSolid->Fraction < 0.005 || FSupplyNode->FSolid->Fraction > 0.06))
-    AddWarning(swPulpConcentrationOutsideRange);
+  if (phase == psPulpStock && FSupplyNode->FSolid) {
+    const double fibre = FSupplyNode->FSolid->Fraction;
+    if (fibre < 0.005 || fibre > 0.06 || Inlet().Temperature > HottestPulp)
+      AddWarning(swPulpConcentrationOutsideRange);
+  }
   // The pressure does not get the solids to move.
   if ((phase == psPulpStock || phase == psSlurry) && velocity < CreepVelocity)
     AddWarning(swSaltationOrBlockage);

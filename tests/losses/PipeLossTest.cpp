@@ -341,6 +341,13 @@ TEST(Pulp, TappiHasAPlateauBetweenPlugAndWater) {
   plastic.PipeKind = 208;
   ExpectNearRelative(CalculateTappiPressureLoss(plastic, pulp).PressureLoss,
                      0.8 * slow.PressureLoss, 1e-9);
+  // Hot stock loses less, but never as little as none.
+  for (const double temperature : {95.0, 130.0, 150.0}) {
+    TPulpInput hot = PulpPipe(1);
+    hot.Temperature = temperature;
+    ExpectNearRelative(CalculateTappiPressureLoss(hot, pulp).PressureLoss, 0.4 * slow.PressureLoss,
+                       1e-9);
+  }
 }
 
 TEST(Pulp, MollerChart) {

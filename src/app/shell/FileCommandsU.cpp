@@ -275,9 +275,7 @@ void DropFile(TRVMain& main, const QString& fileName, QPoint onScreen) {
                    "%1 is too long for the flowsheet: a text has up to %2 characters.",
                    {QFileInfo(fileName).fileName(), QString::number(longest)});
     add([&](TNetwork& network) {
-      const int id = network.AddGraphicObject(tcText, box(0), flowsheet->Settings().TextFont, text);
-      if (id != 0) FitTextElementToText(network, id);
-      return id;
+      return AddFittedText(network, point, flowsheet->Settings().TextFont, text);
     });
   } else if (is({"XLS", "XLSX"})) {
     add([&](TNetwork& network) {

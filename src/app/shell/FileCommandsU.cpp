@@ -195,10 +195,11 @@ bool SaveFile(TRVMain& main, TDocument& document) {
 }
 
 bool SaveFileAs(TRVMain& main, TDocument& document) {
-  // The name of a new document is a proposal too; that of an old version gets today's ending.
+  // The name of a new document is a proposal too; that of an old version or a backup gets the usual
+  // ending.
   QString proposal = document.FileName();
   if (document.StationModel().Model.IsReadOnly) proposal.clear();
-  if (document.IsReadOnlyFormat()) {
+  if (document.IsReadOnlyFormat() || HasExtension(proposal, {"R3~"})) {
     const QFileInfo file(proposal);
     proposal = file.path() + u'/' + file.completeBaseName() + ".RV3";
   }

@@ -163,7 +163,7 @@ class TStudyValuesForm : public TDialog {
     connect(FElements, &QListWidget::currentItemChanged, this, [this] { ShowValues(); });
     connect(FValues, &QTreeWidget::itemSelectionChanged, this,
             [this] { OkButton().setEnabled(!FValues->selectedItems().isEmpty()); });
-    connect(FValues, &QTreeWidget::itemDoubleClicked, this, [this] { accept(); });
+    connect(FValues, &QTreeWidget::itemDoubleClicked, &OkButton(), &QPushButton::click);
     TNetwork& network = document.Network();
     // Where the user is on the flowsheet.
     const int selected = network.Selection().GetSelectedElementNumbers().value(0);

@@ -21,6 +21,7 @@
 #include <QTabWidget>
 #include <QTimer>
 #include <QToolBar>
+#include <QToolButton>
 #include <QToolTip>
 #include <QTreeWidget>
 #include <QWheelEvent>
@@ -369,6 +370,23 @@ TEST_F(MainWindowTest, ZoomTakesAnyPercentage) {
   }
   Run("mOptionsFlowsheetZoomOut");
   EXPECT_EQ(document.FlowsheetSettings().ScalePercent, 300);
+}
+
+// Bars that unfold take a quarter second for it. The program crashed when the layout was reset
+// meanwhile.
+TEST_F(MainWindowTest, ResetsTheLayoutWhileItMoves) {
+  FMain->resize(900, 700);
+  Run("mViewComponentsBar");
+  const auto* bar = FMain->findChild<QToolBar*>("dxBarManagerComponents");
+  auto* more = bar->findChild<QToolButton*>("qt_toolbar_ext_button");
+  ASSERT_TRUE(QTest::qWaitFor([more] { return more->isVisible(); }));
+  for (const int moment : {0, 20, 100}) {
+    more->click();
+    QTest::qWait(moment);
+    Run("mViewResetLayout");
+    QTest::qWait(250);
+    EXPECT_TRUE(bar->isVisible());
+  }
 }
 
 // A change of language renews the bars while the cursor may stand in one of their boxes.

@@ -7,6 +7,7 @@
 
 #include "foundation/ElementKindsU.h"
 #include "foundation/SolverWarningIdsU.h"
+#include "foundation/TextsU.h"
 #include "network/NetworkIntf.h"
 #include "solver/LargestFlowU.h"
 #include "solver/SolveRunU.h"
@@ -21,6 +22,12 @@ constexpr bool IsBoosterKind(int kind) {
 }
 constexpr bool IsTeeKind(int kind) {
   return kind == ekTee || kind == ekWye;
+}
+
+// What is wrong with an element, as its model says it. Other exceptions tell a user nothing.
+QString ReasonOf(const std::exception& exception) {
+  const auto* error = dynamic_cast<const TError*>(&exception);
+  return error ? ErrorText(*error) : QString();
 }
 
 // How much more flow a pascal brings, to start from, kg/(s·Pa): for a pipe at a usual velocity, so
@@ -156,8 +163,8 @@ bool TSolveRun::CreateNodes() {
     TBaseNode* node = nullptr;
     try {
       node = CreateNode(element);
-    } catch (const std::exception&) {
-      ReportError(ceCannotDecompose, id);
+    } catch (const std::exception& error) {
+      ReportError(ceCannotDecompose, id, ReasonOf(error));
       return false;
     }
     if (FContext.Options.SelectedNodesOnly && !element.Boolean(fmSelected)) {
@@ -284,8 +291,8 @@ void TSolveRun::DecomposeNodes() {
     if (!model || !model->Decompose || node->FStatus == esClosed) continue;
     try {
       model->Decompose(FObjects, *node, RowOf(*node));
-    } catch (const std::exception&) {
-      ReportError(ceCannotDecompose, node->ElementId());
+    } catch (const std::exception& error) {
+      ReportError(ceCannotDecompose, node->ElementId(), ReasonOf(error));
     }
   }
   for (size_t i = firstLink; i < FObjects.Pipes.size(); ++i) {
@@ -305,8 +312,8 @@ void TSolveRun::DecomposeBoundaryPairs() {
     if (!model || !model->DecomposePair) continue;
     try {
       model->DecomposePair(FObjects, *node, RowOf(*node));
-    } catch (const std::exception&) {
-      ReportError(ceCannotDecompose, node->ElementId());
+    } catch (const std::exception& error) {
+      ReportError(ceCannotDecompose, node->ElementId(), ReasonOf(error));
     }
   }
 }

@@ -194,6 +194,13 @@ TEST_F(TDocumentTest, SaysWhyItCannotBeCalculated) {
              {{fmPipeFrictionModel, 1}, {fmPipeHazenWilliamsCoefficient, 0.0}});
        },
        crCannotPrepare, csBuildError, "Hazen Williams Coeff cannot be 0 [-1]"},
+      {"orifice",
+       [](auto& d, auto& line) {
+         d.Network().InsertNodeInPipeById(line.Pipe, true, 300, 200, 1001);
+         d.Network().Row(3).SetInteger(fmStatus, 1);
+       },
+       ceCannotDecompose, csCalculationError,
+       "Unable to decompose element 3 correctly: The restriction [3] has no bore. Enter its size."},
       {"iterations",
        [](auto& d, auto&) {
          TRVCalculationSettings settings = d.CalculationSettings();

@@ -25,7 +25,9 @@ class TRandomDocuments : public ::testing::Test, protected TDocumentFixture {
     TDrawn other(draft, order + 1);
     EXPECT_EQ(one.Result(), other.Result());
     EXPECT_NE(one.Result(), ceNotConverged);
-    if (one.Result() != other.Result() || one.Result() == ceNotConverged) return false;
+    EXPECT_FALSE(one.IsRefused()) << one.Messages();
+    if (one.Result() != other.Result() || one.Result() == ceNotConverged || one.IsRefused())
+      return false;
     if (one.Result() != crSolved) return true;
     const std::optional<std::string> broken = TNetworkLaws(draft, one).Broken();
     EXPECT_FALSE(broken) << *broken;

@@ -10,6 +10,9 @@
 #include <string_view>
 
 #include "dictionary/EditManagerU.h"
+#include "document/DocumentMessagesU.h"
+#include "document/ElementSettersU.h"
+#include "foundation/ElementKindsU.h"
 #include "foundation/PickListsU.h"
 #include "foundation/SolverWarningIdsU.h"
 #include "foundation/UnitIdsU.h"
@@ -378,6 +381,11 @@ class TDrawn {
     for (const int i : shuffled(FNodes.size()))
       FNodes[i] = network.AddNode(100 * (i % 10 + 1), 100 * (i / 10 + 1), draft.Nodes[i].Kind,
                                   TPropertyValues{{fmStatus, 1}} + draft.Nodes[i].Values);
+    // Its forms share their places, as in which unit a flow is.
+    for (const int id : FNodes)
+      if (const TElementRow node = network.Row(id); node.Kind() == ekUserDefined)
+        SetElementPropertyValue(network, id, fmUserDefinedEquation,
+                                node.Integer(fmUserDefinedEquation));
     const double shake = qEnvironmentVariableIsSet("RIVULET_SHAKE") ? 1e-6 : 0;
     std::uniform_real_distribution<double> share(0, shake);
     FPipes.resize(draft.Pipes.size());
@@ -401,13 +409,23 @@ class TDrawn {
         network.Row(FNodes[i]).SetInteger(fmCrossStraightPipeExitNumber,
                                           FPipes[draft.Nodes[i].StraightPipe]);
     for (size_t i = 0; i < FNodes.size(); ++i)
-      if (draft.Nodes[i].ExitPipe >= 0)
+      if (draft.Nodes[i].ExitPipe >= 0 && HasExitPipe(draft.Nodes[i].Kind))
         network.Row(FNodes[i]).SetInteger(fmDirectionalExitPipeNumber,
                                           FPipes[draft.Nodes[i].ExitPipe]);
     FResult = FDocument.Calculate();
   }
 
   int Result() const { return FResult; }
+  // Nothing was calculated, since something is wrong with the drawing itself.
+  bool IsRefused() const {
+    return FResult < 0 || FResult == crCannotPrepare || FResult == crMissingEquipment;
+  }
+  std::string Messages() {
+    QStringList texts;
+    for (const TMessageItem& message : FDocument.Messages().Items())
+      texts += MessageCaption(message);
+    return texts.join("; ").toStdString();
+  }
   void Shut(size_t pipe) { Pipe(pipe).SetInteger(fmStatus, 0); }
   void CalculateAgain() { FResult = FDocument.Calculate(); }
   TDocument& Document() { return FDocument; }

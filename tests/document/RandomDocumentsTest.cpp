@@ -399,11 +399,15 @@ TEST_F(TRandomDocuments, BoilAsMuchWhenAReliefValveLiftsAtTheSameVessel) {
     TPlan plan({{fmFluid, "n-hexane"}});
     const int vessel = plan.Pressure(1.1, 60);
     AddBoilingLine(plan, vessel);
-    if (hasReliefValve)
-      plan.Leave(plan.Behind(vessel, ekReliefValve, 80,
-                             TPlan::Holds(1.05) + TPlan::Named("Spring Loaded, gas and steam") +
-                                 TPropertyValues{{fmAutoSize, 0}, {fmReliefValveOrificeLetter, 5}}),
-                 plan.Pressure(1.013, 20), 10, 150);
+    if (hasReliefValve) {
+      const int device = plan.Behind(
+          vessel, ekReliefValve, 80,
+          TPlan::Holds(1.05) + TPlan::Named("Spring Loaded, gas and steam") +
+              TPropertyValues{
+                  {fmAutoSize, 0}, {fmReliefValveRole, 0}, {fmReliefValveOrificeLetter, 5}},
+          1);
+      plan.Leave(device, plan.Pressure(1.013, 20), 10, 150);
+    }
     TDrawn drawn(plan, 1);
     EXPECT_EQ(drawn.Result(), crSolved);
     return drawn.Flows().front();

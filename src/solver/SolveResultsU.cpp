@@ -40,10 +40,10 @@ void TSolveRun::AssignAllResults() {
     CalculatePressureLosses();
     SettleIdleParts();
   }
-  if (FUserCancelled) ReportUnsettled();
+  if (IsCancelled) ReportUnsettled();
   // Nothing else can be expected of a fluid that is frozen.
   ReportFluidErrors();
-  if (!hasFailed && !FUserCancelled) CheckSolution();
+  if (!hasFailed && !IsCancelled) CheckSolution();
   if (!hasFailed && FConverged && !FCarriesOneLiquid) ReportUnbalancedHeat();
   // What goes wrong with the results of one kind does not cost those of the others.
   for (const auto assign : {&TSolveRun::AssignNodeResults, &TSolveRun::AssignPipeResults}) {

@@ -100,6 +100,15 @@ struct TSolveTimes {
   double Losses = 0;    // pressure losses, fluid properties, mixing
   double Equations = 0;
   double Results = 0;
+
+  TSolveTimes& operator+=(const TSolveTimes& other) {
+    Build += other.Build;
+    Ordering += other.Ordering;
+    Losses += other.Losses;
+    Equations += other.Equations;
+    Results += other.Results;
+    return *this;
+  }
 };
 
 class TSolver {

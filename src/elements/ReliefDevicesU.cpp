@@ -237,8 +237,9 @@ TControllerLink::TRange TVirtualReliefDevice::Next(TRange range, const TPoint& p
     return opens ? TRange::Holding : range;
   }
   if (point.Flow < -Context().Options.AssumedZeroFlow) return TRange::Shut;
-  if (range == TRange::Open) return isKept && excess < -rounding ? TRange::Holding : range;
-  if (!isKept) return excess < 0 ? TRange::Shut : TRange::Open;
+  const bool isTooLow = excess < (range == TRange::Open ? -rounding : 0);
+  if (!isKept) return isTooLow ? TRange::Shut : TRange::Open;
+  if (range == TRange::Open) return isTooLow ? TRange::Holding : range;
   return PassesAll(point) ? range : TRange::Open;
 }
 

@@ -571,9 +571,11 @@ std::vector<char> TSolveRun::SpreadFrom(
   return isReached;
 }
 
-bool TSolveRun::FollowsPressures(const TResistancePipe& pipe, const TBaseNode&) {
+bool TSolveRun::FollowsPressures(const TResistancePipe& pipe, const TBaseNode& from) {
   const TControllerLink* link = ControllerOf(pipe);
-  return !link || !link->FixesFlow();
+  if (!link) return true;
+  const bool isPushed = link->FSupplyNode == &from && link->PushesFlow();
+  return !isPushed && !link->FixesFlow();
 }
 
 bool TSolveRun::FollowsDirections(const TResistancePipe& pipe, const TBaseNode& from) {

@@ -45,9 +45,9 @@ struct TMedium {
   const char* Injected = nullptr;  // another fluid that flows in at one place
 };
 
-enum class TElements { None, Usual, Further, Any };
+enum class TElements { None, Usual, Further, Relief, Any };
 inline constexpr const char* ElementsText[] = {" ", " with elements ", " with further elements ",
-                                               " with any elements "};
+                                               " with relief valves ", " with any elements "};
 
 class TRandomDraft : public TDraft {
  public:
@@ -130,6 +130,7 @@ class TRandomDraft : public TDraft {
       return;
     }
     const int element = FElements == TElements::Any       ? AnyElement()
+                        : FElements == TElements::Relief  ? ReliefElement()
                         : FElements == TElements::Further ? FurtherElement()
                                                           : Element();
     // What changes the size of a pipe may also stand between equal ones.
@@ -254,8 +255,21 @@ class TRandomDraft : public TDraft {
     }
   }
 
+  // Relief devices, and machines against which they may have to lift.
+  int ReliefElement() {
+    switch (Below(4)) {
+      case 0:
+      case 1:
+        return NewNode(1101, ReliefData());
+      case 2:
+        return NewNode(FMedium.IsGas ? OneOf({503, 505}) : OneOf({501, 502}));
+      default:
+        return FurtherElement();
+    }
+  }
+
   int FurtherEnd() {
-    switch (Below(5)) {
+    switch (FElements == TElements::Relief ? 4 : Below(5)) {
       case 0:
         return NewNode(304);
       case 1:

@@ -270,15 +270,24 @@ double TVirtualCentrifugalPump::GetPressureLoss() {
   return TVirtualPressureBooster::GetPressureLoss();
 }
 
-void TVirtualCentrifugalPump::CorrectCurves() {
+double TVirtualCentrifugalPump::ThickViscosity() const {
   constexpr double thinnest = 4.3;  // cSt, that matters
+  const double viscosity = 1e6 * Inlet().Viscosity / Inlet().Density;
+  return Context().Options.CorrectPumpsForViscosity && viscosity > thinnest ? viscosity : 0;
+}
+
+void TVirtualCentrifugalPump::CorrectCurves() {
   const TFluidState& in = Inlet();
   FAffinityLawCorrector.Reset();
-  const double viscosity = 1e6 * in.Viscosity / in.Density;
-  if (Context().Options.CorrectPumpsForViscosity && IsLiquidPhase(in.PhaseState) &&
-      viscosity > thinnest)
+  if (const double viscosity = ThickViscosity(); viscosity > 0 && IsLiquidPhase(in.PhaseState))
     FAffinityLawCorrector.DoViscosityCorrections(Context().Units, in.Density, viscosity);
   DerateForSolids();
+}
+
+bool TVirtualCentrifugalPump::IsBeyondDerating() const {
+  if (FAffinityLawCorrector.IsAboveChart()) return true;
+  if (Inlet().PhaseState != psNonNewtonian || FSolidsDerationBy == TDerating::Fixed) return false;
+  return FSolidsDerationBy != TDerating::None || ThickViscosity() > 0;
 }
 
 // --- Solids in the pumped liquid
@@ -408,9 +417,7 @@ void TVirtualCentrifugalPump::AssignDuty(const TElementRow& element) {
   if (corrector.IsAffinityCorrected()) AddWarning(swAffinityLawCorrected);
   if (corrector.IsSolidsCorrected()) AddWarning(swPumpCorrectedForSolids);
   if (takesMorePower) AddWarning(swPowerCorrectedForDerating);
-  const bool isForSlurries = FSolidsDerationBy > TDerating::Fixed;
-  if (corrector.IsAboveChart() || (Inlet().PhaseState == psNonNewtonian && isForSlurries))
-    AddWarning(swDeratingMethodInappropriate);
+  if (IsBeyondDerating()) AddWarning(swDeratingMethodInappropriate);
   AssignSystemCurve(element);
 }
 

@@ -54,6 +54,25 @@ TEST(FluidKinds, NoSolidsSettleInAPaste) {
   net.Solve();
 }
 
+// It flowed as if it had no viscosity.
+TEST(FluidKinds, NobodyKnowsHowAMixtureOfAPasteFlows) {
+  TSolverFixture net;
+  net.Properties.Fluids().AddFluid(ShippedFluid("tailings paste 65 wt%"));
+  const auto mixture = [](const char* parts) {
+    return TPropertyValues{
+        {fmFluid, "own"}, {fmFluidMixtureType, 1}, {fmFluidMixtureFractions, parts}};
+  };
+  net.Flow("in", -20, mixture("tailings paste 65 wt%;0.9;water;0.1")).Pressure("out", 2);
+  net.Pipe("in", "out", {{fmPipeDiameter, 150.0}, {fmPipeLength, 100.0}});
+  EXPECT_EQ(net.TrySolve().Error, ceIncompatibleFluids);
+  net["in"].SetProperties(mixture("tailings paste 65 wt%;1"));
+  net.Solve();
+  const double loss = net.Result("in-out", fmPressureLoss);
+  net["in"].SetProperties(Paste);
+  net.Solve();
+  EXPECT_DOUBLE_EQ(net.Result("in-out", fmPressureLoss), loss);
+}
+
 // An entry of the databases that holds no more than the density of a solid.
 TEST(FluidKinds, SandStandsInForWhatIsUnknownOfASolid) {
   TSlurryFixture net;

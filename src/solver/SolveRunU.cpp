@@ -58,9 +58,10 @@ TSolveResult TSolveRun::Run() {
       const TStopwatch watch(Times.Results);
       ReportStage(ssAssigningResults);
       AssignAllResults();
+      FResult.HasResults = FErrors.empty();
     }
   } catch (const std::exception&) {
-    FResult.Converged = false;
+    FResult.Converged = FResult.HasResults = false;
     ReportError(ceCannotPrepare);
   }
   return FResult;

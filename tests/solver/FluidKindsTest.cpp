@@ -5,6 +5,7 @@
 #include <cmath>
 #include <tuple>
 
+#include "foundation/UnitIdsU.h"
 #include "physprops/TestFluids.h"
 #include "solver/PreparedFixture.h"
 
@@ -801,6 +802,16 @@ TEST(FluidKinds, ABarePipeCoolsInTheAir) {
   EXPECT_NEAR(net.Result("in-out", fmCalculatedHeatTransferred),
               0.5 * net.Result("in-out", fmCalculatedSpecificHeat) * (90 - outlet), 2000);
   EXPECT_GT(net.Result("in-out", fmOverallHeatTransferCoefficient), 5);
+
+  // The air takes more heat from a pipe that stands in it.
+  double toAir[2];
+  for (const bool stands : {false, true}) {
+    net["in-out"].SetFloat(fmPipeLength, 20);
+    net["out"].SetProperties({{fmElevation, stands ? 20.0 : 0.0}, {fmElevationUnit, utMetre}});
+    net.Solve();
+    toAir[stands] = net.Result("in-out", fmRoutside);
+  }
+  EXPECT_NEAR(toAir[1] / toAir[0], 1.15, 0.05);
 
   // A slurry holds less heat than its water alone.
   TSlurryFixture slurry;

@@ -18,6 +18,7 @@
 #include "physprops/PhysicalPropertiesServerU.h"
 #include "physprops/PropertyCodesU.h"
 #include "platform/VariantU.h"
+#include "solver/FluidPartsU.h"
 #include "solver/PrepareNetworkU.h"
 
 namespace {
@@ -180,7 +181,7 @@ TJson GetNetworkFluidRecords(TNetwork& network) {
     known.insert(name.toLower());
     const auto record = database.FindItemByName(fkPPDataRDB, name);
     if (!record) continue;
-    const QStringList components = FluidComponents(*record);
+    const QStringList components = FluidComponents(*record, FindFluidsIn(database));
     if (components.isEmpty()) records.push_back(*record);
     pending += components;
   }
@@ -366,8 +367,9 @@ class TRefresher {
     const QString fluid = node.Text(fmFluid);
     if (fluid.isEmpty()) return {};
     QStringList components;
-    if (const auto record = AppDocumentObjects().Database.FindItemByName(fkPPDataRDB, fluid)) {
-      components = FluidComponents(*record);
+    TRDBDatabase& database = AppDocumentObjects().Database;
+    if (const auto record = database.FindItemByName(fkPPDataRDB, fluid)) {
+      components = FluidComponents(*record, FindFluidsIn(database));
     } else if (!FOwnFluids.contains(fluid.toLower())) {
       const QStringList parts =  // names and fractions in turn
           SplitDelimited(node.Text(fmFluidMixtureFractions), u';', TSplitRule::Strict);

@@ -80,7 +80,7 @@ double TVirtualBooster::NPSHAvailable() const {
   const TFluidState& in = Inlet();
   // A gas cannot cavitate, and two phases boil already.
   if (IsGasPhase(in.PhaseState) || IsTwoPhase(in.PhaseState)) return 0;
-  return in.StagnationPressure - in.VaporPressure;
+  return in.StagnationPressure - FSupplyNode->CavitationPressure();
 }
 
 void TVirtualBooster::FlashOutlet() {

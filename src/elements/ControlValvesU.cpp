@@ -114,7 +114,7 @@ TValveFluid TVirtualControlValve::Fluid() const {
           .Density = InletDensity(),
           .Viscosity = InletViscosity(),
           .SpecificHeatRatio = ExpansionExponent(),
-          .VaporPressure = Inlet().VaporPressure,
+          .VaporPressure = FSupplyNode->CavitationPressure(),
           .CriticalPressure = CriticalPressureOf(*FSupplyNode),
           .GasShare = GasShare()};
 }
@@ -239,8 +239,8 @@ void TVirtualControlValve::AssignSurgeResults(const TElementRow& element) const 
   element.SetFloat(fmHytranDiameter, FDiameter);
   element.SetValue(fmHytranCoeffs, SurgeCurve([this](double opening) {
                      const double cv = CurveFitRecordValueAt(FCvRec.CurveFit, opening);
-                     return FlowCoefficientToLOverD(TFlowCoefficient(FCvRec.CvDefinition),
-                                                    FDiameter, cv);
+                     return FlowCoefficientToInverseRootK(TFlowCoefficient(FCvRec.CvDefinition),
+                                                          FDiameter, cv);
                    }));
 }
 

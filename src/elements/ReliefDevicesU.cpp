@@ -284,7 +284,7 @@ TReliefInput TVirtualReliefDevice::InputAt(double inletPressure, double backPres
           .SpecificHeatRatio = Gas().SpecificHeatRatio,
           .MolecularWeight = Gas().MolecularWeight,
           .SpecificHeat = in.SpecificHeat,
-          .VaporPressure = in.VaporPressure,
+          .VaporPressure = FSupplyNode->CavitationPressure(),
           .Quality = in.Quality,
           .DischargeCoefficient = FDesignCoefficientKd,
           .BackPressureCorrection = FBackPressureCorrectionFactor,

@@ -490,6 +490,7 @@ bool TSolveRun::PropagateFluids() {
   for (TResistancePipe* pipe : FObjects.Pipes) {
     pipe->FDhfDq = pipe->FPrevDhfDq =
         InitialDerivative(*pipe, sources[pipe->FSubnetNumber].Best()->FState);
+    if (pipe->IsPhysicalPipe()) static_cast<TPhysicalPipe*>(pipe)->TellWhetherItLies();
     // An open end can only give back what the network carries.
     if (pipe->FVirtualBoundary) pipe->FVirtualBoundary->KeepOriginal();
   }

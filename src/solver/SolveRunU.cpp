@@ -74,9 +74,10 @@ TSolveResult TSolveRun::Run(int trial) {
       const TStopwatch watch(Times.Results);
       ReportStage(ssAssigningResults);
       AssignAllResults();
+      FResult.HasResults = FErrors.empty();
     }
   } catch (const std::exception&) {
-    FResult.Converged = false;
+    FResult.Converged = FResult.HasResults = false;
     ReportError(ceCannotPrepare);
   }
   return FResult;

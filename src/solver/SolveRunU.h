@@ -5,6 +5,7 @@
 #include <functional>
 #include <map>
 #include <optional>
+#include <set>
 #include <span>
 #include <vector>
 
@@ -284,12 +285,15 @@ class TSolveRun {
   // --- Results (SolveResultsU.cpp)
   void AssignAllResults();
   // Whether what the iteration ended with can be true. Says so where not.
-  void CheckSolution();
+  void ReportFlaws();
   void ReportUnsettled();
   void ReportFluidErrors();
   // The error of an object below absolute zero or without pressure, 0 for others.
   static int FindImpossibleState(const TSolverAbstractBase& object);
   static int FindImpossibleState(const TBaseNode& node);
+  // Heat that finds no way out of a ring warms it without end: names what brings most of it, and
+  // returns the parts of the network where it is so.
+  std::set<int> ReportEndlessHeat();
   void ReportImpossibleStates();
   // A closed circuit that is given more heat than is taken from it never stops growing warmer.
   void ReportUnbalancedHeat();

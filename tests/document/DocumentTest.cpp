@@ -243,6 +243,22 @@ TEST_F(TDocumentTest, SaysWhyItCannotBeCalculated) {
   }
 }
 
+// Flows of 0 stood beside the pressures of an earlier calculation.
+TEST_F(TDocumentTest, HasNoResultsWhereNothingWasSolved) {
+  TDocument document;
+  const TPipeline line(document.Network());
+  ASSERT_EQ(document.Calculate(), crSolved);
+  const TElementRow pipe = document.Network().Row(line.Pipe);
+  const double loss = pipe.Float(fmPressureLoss);
+  document.Network().Row(line.Tank).SetInteger(fmStatus, esClosed);
+  EXPECT_NE(document.Calculate(), crSolved);
+  for (const int result : {fmInternalFlow, fmPressureLoss, fmStagnationPressure, fmVelocity})
+    EXPECT_TRUE(pipe.IsNull(result)) << result;
+  document.Network().Row(line.Tank).SetInteger(fmStatus, esOpen);
+  ASSERT_EQ(document.Calculate(), crSolved);
+  EXPECT_EQ(pipe.Float(fmPressureLoss), loss);
+}
+
 struct TFakeScripts final : TElementScripts {
   bool IsAllowed = false;
   QVector<int> Prepared;

@@ -501,6 +501,15 @@ TEST_F(TJSONPipeline, HoldResultsWhenAsked) {
   // This one is shown only when another result asks for it.
   EXPECT_GT(
       JsonReadFloat(resultsOf({.AddResults = true}), "_" + std::to_string(fmEconomicVelocity)), 0);
+  const auto outcome = [&] {
+    return BuildNetworkJSON(Original, {.AddResults = true})["calculation"].dump();
+  };
+  EXPECT_EQ(outcome(), R"({"status":"complete","errors":[]})");
+  Original.Network().Row(Line->Tank).SetInteger(fmStatus, esClosed);
+  Original.Calculate();
+  EXPECT_TRUE(resultsOf({.AddResults = true}).is_null());
+  EXPECT_EQ(outcome(), R"({"status":"failed","errors":[{"error":1,"text":"Known Pressure is )"
+                       R"(missing, unconnected or closed [2]","element":2}]})");
   Original.Save(Path("line.json"));
   const QByteArray file = ReadWholeFile(Path("line.json"));
   EXPECT_TRUE(file.startsWith("\xEF\xBB\xBF{\"header\":{\"info\":"));

@@ -69,10 +69,9 @@ void EditWarnings(TRVMain& main) {
 
 void EditUnitsOfResults(TRVMain& main) {
   TRVEnvironmentDataSet& set = AppEnvironmentSet();
-  const TResultUnitsRecord shown = set.ResultUnitsInForce();
-  const auto units = EditResultUnits(shown, &main);
+  const auto units = EditResultUnits(set.ResultUnitsInForce(), &main);
   if (!units) return;
-  set.SetResultUnits(*units, shown);
+  set.SetResultUnits(*units);
   SaveEnvironmentSet(AppSettings().Environment, set, AppSettings().GetPreferencesPathWithVersion());
   main.RefreshDocuments();
 }

@@ -160,7 +160,7 @@ TEST_F(TStudies, KeepTheUnitsOfTheirNumbers) {
   cases.Save(Path("flow.rmc"));
 
   // A colleague's network shows kg/h.
-  TResultUnitsRecord units = *AppEnvironmentSet().GetResultUnits();
+  TResultUnitsRecord units = AppEnvironmentSet().ResultUnitsInForce();
   units.Set(ruFlow, utKilogramPerHour, 0);
   AppEnvironmentSet().SetResultUnits(units);
   Document.Network().Row(Line.End).SetProperties(

@@ -3,11 +3,12 @@
 #include <QSignalBlocker>
 #include <algorithm>
 
+#include "app/controls/IconRowsU.h"
 #include "app/controls/PickerU.h"
 
 TCheckTree::TCheckTree(QWidget* parent) : QTreeWidget(parent) {
   setHeaderHidden(true);
-  setUniformRowHeights(true);
+  UseIconRows(*this);
   setIconSize({18, 18});
   connect(this, &QTreeWidget::itemChanged, this, [this](QTreeWidgetItem* item) {
     if (OnChecked && item->parent())

@@ -21,6 +21,8 @@
 #include <QTabWidget>
 #include <QTimer>
 #include <QToolBar>
+#include <QToolButton>
+#include <QToolTip>
 #include <QTreeWidget>
 #include <QWheelEvent>
 #include <QWidgetAction>
@@ -219,6 +221,17 @@ TEST_F(MainWindowTest, StatusBarNamesTheSelectionOfTheWindowInFront) {
   EXPECT_TRUE(names(first));
 }
 
+// As HTML, a name in a network of somebody else could open files.
+TEST_F(MainWindowTest, WhatLooksLikeHtmlIsShownAsText) {
+  QToolTip::showText({10, 10}, "<b>Tank</b>", FMain.get());
+  QList<QLabel*> labels = FMain->statusBar()->findChildren<QLabel*>();
+  for (QWidget* window : QApplication::topLevelWidgets())
+    if (window->inherits("QTipLabel")) labels += static_cast<QLabel*>(window);
+  EXPECT_GT(labels.size(), 5);
+  for (const QLabel* label : labels) EXPECT_EQ(label->textFormat(), Qt::PlainText);
+  QToolTip::hideText();
+}
+
 TEST_F(MainWindowTest, TemplatesComeBackWhereTheyAreClicked) {
   TDocument& document = Drawn();
   FDialogs.Files = {File("Part.RVT")};
@@ -359,6 +372,39 @@ TEST_F(MainWindowTest, ZoomTakesAnyPercentage) {
   }
   Run("mOptionsFlowsheetZoomOut");
   EXPECT_EQ(document.FlowsheetSettings().ScalePercent, 300);
+}
+
+// Bars that unfold take a quarter second for it. The program crashed when the layout was reset
+// meanwhile.
+TEST_F(MainWindowTest, ResetsTheLayoutWhileItMoves) {
+  FMain->resize(900, 700);
+  Run("mViewComponentsBar");
+  const auto* bar = FMain->findChild<QToolBar*>("dxBarManagerComponents");
+  auto* more = bar->findChild<QToolButton*>("qt_toolbar_ext_button");
+  ASSERT_TRUE(QTest::qWaitFor([more] { return more->isVisible(); }));
+  for (const int moment : {0, 20, 100}) {
+    more->click();
+    QTest::qWait(moment);
+    Run("mViewResetLayout");
+    QTest::qWait(250);
+    EXPECT_TRUE(bar->isVisible());
+  }
+}
+
+// A change of language renews the bars while the cursor may stand in one of their boxes.
+TEST_F(MainWindowTest, AControlThatIsReplacedIsAskedNoMore) {
+  FMain->activateWindow();
+  ASSERT_TRUE(QTest::qWaitForWindowActive(FMain.get()));
+  bool isReplaced = false;
+  auto* box = new QLineEdit;
+  FMain->Commands().AddControl("box", box, [&] { EXPECT_FALSE(isReplaced); });
+  FMain->addToolBar("bar")->addAction(FMain->Commands().Find("box"));
+  ASSERT_TRUE(QTest::qWaitFor([box] {
+    box->setFocus();
+    return box->hasFocus();
+  }));
+  isReplaced = true;
+  FMain->Commands().AddControl("box", new QLineEdit, {});
 }
 
 // The end of one pipe and the start of the next are often clicked so fast that they are a double

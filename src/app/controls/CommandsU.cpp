@@ -68,8 +68,9 @@ void TCommands::AddControl(const QString& id, QWidget* control, std::function<vo
   action->setObjectName(id);
   action->setText(control->toolTip());
   action->setDefaultWidget(control);
-  delete std::exchange(entry.Action, action);
+  // First: when the old control had the focus, its end asks all commands to refresh.
   entry.Refresh = std::move(refresh);
+  delete std::exchange(entry.Action, action);
 }
 
 QAction* TCommands::Find(const QString& id) const {

@@ -56,7 +56,15 @@ struct TFormCurve {
   std::function<double(const TJson& row, double x)> ValueWithoutPoints = {};
   bool ShouldFall = false;    // from its start on
   bool NeedsNoCurve = false;  // one point will do
+  bool IsNeeded = false;      // without any point above 0 the element would do nothing
+  // Gives up what followed from its points, after the last of them went.
+  std::function<void(TJson& row)> Forget = {};
 };
+
+inline TFormCurve Needed(TFormCurve curve) {
+  curve.IsNeeded = true;
+  return curve;
+}
 
 // Of a list within the row, such as the wall thicknesses of a pipe size.
 struct TFormColumn {
@@ -108,6 +116,8 @@ struct TTableForm {
   // and tells why one cannot go; "" when it can.
   std::function<void(std::list<TJson>& rows)> Link = {};
   std::function<QString(const std::list<TJson>& rows, const TJson& row)> FindUse = {};
+  // Names of the rows without which one would be worth nothing to somebody else.
+  std::function<QStringList(const TJson& row)> FindParts = {};
   // Rows that others name by id: corrects these before rows go.
   std::function<void(const QString& ids)> BeforeDelete;
 };

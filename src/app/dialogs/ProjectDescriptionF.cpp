@@ -109,11 +109,17 @@ class TCustomFieldForm : public TDialog {
   QCheckBox* FGlobal;
 };
 
+// Notes keep no pictures, and what is pasted may name any file as one.
+class TNotesText : public QTextEdit {
+ protected:
+  QVariant loadResource(int, const QUrl&) override { return {}; }
+};
+
 // --- The notes, with the buttons that format them
 class TNotesEditor : public QWidget {
  public:
   explicit TNotesEditor(const QString& notes)
-      : FOld(notes), FText(new QTextEdit), FBar(new QToolBar) {
+      : FOld(notes), FText(new TNotesText), FBar(new QToolBar) {
     FText->document()->setDocumentMargin(6);
     RtfToDocument(notes, *FText->document());
     FText->document()->setModified(false);

@@ -32,11 +32,17 @@ struct TFormField {
   TStringIntList Choices = {};  // of a list; of etDialog, where several may be ticked
   std::function<bool(const TJson& row)> IsShown = {};  // without: always
   bool MakesForm = false;                              // its value decides what else the row has
-  bool IsNeeded = false;  // with 0 the element would do nothing, or cost no pressure
+  bool IsNeeded = false;      // with 0 the element would do nothing, or cost no pressure
+  bool MayBeUnknown = false;  // 0 stands for that, and is not shown
 };
 
 inline TFormField Needed(TFormField field) {
   field.IsNeeded = true;
+  return field;
+}
+
+inline TFormField MaybeUnknown(TFormField field) {
+  field.MayBeUnknown = true;
   return field;
 }
 

@@ -59,7 +59,7 @@ class TPrintContentForm : public TDialog {
                    &S::PrintSelectedElementsOnly);
     FOptions.Check(*flowsheet, Text("_PrintFitToPage", "Fit the flowsheet to one page"),
                    &S::FlowsheetFitToPage);
-    FOptions.Number(*flowsheet, Text("_PrintSmallestFont", "Smallest text then:"),
+    FOptions.Number(*flowsheet, Text("_PrintSmallestFont", "Smallest label then:"),
                     &S::MinimumFontSizeForFitToPage,
                     {.Min = 1, .Max = 72, .Unit = Text("_PrintPoints", "points")});
 

@@ -156,8 +156,9 @@ QString MessageNote(const TMessageItem& item) {
   return {};
 }
 
-TMessageItem CalculationErrorMessage(int error, int elementId) {
-  return {error, mkCalculationError, GetCalculationErrorText(error, elementId), elementId};
+TMessageItem CalculationErrorMessage(int error, int elementId, const QString& reason) {
+  const QString text = GetCalculationErrorText(error, elementId);
+  return {error, mkCalculationError, reason.isEmpty() ? text : text + ": " + reason, elementId};
 }
 
 TMessageItem BuildErrorMessage(int error, int elementId) {

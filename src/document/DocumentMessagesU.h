@@ -78,7 +78,8 @@ QString NamedMessageCaption(const TMessageItem& item, TNetwork& network);
 QString MessageNote(const TMessageItem& item);
 
 // --- Messages with the text that belongs to their number
-TMessageItem CalculationErrorMessage(int error, int elementId = 0);
+// reason: what else is known about it, "" for nothing.
+TMessageItem CalculationErrorMessage(int error, int elementId = 0, const QString& reason = {});
 TMessageItem BuildErrorMessage(int error, int elementId);
 TMessageItem SolverWarningMessage(int warning, int elementId);
 // All warnings of all elements, also those that the user does not want to see in the list.

@@ -257,6 +257,17 @@ void FitTextElementToText(TNetwork& network, int id) {
   element.SetInteger(fmY2, box.Y1 + std::ceil((lines.height() + frame) * scale));
 }
 
+int AddFittedText(TNetwork& network, QPoint corner, const QString& font, const QString& text) {
+  const int id = network.AddGraphicObject(ekText, {corner.x(), corner.y(), 0, 0}, font, text);
+  if (id == 0) return 0;
+  FitTextElementToText(network, id);
+  // It was centred while it was as wide as its longest line.
+  const TElementRow element = network.EditRow(id);
+  const TElementRect box = element.Rect();
+  element.SetRect(box.Moved(corner.x() - box.X1, corner.y() - box.Y1));
+  return id;
+}
+
 namespace {
 
 bool SetPipeFromText(TNetwork& network, int id, int propertyId, const QString& text) {

@@ -42,3 +42,5 @@ bool SetTextElementText(TNetwork& network, int id, const QString& text);
 bool SetTextElementFont(TNetwork& network, int id, const QString& font);
 // The height of a text follows its lines, and the width until the user has sized the box.
 void FitTextElementToText(TNetwork& network, int id);
+// A text of several lines or any length, with its corner at the point.
+int AddFittedText(TNetwork& network, QPoint corner, const QString& font, const QString& text);

@@ -211,8 +211,8 @@ double TVirtualReliefDevice::OpenLoss(double massFlow) const {
   const TResistancePipe* behind = PipeAt(*this, *FDemandNode);
   return CalculateKLoss(input, FKrValue,
                         {.IsOutlet = FIsOfOutlet,
-                         .InletDiameter = before ? before->FDiameter : 0,
-                         .OutletDiameter = behind ? behind->FDiameter : 0})
+                         .InletArea = before ? before->FCSA : 0,
+                         .OutletArea = behind ? behind->FCSA : 0})
       .PressureLoss;
 }
 

@@ -17,9 +17,11 @@ TSolveRun::TSolveRun(TSolver& solver, TNetwork& network, TElementModels models,
       FMixtures(solver.Properties(), solver.Options().IncludeSteamTraps),
       FContext(solver.Units(), solver.Data(), solver.Properties(), FMixtures, solver.Options()),
       FObjects(FContext),
+      FTrace(solver.Observer),
       FEquations(FObjects, FParts),
       FWarmFlows(FContext, FObjects, FParts),
       FControllers(FContext, FObjects, FParts, FEquations) {
+  FTrace.BeginTrial(trial);
   FFirstTolerances = {.Flow = FContext.Options.FlowTolerance,
                       .Pressure = FContext.Options.PressureTolerance,
                       .Temperature = FContext.Options.TemperatureTolerance};
@@ -29,12 +31,18 @@ void TSolveRun::ReportStage(int stage, int value) {
   if (FSolver.Observer) FSolver.Observer->OnStage(stage, value);
 }
 
-void TSolveRun::ReportError(int error, int elementId) {
+void TSolveRun::ReportError(int error, int elementId, const QString& reason) {
   if (FResult.Error == ceNone || FResult.Error == ceTolerancesRelaxed) {
     FResult.Error = error;
     FResult.ElementId = elementId;
   }
-  Errors.push_back({error, elementId});
+  Errors.push_back({error, elementId, reason});
+  FTrace.AddError(Errors.back());
+}
+
+bool TSolveRun::Changes(const char* change, bool hasChanged) {
+  if (hasChanged) FTrace.ChangeNetwork(change, FIdleLinks);
+  return hasChanged;
 }
 
 TSolveResult TSolveRun::Run() {

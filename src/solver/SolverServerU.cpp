@@ -66,7 +66,7 @@ TSolveResult TSolver::Solve(TNetwork& network, std::span<const int> scriptElemen
       continue;
     }
     if (Observer) {
-      for (const auto& [error, elementId] : run.Errors) Observer->OnError(error, elementId);
+      for (const TSolveError& error : run.Errors) Observer->OnError(error);
       Observer->OnStage(ssDone, 0);
     }
     FImpl->NonConverged = std::move(run.NonConverged);

@@ -265,7 +265,7 @@ TEST_F(MainWindowTest, DroppedFilesStandWhereTheyWereDropped) {
   QImage picture(40, 20, QImage::Format_RGB32);
   picture.fill(Qt::red);
   picture.save(File("Plan.png"));
-  ReplaceFile(File("Note.txt"), "First line\nsecond");
+  ReplaceFile(File("Note.txt"), "First line\n" + QByteArray("of many words ").repeated(30));
   TNetwork& network = document.Network();
   QWidget* sheet = FMain->ActiveFlowsheet()->viewport();
   const auto drop = [&](const char* name, QPoint place) {
@@ -280,7 +280,9 @@ TEST_F(MainWindowTest, DroppedFilesStandWhereTheyWereDropped) {
     const QVector<int> selected = network.Selection().GetSelectedElementNumbers();
     ASSERT_EQ(selected.size(), 1) << name;
     const TElementRect r = network.Layout().GetElementBoundsById(selected[0]);
-    EXPECT_LT((r.Center() - place).manhattanLength(), 100) << name;
+    constexpr int grid = 40;
+    EXPECT_TRUE(ToQRect(r).adjusted(-grid, -grid, grid, grid).contains(place)) << name;
+    EXPECT_LT(r.Width(), 200) << name;
     if (name == std::string("Plan.png")) {
       EXPECT_EQ(r.Width(), 2 * r.Height()) << "as the picture";
     }
@@ -568,6 +570,18 @@ TEST_F(MainWindowTest, FindsAnElementByItsNumber) {
     QStringList status;
     for (const QLabel* label : FMain->statusBar()->findChildren<QLabel*>()) status += label->text();
     EXPECT_EQ(status.contains(QString("There is no element -7")), QString(typed) == "-7") << typed;
+  }
+}
+
+TEST_F(MainWindowTest, CompressedFilesAndBackupsAreSavedAsTheirUsersWant) {
+  TDocument& document = Drawn();
+  for (const auto& [name, proposed] :
+       {std::pair("Packed.R3C", "Packed.R3C"), {"Plant.R3~", "Plant.RV3"}}) {
+    document.Save(File(name));
+    Run("mFileSaveAs");
+    EXPECT_EQ(FDialogs.Asked.FileName, File(proposed));
+    // It gets another extension when the dialog does not know its own.
+    EXPECT_TRUE(FDialogs.Asked.Filter.contains("*.R3C"));
   }
 }
 

@@ -194,6 +194,15 @@ TEST_F(TDocumentTest, SaysWhyItCannotBeCalculated) {
              {{fmPipeFrictionModel, 1}, {fmPipeHazenWilliamsCoefficient, 0.0}});
        },
        crCannotPrepare, csBuildError, "Hazen Williams Coeff cannot be 0 [-1]"},
+      {"iterations",
+       [](auto& d, auto&) {
+         TRVCalculationSettings settings = d.CalculationSettings();
+         settings.MaximumNumberOfIterations = 1;
+         d.SetCalculationOptions(settings);
+       },
+       ceNotConverged, csCalculationError,
+       "This network has NOT converged: expected that the flow changes no more, missed by 1E5 "
+       "times what is allowed [-1]"},
       {"no pressure",
        [](auto& d, auto& line) { d.Network().Row(line.Tank).SetProperty(fmStatus, 0); },
        ceNoKnownPressure, csCalculationError,

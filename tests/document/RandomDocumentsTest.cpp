@@ -8,7 +8,6 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <cstdio>
 #include <set>
 
 #include "document/ElementTextsU.h"
@@ -38,8 +37,7 @@ class TRandomDocuments : public ::testing::Test, protected TDocumentFixture {
   }
 
   static void DrawTwice(const TMedium& medium, TElements elements, unsigned first, unsigned end) {
-    const bool isNotAskedFor = qEnvironmentVariable("RIVULET_MEDIUM", medium.Name) != medium.Name;
-    if (isNotAskedFor) return;
+    if (!IsAskedFor(medium)) return;
     for (unsigned seed = first; seed < end; ++seed) {
       SCOPED_TRACE(medium.Name + std::string(ElementsText[int(elements)]) + std::to_string(seed));
       const TRandomDraft draft(seed, medium, elements);
@@ -48,13 +46,6 @@ class TRandomDocuments : public ::testing::Test, protected TDocumentFixture {
     }
   }
 };
-
-// Of the seeds that everybody tries, or those that are asked for.
-std::pair<unsigned, unsigned> Seeds(unsigned first = 0, unsigned end = 20) {
-  const QByteArray seeds = qgetenv("RIVULET_SEEDS");
-  if (!seeds.isEmpty()) std::sscanf(seeds.constData(), "%u-%u", &first, &end);
-  return {first, end};
-}
 
 TEST_F(TRandomDocuments, AreTheSameInWhateverOrderTheyAreDrawn) {
   const auto drawAgain = [&](const char* name, bool hasElements, unsigned seed) {
@@ -113,7 +104,7 @@ TEST_F(TRandomDocuments, AreTheSameInWhateverOrderTheyAreDrawn) {
   for (const unsigned seed : {2609, 9828}) drawAgain("slurry", false, seed);
   drawAgain("slurry", true, 1712);
 
-  const auto [first, end] = Seeds();
+  const auto [first, end] = Seeds(0, 20);
   for (const TMedium& medium : Media())
     for (const TElements elements : {TElements::None, TElements::Usual})
       DrawTwice(medium, elements, first, end);
@@ -245,7 +236,7 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   // Users behind a lifted relief valve, who together take more than it passes.
   drawAgain("wet steam", 146);
 
-  const auto [first, end] = Seeds();
+  const auto [first, end] = Seeds(0, 20);
   for (const char* medium : {"water", "cold and warm water", "air", "natural gas", "steam"})
     DrawTwice(Medium(medium), TElements::Further, first, end);
 }

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdio>
 #include <numeric>
 #include <random>
 #include <set>
@@ -481,4 +482,15 @@ inline const std::vector<TMedium>& Media() {
 
 inline const TMedium& Medium(const char* name) {
   return *std::ranges::find(Media(), std::string_view(name), &TMedium::Name);
+}
+
+// Of the seeds that everybody tries, or those that are asked for.
+inline std::pair<unsigned, unsigned> Seeds(unsigned first, unsigned end) {
+  const QByteArray seeds = qgetenv("RIVULET_SEEDS");
+  if (!seeds.isEmpty()) std::sscanf(seeds.constData(), "%u-%u", &first, &end);
+  return {first, end};
+}
+
+inline bool IsAskedFor(const TMedium& medium) {
+  return qEnvironmentVariable("RIVULET_MEDIUM", medium.Name) == medium.Name;
 }

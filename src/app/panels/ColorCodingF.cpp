@@ -275,7 +275,10 @@ bool ProposeColorBands(TDocument& document) {
                                          pipe.Float(kind.Property), CurrentAtmosphere()));
   }
   std::ranges::sort(values);
-  if (values.empty() || !(values.front() < values.back())) return true;
+  // Less is noise of the calculation.
+  const double least =
+      values.empty() ? 0 : std::max(std::abs(values.front()), std::abs(values.back())) / 1000;
+  if (values.empty() || !(values.back() - values.front() > least)) return true;
   coding->KindUnit = unit;
   const auto add = [&](double limit) {
     const QColor color = Look::Curves[coding->Values.Count()];
@@ -290,7 +293,7 @@ bool ProposeColorBands(TDocument& document) {
   double last = values.front();
   for (size_t i = 1; i < count; ++i) {
     const double value = values[i * values.size() / count];
-    if (!(value > last)) continue;
+    if (!(value - last > least)) continue;
     add(std::floor(value / digit(value - last)) * digit(value - last));
     last = value;
   }

@@ -65,7 +65,6 @@ bool TReportTable::HasHeadings() const {
 std::vector<TReportTable> MakeTitleTables(TDocument& document) {
   const TFileProperties properties = document.FileProperties();
   TReportTable project{Text("_ReportProject", "Project"), {{}, {}}, {}, 0};
-  AddLine(project, Text("_ReportTitle", "Title"), properties.FTitle);
   AddLine(project, Text("_ReportSubject", "Subject"), properties.FSubject);
   AddLine(project, Text("_ReportAuthor", "Author"), properties.FAuthor);
   AddLine(project, Text("_ReportCompany", "Company"), properties.FCompany);

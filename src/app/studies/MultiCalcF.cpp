@@ -255,7 +255,7 @@ class TMultiCalcForm : public TStudyForm {
         "_AskRunScripts",
         "%1 came with scripts. They can change this network and files on your computer, so "
         "run them only if you trust where the file comes from.\n\nRun its scripts?");
-    if (!LanguageMgr().ConfirmDialog(question.arg(QFileInfo(FScriptFile).fileName()))) return false;
+    if (!LanguageMgr().ConfirmRisk(question.arg(QFileInfo(FScriptFile).fileName()))) return false;
     FScriptFile.clear();
     return true;
   }

@@ -15,9 +15,11 @@ TPropertyValues DefaultsOf(int kind) {
   return GetDefaultElementValues(AppEnvironmentSet(), kind);
 }
 
-// A new node has the data of the component that it starts with.
-int WithEquipmentData(TNetwork& network, int node) {
-  if (node != 0) ApplyOwnEquipmentData(network, node);
+// A new node has the data of the component and the fluid that it starts with.
+int WithData(TNetwork& network, int node) {
+  if (node == 0) return node;
+  ApplyOwnEquipmentData(network, node);
+  TakeFluidAndSolid(network, node);
   return node;
 }
 
@@ -71,7 +73,7 @@ TDropTarget DropTargetAt(TNetwork& network, int openEnd, QPoint point) {
 }  // namespace
 
 int PlaceElement(TNetwork& network, int kind, QPoint point) {
-  return WithEquipmentData(network, network.AddNode(point.x(), point.y(), kind, DefaultsOf(kind)));
+  return WithData(network, network.AddNode(point.x(), point.y(), kind, DefaultsOf(kind)));
 }
 
 TElementHit MetByNewNode(TNetwork& network, int kind, QPoint point, int ignoreNode,
@@ -107,7 +109,7 @@ int PlaceElementInPipe(TNetwork& network, int pipe, int kind, QPoint point, bool
                                true);
     ApplyPipeDatabase(network.EditRow(inserted.PipeNo), AppDocumentObjects().DataServer);
   }
-  return WithEquipmentData(network, inserted.Id);
+  return WithData(network, inserted.Id);
 }
 
 bool HasFreeConnection(TNetwork& network, int node) {

@@ -186,14 +186,17 @@ bool SetPipeInsulationByName(TNetwork& network, int id, const QString& name) {
 }
 
 bool SetNodeFluidByName(TNetwork& network, int id, const QString& name) {
-  const TElementRow node = network.EditRow(id);
-  if (!SetFromRecord(node, fmFluid, Server().GetFluidDataExJsonObject(name))) return false;
-  DescribeFluid(node, AppDocumentObjects().Database);
+  if (!SetFromRecord(network.EditRow(id), fmFluid, Server().GetFluidDataExJsonObject(name)))
+    return false;
+  TakeFluidAndSolid(network, id);
   return true;
 }
 
 bool SetSlurrySolidByName(TNetwork& network, int id, const QString& name) {
-  return SetFromRecord(network.EditRow(id), fmNNSolid, Server().GetSolidDataExJsonObject(name));
+  if (!SetFromRecord(network.EditRow(id), fmNNSolid, Server().GetSolidDataExJsonObject(name)))
+    return false;
+  TakeFluidAndSolid(network, id);
+  return true;
 }
 
 bool SetImageElementFile(TNetwork& network, int id, const QString& fileName, bool isLinked) {
@@ -312,6 +315,10 @@ bool SetElementPropertyValue(TNetwork& network, int id, int propertyId, const QV
       return true;
     case fmFluid:
       return SetNodeFluidByName(network, id, text);
+    case fmFluidType:
+      element.SetProperty(propertyId, value);
+      TakeFluidAndSolid(network, id);
+      return true;
     case fmPipeClass:
     case fmPipeDescription:
       return SetPipeFromText(network, id, propertyId, text);

@@ -265,10 +265,35 @@ void AddMissingRecords(TNetwork& network, const TCDSRivuletFile& source) {
       StoreRecords(network, block, records, TSameName::IsLeftOut);
 }
 
+namespace {
+
+void TakeRecord(TNetwork& network, int block, const QString& name) {
+  const auto record = AppDocumentObjects().Database.FindItemByName(
+      block == fbFluidData ? fkPPDataRDB : fkSlurrySolidRDB, name);
+  auto& taken = network.FTakenRecords[{block, name.toLower()}];
+  if (!record || record == taken) return;
+  taken = record;
+  // Of a mixture the element says itself what it consists of.
+  const QStringList components = block == fbFluidData ? FluidComponents(*record) : QStringList();
+  for (const QString& component : components) TakeRecord(network, block, component);
+  if (components.isEmpty()) StoreRecords(network, block, TJson::array({*record}));
+}
+
+}  // namespace
+
+void TakeFluidAndSolid(TNetwork& network, int elementId) {
+  const TElementRow node = network.EditRow(elementId);
+  if (!node || !IsFluidSource(node.Kind())) return;
+  DescribeFluid(node, AppDocumentObjects().Database);
+  TakeRecord(network, fbFluidData, node.Text(fmFluid));
+  if (node.Integer(fmFluidType) == psSlurry) TakeRecord(network, fbSolidData, node.Text(fmNNSolid));
+}
+
 void StoreFluidsAndSolids(TNetwork& network) {
   DescribeFluids(network, AppDocumentObjects().Database);
   StoreRecords(network, fbFluidData, GetNetworkFluidRecords(network));
   StoreRecords(network, fbSolidData, GetNetworkSolidRecords(network));
+  network.FTakenRecords.clear();
 }
 
 QByteArray GetDataInUse(TNetwork& network) {

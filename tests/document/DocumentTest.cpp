@@ -10,6 +10,7 @@
 #include "document/BusyGuardU.h"
 #include "document/ElementEditingU.h"
 #include "document/ElementScriptsU.h"
+#include "document/ElementSettersU.h"
 #include "foundation/FileUtilsU.h"
 #include "foundation/JsonValueU.h"
 #include "foundation/UnitIdsU.h"
@@ -292,6 +293,24 @@ TEST_F(TDocumentTest, TellsWhenTheDatabaseKnowsAFluidOtherwise) {
   EXPECT_EQ(document.Calculate(), crSolved);
   ASSERT_EQ(document.Messages().Count(), 1);
   EXPECT_TRUE(document.Messages().Items()[0].Text.startsWith("\"ethanol\" has other properties"));
+}
+
+TEST_F(TDocumentTest, KeepsItsFluidsFromTheMomentTheyAreChosen) {
+  const auto rename = [&](const QString& fluid) {
+    ChangeFluid(fluid, [](TJson& record) { record["name"] = "another"; });
+  };
+  TDocument document;
+  const TPipeline line(document.Network());
+  document.Network().Row(line.Tank).SetProperty(fmBoundaryPressure, 20.0);  // nothing boils
+  for (const char* fluid : {"ethanol", "LPG mixture"}) {
+    ASSERT_TRUE(SetNodeFluidByName(document.Network(), line.Tank, fluid));
+    ASSERT_EQ(document.Calculate(), crSolved);
+    const double density = document.Network().Row(line.Pipe).Float(fmCalculatedDensity);
+    rename(fluid);
+    ASSERT_EQ(document.Calculate(), crSolved) << fluid;
+    EXPECT_EQ(document.Network().Row(line.Pipe).Float(fmCalculatedDensity), density);
+    EXPECT_EQ(document.Messages().Count(), 0);
+  }
 }
 
 TEST_F(TDocumentTest, TellsWhichInsulationTheDatabaseLacks) {

@@ -359,7 +359,20 @@ TEST_F(TJSONPipeline, KeepTheirOwnFluidsAndNameWhatNobodyKnows) {
   EXPECT_EQ(Copy.Calculate(), crSolved);
 }
 
-// A colleague gets sizes and components along that only the sender's databases have.
+// A colleague gets mixtures, sizes and components along that only the sender's databases have.
+TEST_F(TJSONPipeline, BringMixturesOfTheSender) {
+  const TElementRow tank = Original.Network().Row(Line->Tank);
+  tank.SetProperty(fmBoundaryPressure, 20.0);
+  ASSERT_TRUE(SetElementPropertyValue(Original.Network(), Line->Tank, fmFluid, "LPG mixture"));
+  tank.SetText(fmFluid, "my LPG");
+  ASSERT_EQ(Original.Calculate(), crSolved);
+  Reopen([](TJson&) {});
+  EXPECT_EQ(MessagesOf(Copy), "");
+  ASSERT_EQ(Copy.Calculate(), crSolved) << MessagesOf(Copy).toStdString();
+  EXPECT_EQ(CopyOf(Line->Pipe).Float(fmPressureLoss),
+            Original.Network().Row(Line->Pipe).Float(fmPressureLoss));
+}
+
 TEST_F(TJSONPipeline, BringPipesAndEquipmentOfTheSender) {
   TNetwork& network = Original.Network();
   const int valve = network

@@ -143,11 +143,12 @@ namespace {
 TStringIntList SupplyNames(TNetwork& network, bool unique, int nameProperty, bool onlySlurries) {
   TStringIntList names;
   QSet<QString> known;
-  for (const int id : network.GetNodeNumbers()) {
-    const TElementRow node = network.Row(id);
-    if (!IsFluidSource(node.Kind())) continue;
-    if (onlySlurries && node.Integer(fmFluidType) != psSlurry) continue;
-    const QString name = node.Text(nameProperty);
+  const QVector<int> sources = network.GetElementNumbers([&](const TElementRow& element) {
+    return IsFluidSource(element.Kind()) &&
+           (!onlySlurries || element.Integer(fmFluidType) == psSlurry);
+  });
+  for (const int id : sources) {
+    const QString name = network.Row(id).Text(nameProperty);
     if (unique && known.contains(name.toLower())) continue;
     known.insert(name.toLower());
     names.Add(name, id);

@@ -11,7 +11,6 @@
 #include "document/ElementEditingU.h"
 #include "document/ElementTextsU.h"
 #include "foundation/NumberLimitsU.h"
-#include "foundation/PickListsU.h"
 #include "foundation/PropertyIdsU.h"
 #include "foundation/TextsU.h"
 #include "foundation/UnitIdsU.h"
@@ -95,20 +94,10 @@ bool IsImpossible(const TElementRow& element, const TNumberCheck& check) {
   return isOutside && !element.IsNull(check.PropertyId);
 }
 
-// Another value would be shown as the first of the list, but calculated with as it is: a flow in
-// mm.
-bool IsOffered(const TPropertyDefinition& input, int value) {
-  if (input.EditorType == etPickList)
-    return !IsElementPickListIndex(input.PickListId) ||
-           !GetEnglishPickListLabel(input.PickListId, value).isEmpty();
-  const TRVUnitGroup* group = AppUnitServer().FindUnitGroupById(input.UnitGroupId);
-  return !group || group->FindUnitById(value);
-}
-
 bool IsOffered(const TChoiceCheck& choice, int value) {
   // It may never have been chosen.
   return value == 0 ||
-         std::ranges::any_of(choice.Lists, [=](auto* list) { return IsOffered(*list, value); });
+         std::ranges::any_of(choice.Lists, [=](auto* list) { return list->Offers(value); });
 }
 
 class TInputChecker {

@@ -140,6 +140,7 @@ class TNetworkSolve {
       FResult.ElementId = result.ElementId;
       FResult.Converged = result.Converged;
     }
+    FResult.HasResults = FResult.HasResults || result.HasResults;
     FResult.Iterations = std::max(FResult.Iterations, result.Iterations);
     FResult.TotalIterations += result.TotalIterations;
   }

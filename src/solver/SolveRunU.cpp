@@ -80,7 +80,7 @@ TSolveResult TSolveRun::Run(int trial) {
       const TStopwatch watch(Times.Results);
       ReportStage(ssAssigningResults);
       AssignAllResults();
-      FResult.HasResults = FErrors.empty();
+      FResult.HasResults = FErrors.empty() && !CarriesNothing;
     }
   } catch (const std::exception& error) {
     FResult.Converged = FResult.HasResults = false;

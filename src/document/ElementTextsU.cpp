@@ -208,6 +208,12 @@ TRVInputRowList& TElementReader::Inputs(int elementId, const QString& filter) {
   return ReadInputs(element, {.Kind = element.Kind(), .Filter = filter});
 }
 
+bool TElementReader::ShowsInput(int elementId, int propertyId) {
+  const TElementRow element = FDocument.Network().Row(elementId);
+  const TChoice choice{.Kind = element.Kind(), .Ids = QString::number(propertyId)};
+  return ReadInputs(element, choice).FindRow(propertyId, true);
+}
+
 TRVResultRowList& TElementReader::Results(int elementId, const QString& filter) {
   const TElementRow element = FDocument.Network().Row(elementId);
   return ReadResults(element, {.Kind = element.Kind(), .Filter = filter});

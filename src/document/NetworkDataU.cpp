@@ -151,11 +151,12 @@ namespace {
 TStringIntList SupplyNames(TNetwork& network, bool unique, int nameProperty, bool onlySlurries) {
   TStringIntList names;
   QSet<QString> known;
-  for (const int id : network.GetNodeNumbers()) {
-    const TElementRow node = network.Row(id);
-    if (!IsFluidSource(node.Kind())) continue;
-    if (onlySlurries && node.Integer(fmFluidType) != psSlurry) continue;
-    const QString name = node.Text(nameProperty);
+  const QVector<int> sources = network.GetElementNumbers([&](const TElementRow& element) {
+    return IsFluidSource(element.Kind()) &&
+           (!onlySlurries || element.Integer(fmFluidType) == psSlurry);
+  });
+  for (const int id : sources) {
+    const QString name = network.Row(id).Text(nameProperty);
     if (unique && known.contains(name.toLower())) continue;
     known.insert(name.toLower());
     names.Add(name, id);
@@ -269,15 +270,14 @@ namespace {
 
 void TakeRecord(TNetwork& network, int block, const QString& name) {
   TRDBDatabase& database = AppDocumentObjects().Database;
-  const auto record = database.FindItemByName(
-      block == fbFluidData ? fkPPDataRDB : fkSlurrySolidRDB, name);
+  const auto record =
+      database.FindItemByName(block == fbFluidData ? fkPPDataRDB : fkSlurrySolidRDB, name);
   auto& taken = network.FTakenRecords[{block, name.toLower()}];
   if (!record || record == taken) return;
   taken = record;
   // Of a mixture the element says itself what it consists of.
-  const QStringList components = block == fbFluidData
-                                     ? FluidComponents(*record, FindFluidsIn(database))
-                                     : QStringList();
+  const QStringList components =
+      block == fbFluidData ? FluidComponents(*record, FindFluidsIn(database)) : QStringList();
   for (const QString& component : components) TakeRecord(network, block, component);
   if (components.isEmpty()) StoreRecords(network, block, TJson::array({*record}));
 }

@@ -211,6 +211,8 @@ class TNetwork {
   QVector<int> GetGraphicObjectIds() const { return FData.GraphicIds(); }
   QVector<int> GetElementKinds() const;                // those present, each once
   QVector<int> GetElementNumbers(int kind = 0) const;  // 0 for all kinds
+  // Those for which it holds. Takes less time than looking each up by its number.
+  QVector<int> GetElementNumbers(const std::function<bool(const TElementRow&)>& holds) const;
   // Elements that a filter text selects, which names columns, or properties as ":PipeLength" or
   // ":79"; empty when the text is faulty.
   QVector<int> GetElementNumbersFilter(const QString& expression);

@@ -8,7 +8,6 @@
 
 #include "foundation/ElementKindsU.h"
 #include "foundation/SolverWarningIdsU.h"
-#include "foundation/TextsU.h"
 #include "network/NetworkIntf.h"
 #include "solver/LargestFlowU.h"
 #include "solver/SolveRunU.h"
@@ -23,12 +22,6 @@ constexpr bool IsBoosterKind(int kind) {
 }
 constexpr bool IsTeeKind(int kind) {
   return kind == ekTee || kind == ekWye;
-}
-
-// What is wrong with an element, as its model says it. Other exceptions tell a user nothing.
-QString ReasonOf(const std::exception& exception) {
-  const auto* error = dynamic_cast<const TError*>(&exception);
-  return error ? ErrorText(*error) : QString();
 }
 
 // How much more flow a pascal brings, to start from, kg/(s·Pa): for a pipe at a usual velocity, so
@@ -164,7 +157,7 @@ bool TSolveRun::CreateNodes() {
     try {
       node = CreateNode(element);
     } catch (const std::exception& error) {
-      ReportError(ceCannotDecompose, id, ReasonOf(error));
+      ReportError(ceCannotDecompose, id, error);
       return false;
     }
     if (FContext.Options.SelectedNodesOnly && !element.Boolean(fmSelected)) {
@@ -296,7 +289,7 @@ void TSolveRun::DecomposeNodes() {
     try {
       model->Decompose(FObjects, *node, RowOf(*node));
     } catch (const std::exception& error) {
-      ReportError(ceCannotDecompose, node->ElementId(), ReasonOf(error));
+      ReportError(ceCannotDecompose, node->ElementId(), error);
     }
   }
   for (size_t i = firstLink; i < FObjects.Pipes.size(); ++i) {
@@ -317,7 +310,7 @@ void TSolveRun::DecomposeBoundaryPairs() {
     try {
       model->DecomposePair(FObjects, *node, RowOf(*node));
     } catch (const std::exception& error) {
-      ReportError(ceCannotDecompose, node->ElementId(), ReasonOf(error));
+      ReportError(ceCannotDecompose, node->ElementId(), error);
     }
   }
 }

@@ -56,8 +56,8 @@ void TSolveRun::AssignAllResults() {
   for (const auto assign : {&TSolveRun::AssignNodeResults, &TSolveRun::AssignPipeResults}) {
     try {
       (this->*assign)(hasFailed);
-    } catch (const std::exception&) {
-      ReportError(ceCannotAssignResults);
+    } catch (const std::exception& error) {
+      ReportError(ceCannotAssignResults, 0, error);
     }
   }
   if (hasFailed) return;

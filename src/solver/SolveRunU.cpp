@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <chrono>
 
+#include "foundation/TextsU.h"
 #include "network/NetworkIntf.h"
 #include "platform/ErrorU.h"
 #include "solver/StopwatchU.h"
@@ -39,6 +40,11 @@ void TSolveRun::ReportError(int error, int elementId, const QString& reason) {
   FTrace.AddError(Errors.back());
 }
 
+void TSolveRun::ReportError(int error, int elementId, const std::exception& exception) {
+  const auto* told = dynamic_cast<const TError*>(&exception);
+  ReportError(error, elementId, told ? ErrorText(*told) : QString());
+}
+
 bool TSolveRun::Changes(const char* change, bool hasChanged) {
   if (hasChanged) FTrace.ChangeNetwork(change, FIdleLinks);
   return hasChanged;
@@ -48,13 +54,13 @@ void TSolveRun::Read() {
   const TStopwatch watch(Times.Build);
   try {
     FIsRead = CreateNodes() && CreatePipes();
-  } catch (const std::exception&) {
-    ReportError(ceCannotPrepare);
+  } catch (const std::exception& error) {
+    ReportError(ceCannotPrepare, 0, error);
   }
 }
 
 TSolveResult TSolveRun::Run(int trial) {
-  FTrace.BeginTrial(trial);
+  FTrace.BeginTrial(trial, FOrder);
   try {
     bool isBuilt = false;
     {
@@ -74,11 +80,11 @@ TSolveResult TSolveRun::Run(int trial) {
       const TStopwatch watch(Times.Results);
       ReportStage(ssAssigningResults);
       AssignAllResults();
-      FResult.HasResults = FErrors.empty();
+      FResult.HasResults = FErrors.empty() && !CarriesNothing;
     }
-  } catch (const std::exception&) {
+  } catch (const std::exception& error) {
     FResult.Converged = FResult.HasResults = false;
-    ReportError(ceCannotPrepare);
+    ReportError(ceCannotPrepare, 0, error);
   }
   return FResult;
 }

@@ -1,5 +1,6 @@
 // One solve of one joined part of a network, from its rows to the results in them. TSolver makes a
-// new one for each part and calculation, so that no other one can get in the way.
+// new one for each part and calculation, so that no other one can get in the way. Its users are
+// boundaries that take a known flow.
 #pragma once
 
 #include <functional>
@@ -30,7 +31,7 @@ class TSolveRun {
   TSolveRun(TSolver& solver, TNetwork& network, TElementModels models,
             std::span<const int> scriptElements, TNetworkOrder order);
 
-  void Read();  // the elements, before Run
+  void Read();                  // the elements, before Run
   TSolveResult Run(int trial);  // the number of the trial is for those who follow it
   // Whether it has not found a solution where one may be, and was quick enough to try again.
   bool IsWorthAnotherTrial() const;
@@ -57,6 +58,8 @@ class TSolveRun {
   // --- Reporting (SolveRunU.cpp)
   void ReportStage(int stage, int value = 0);
   void ReportError(int error, int elementId = 0, const QString& reason = {});
+  // With what the exception says to users. Others than a TError tell them nothing.
+  void ReportError(int error, int elementId, const std::exception& exception);
   bool Changes(const char* change, bool hasChanged);  // tells of it, and returns the same
 
   // --- Building (SolveBuildU.cpp). The steps return false when the network cannot be solved; the
@@ -91,7 +94,7 @@ class TSolveRun {
   // Gives every node the fluid, temperature and pressure that it starts with.
   bool PropagateFluids();
   // Nothing can be said about a network that is fed with a fluid nobody knows. One that only lacks
-  // a component is solved without it, and the user told.
+  // a component is solved without it, and a message tells so.
   void CheckSupplyFluids();
   // Closes users to whom every way leads against a check valve, a pump or the like. Looking for one
   // would keep the others from theirs.
@@ -140,7 +143,7 @@ class TSolveRun {
   // that has lost one of its pipes closes the other one.
   void CloseCutPairs(std::vector<TResistancePipe*>& closed);
   // Nothing that enters or surrounds a closed circuit tells how warm it is. One of its nodes then
-  // keeps the temperature that the user entered.
+  // keeps the temperature that was entered.
   void SetTemperatureLevels();
 
   // --- What the equations are set up for, and what comes of them (SolveEquationsU.cpp)
@@ -359,7 +362,7 @@ class TSolveRun {
   TTolerances FTolerances;   // what takes long gets wider ones
   TTolerances FFirstTolerances;
 
-  std::vector<TBoundaryNode*> FKnownFlows;  // as entered, without those that the user has closed
+  std::vector<TBoundaryNode*> FKnownFlows;  // as entered, without those that were drawn closed
   std::vector<int> FStrandedBoosters;       // in circuits without a known pressure
   std::vector<const TBoundaryNode*> FUnknownFluids;  // boundaries that name one, or a component
 

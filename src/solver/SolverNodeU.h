@@ -50,7 +50,6 @@ class TBaseNode : public TSolverAbstractBase {
   TPipeRheology FRheology;
   std::unique_ptr<TSolidState> FSolid;  // slurries and pulp stock only
   int FDataEntryError = 0;
-  int FppFluidType = 0;
   // In the end: the node whose pressure tells its own, itself where something flows.
   const TBaseNode* FRestsOn = nullptr;
   bool HasPressure() const { return FRestsOn != nullptr; }

@@ -18,28 +18,6 @@ class TPhysicalPropertiesServer;
 class TSolverData;
 class TUnitServer;
 
-enum TCalculationError : int {
-  ceNone = 0,
-  ceNoKnownPressure = 1,  // nowhere, or only for the other parts of the network
-  ceCannotPrepare = 2,
-  ceNoFluid = 3,
-  ceCannotDecompose = 4,
-  ceCannotAssignResults = 5,
-  ceNoProperties = 7,
-  ceSolidPhase = 9,
-  ceNegativePressure = 10,
-  ceChokedFlow = 21,  // less gets through than was asked for
-  ceNotSolvable = 22,
-  ceNegativeTemperature = 23,
-  ceNotConverged = 24,
-  ceMultipleSolutions = 25,
-  ceUndefinedFluid = 31,
-  ceIncompatibleFluids = 32,
-  ceUpstreamConditions = 41,
-  ceTolerancesRelaxed = 42,
-  ceInconsistentSolids = 43
-};
-
 // Stages reported while a solve runs. The window has a text for each.
 enum TSolveStage : int {
   ssStart = 1,
@@ -61,9 +39,9 @@ enum TSolveStage : int {
 };
 
 struct TSolveError {
-  int Code = ceNone;  // a TCalculationError
-  int ElementId = 0;  // 0 when it concerns no single element
-  QString Reason;     // in the language of the program, where there is more to say than the code
+  int Code = ceNone;    // a TCalculationError
+  int ElementId = 0;    // 0 when it concerns no single element
+  QString Reason = {};  // in the language of the program, where there is more to say than the code
 };
 
 // What a solve tells its caller while it runs.

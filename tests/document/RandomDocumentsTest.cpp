@@ -334,6 +334,14 @@ TEST_F(TRandomDocuments, FindTheSameWithAnyElement) {
   for (const TMedium& medium : Media()) DrawTwice(medium, TElements::Any, first, end);
 }
 
+TEST_F(TRandomDocuments, FindTheSameWhereTheyBoil) {
+  const auto [first, end] = Seeds(9, 14);
+  for (const TMedium& medium : BoilingMedia())
+    for (const TElements elements :
+         {TElements::None, TElements::Usual, TElements::Further, TElements::Any})
+      DrawTwice(medium, elements, first, end);
+}
+
 // What was found before must not lead elsewhere, not even in the last digit.
 TEST_F(TRandomDocuments, AreTheSameWhenTheyAreCalculatedAgain) {
   const auto calculateTwice = [](const TMedium& medium, unsigned seed) {

@@ -8,6 +8,7 @@
 
 #include "foundation/ElementKindsU.h"
 #include "foundation/SolverWarningIdsU.h"
+#include "foundation/TextsU.h"
 #include "network/NetworkIntf.h"
 #include "solver/LargestFlowU.h"
 #include "solver/SolveRunU.h"
@@ -22,6 +23,12 @@ constexpr bool IsBoosterKind(int kind) {
 }
 constexpr bool IsTeeKind(int kind) {
   return kind == ekTee || kind == ekWye;
+}
+
+// What is wrong with an element, as its model says it. Other exceptions tell a user nothing.
+QString ReasonOf(const std::exception& exception) {
+  const auto* error = dynamic_cast<const TError*>(&exception);
+  return error ? ErrorText(*error) : QString();
 }
 
 // How much more flow a pascal brings, to start from, kg/(s·Pa): for a pipe at a usual velocity, so
@@ -156,8 +163,8 @@ bool TSolveRun::CreateNodes() {
     TBaseNode* node = nullptr;
     try {
       node = CreateNode(element);
-    } catch (const std::exception&) {
-      ReportError(ceCannotDecompose, id);
+    } catch (const std::exception& error) {
+      ReportError(ceCannotDecompose, id, ReasonOf(error));
       return false;
     }
     if (FContext.Options.SelectedNodesOnly && !element.Boolean(fmSelected)) {
@@ -288,8 +295,8 @@ void TSolveRun::DecomposeNodes() {
     if (!model || !model->Decompose || node->FStatus == esClosed) continue;
     try {
       model->Decompose(FObjects, *node, RowOf(*node));
-    } catch (const std::exception&) {
-      ReportError(ceCannotDecompose, node->ElementId());
+    } catch (const std::exception& error) {
+      ReportError(ceCannotDecompose, node->ElementId(), ReasonOf(error));
     }
   }
   for (size_t i = firstLink; i < FObjects.Pipes.size(); ++i) {
@@ -309,8 +316,8 @@ void TSolveRun::DecomposeBoundaryPairs() {
     if (!model || !model->DecomposePair) continue;
     try {
       model->DecomposePair(FObjects, *node, RowOf(*node));
-    } catch (const std::exception&) {
-      ReportError(ceCannotDecompose, node->ElementId());
+    } catch (const std::exception& error) {
+      ReportError(ceCannotDecompose, node->ElementId(), ReasonOf(error));
     }
   }
 }
@@ -483,6 +490,7 @@ bool TSolveRun::PropagateFluids() {
   for (TResistancePipe* pipe : FObjects.Pipes) {
     pipe->FDhfDq = pipe->FPrevDhfDq =
         InitialDerivative(*pipe, sources[pipe->FSubnetNumber].Best()->FState);
+    if (pipe->IsPhysicalPipe()) static_cast<TPhysicalPipe*>(pipe)->TellWhetherItLies();
     // An open end can only give back what the network carries.
     if (pipe->FVirtualBoundary) pipe->FVirtualBoundary->KeepOriginal();
   }
@@ -564,9 +572,11 @@ std::vector<char> TSolveRun::SpreadFrom(
   return isReached;
 }
 
-bool TSolveRun::FollowsPressures(const TResistancePipe& pipe, const TBaseNode&) {
+bool TSolveRun::FollowsPressures(const TResistancePipe& pipe, const TBaseNode& from) {
   const TControllerLink* link = ControllerOf(pipe);
-  return !link || !link->FixesFlow();
+  if (!link) return true;
+  const bool isPushed = link->FSupplyNode == &from && link->PushesFlow();
+  return !isPushed && !link->FixesFlow();
 }
 
 bool TSolveRun::FollowsDirections(const TResistancePipe& pipe, const TBaseNode& from) {

@@ -17,6 +17,7 @@ TSolveRun::TSolveRun(TSolver& solver, TNetwork& network, TElementModels models,
       FMixtures(solver.Properties(), solver.Options().IncludeSteamTraps),
       FContext(solver.Units(), solver.Data(), solver.Properties(), FMixtures, solver.Options()),
       FObjects(FContext),
+      FTrace(solver.Observer),
       FEquations(FObjects, FParts),
       FWarmFlows(FContext, FObjects, FParts),
       FControllers(FContext, FObjects, FParts, FEquations) {
@@ -29,12 +30,18 @@ void TSolveRun::ReportStage(int stage, int value) {
   if (FSolver.Observer) FSolver.Observer->OnStage(stage, value);
 }
 
-void TSolveRun::ReportError(int error, int elementId) {
+void TSolveRun::ReportError(int error, int elementId, const QString& reason) {
   if (FResult.Error == ceNone || FResult.Error == ceTolerancesRelaxed) {
     FResult.Error = error;
     FResult.ElementId = elementId;
   }
-  Errors.push_back({error, elementId});
+  Errors.push_back({error, elementId, reason});
+  FTrace.AddError(Errors.back());
+}
+
+bool TSolveRun::Changes(const char* change, bool hasChanged) {
+  if (hasChanged) FTrace.ChangeNetwork(change, FIdleLinks);
+  return hasChanged;
 }
 
 void TSolveRun::Read() {
@@ -46,7 +53,8 @@ void TSolveRun::Read() {
   }
 }
 
-TSolveResult TSolveRun::Run() {
+TSolveResult TSolveRun::Run(int trial) {
+  FTrace.BeginTrial(trial);
   try {
     bool isBuilt = false;
     {
@@ -66,9 +74,10 @@ TSolveResult TSolveRun::Run() {
       const TStopwatch watch(Times.Results);
       ReportStage(ssAssigningResults);
       AssignAllResults();
+      FResult.HasResults = FErrors.empty();
     }
   } catch (const std::exception&) {
-    FResult.Converged = false;
+    FResult.Converged = FResult.HasResults = false;
     ReportError(ceCannotPrepare);
   }
   return FResult;

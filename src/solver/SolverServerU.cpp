@@ -81,14 +81,14 @@ class TNetworkSolve {
     }
     if (FCarriesNothing) {
       FResult.Converged = false;
-      if (FResult.Error == ceNone) Errors.push_back({FResult.Error = ceNoKnownPressure});
+      if (FResult.Error == ceNone) Errors.push_back({.Code = FResult.Error = ceNoKnownPressure});
     }
     return FResult;
   }
 
   std::vector<TSolver::TNonConverged> NonConverged;
   std::vector<TSolver::TFlaw> Flaws;
-  std::vector<TSolveRun::TError> Errors;
+  std::vector<TSolveError> Errors;
   TSolveTimes Times;
 
  private:
@@ -107,7 +107,7 @@ class TNetworkSolve {
     for (int trial = 1;; ++trial) {
       part->SupplyOfOthers = others;
       part->IsCancelled = FIsCancelled;
-      const TSolveResult result = part->Run();
+      const TSolveResult result = part->Run(trial);
       if (trial == mostTrials || !part->IsWorthAnotherTrial()) return Take(*part, result);
       const TNetworkOrder order = FindNetworkOrder(FNetwork, part->Order(), trial + 1);
       for (const std::vector<int>& ids : {order.Nodes, order.Pipes})
@@ -165,7 +165,7 @@ TSolveResult TSolver::Solve(TNetwork& network, std::span<const int> scriptElemen
                       sharesWork ? FImpl->Threads.get() : nullptr);
   const TSolveResult result = solve.Run();
   if (Observer) {
-    for (const auto& [error, elementId] : solve.Errors) Observer->OnError(error, elementId);
+    for (const TSolveError& error : solve.Errors) Observer->OnError(error);
     Observer->OnStage(ssDone, 0);
   }
   FImpl->NonConverged = std::move(solve.NonConverged);

@@ -244,6 +244,12 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
     DrawTwice(Medium(medium), TElements::Further, first, end);
 }
 
+TEST_F(TRandomDocuments, AreRelievedOfTheSame) {
+  const auto [first, end] = Seeds();
+  for (const char* medium : {"water", "cold and warm water", "air", "natural gas", "steam"})
+    DrawTwice(Medium(medium), TElements::Relief, first, end);
+}
+
 TEST_F(TRandomDocuments, FindTheSameWithAnyElement) {
   const auto drawAgain = [](const char* name, unsigned seed) {
     DrawTwice(Medium(name), TElements::Any, seed, seed + 1);

@@ -46,9 +46,9 @@ struct TMedium {
   double PressureFactor = 1;       // of its pressures to those of the others
 };
 
-enum class TElements { None, Usual, Further, Any };
+enum class TElements { None, Usual, Further, Relief, Any };
 inline constexpr const char* ElementsText[] = {" ", " with elements ", " with further elements ",
-                                               " with any elements "};
+                                               " with relief valves ", " with any elements "};
 
 class TRandomDraft : public TDraft {
  public:
@@ -131,6 +131,7 @@ class TRandomDraft : public TDraft {
       return;
     }
     const int element = FElements == TElements::Any       ? AnyElement()
+                        : FElements == TElements::Relief  ? ReliefElement()
                         : FElements == TElements::Further ? FurtherElement()
                                                           : Element();
     // What changes the size of a pipe may also stand between equal ones.
@@ -255,8 +256,21 @@ class TRandomDraft : public TDraft {
     }
   }
 
+  // Relief devices, and machines against which they may have to lift.
+  int ReliefElement() {
+    switch (Below(4)) {
+      case 0:
+      case 1:
+        return NewNode(1101, ReliefData());
+      case 2:
+        return NewNode(FMedium.IsGas ? OneOf({503, 505}) : OneOf({501, 502}));
+      default:
+        return FurtherElement();
+    }
+  }
+
   int FurtherEnd() {
-    switch (Below(5)) {
+    switch (FElements == TElements::Relief ? 4 : Below(5)) {
       case 0:
         return NewNode(304);
       case 1:

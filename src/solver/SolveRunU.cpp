@@ -55,6 +55,7 @@ void TSolveRun::Read() {
 
 TSolveResult TSolveRun::Run(int trial) {
   FTrace.BeginTrial(trial);
+  bool hasResults = false;
   try {
     bool isBuilt = false;
     {
@@ -74,12 +75,15 @@ TSolveResult TSolveRun::Run(int trial) {
       const TStopwatch watch(Times.Results);
       ReportStage(ssAssigningResults);
       AssignAllResults();
-      FResult.HasResults = FErrors.empty();
+      hasResults = FErrors.empty();
     }
   } catch (const std::exception&) {
-    FResult.Converged = FResult.HasResults = false;
+    FResult.Converged = false;
     ReportError(ceCannotPrepare);
   }
+  if (!hasResults)
+    for (const std::vector<int>& ids : {FOrder.Nodes, FOrder.Pipes})
+      FResult.WithoutResults.insert(FResult.WithoutResults.end(), ids.begin(), ids.end());
   return FResult;
 }
 

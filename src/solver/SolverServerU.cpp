@@ -81,6 +81,8 @@ class TNetworkSolve {
     }
     if (FCarriesNothing) {
       FResult.Converged = false;
+      const QVector<int> ids = FNetwork.GetNodeNumbers() + FNetwork.GetPipeNumbers();
+      FResult.WithoutResults.assign(ids.begin(), ids.end());
       if (FResult.Error == ceNone) Errors.push_back({.Code = FResult.Error = ceNoKnownPressure});
     }
     return FResult;
@@ -123,6 +125,7 @@ class TNetworkSolve {
     append(NonConverged, part.NonConverged);
     append(Flaws, part.Flaws);
     append(Errors, part.Errors);
+    append(FResult.WithoutResults, result.WithoutResults);
     Times += part.Times;
     FCarriesNothing = FCarriesNothing && part.CarriesNothing;
     FIsCancelled = part.IsCancelled;

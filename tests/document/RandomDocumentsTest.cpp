@@ -107,7 +107,7 @@ TEST_F(TRandomDocuments, AreTheSameInWhateverOrderTheyAreDrawn) {
   for (const unsigned seed : {2609, 9828}) drawAgain("slurry", false, seed);
   drawAgain("slurry", true, 1712);
 
-  const auto [first, end] = Seeds(0, 20);
+  const auto [first, end] = Seeds();
   for (const TMedium& medium : Media())
     for (const TElements elements : {TElements::None, TElements::Usual})
       DrawTwice(medium, elements, first, end);
@@ -239,7 +239,7 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   // Users behind a lifted relief valve, who together take more than it passes.
   drawAgain("wet steam", 146);
 
-  const auto [first, end] = Seeds(0, 20);
+  const auto [first, end] = Seeds();
   for (const char* medium : {"water", "cold and warm water", "air", "natural gas", "steam"})
     DrawTwice(Medium(medium), TElements::Further, first, end);
 }

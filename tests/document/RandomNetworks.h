@@ -583,7 +583,7 @@ inline const TMedium& Medium(const char* name) {
 }
 
 // Of the seeds that everybody tries, or those that are asked for.
-inline std::pair<unsigned, unsigned> Seeds(unsigned first, unsigned end) {
+inline std::pair<unsigned, unsigned> Seeds(unsigned first = 0, unsigned end = 20) {
   const QByteArray seeds = qgetenv("RIVULET_SEEDS");
   if (!seeds.isEmpty()) std::sscanf(seeds.constData(), "%u-%u", &first, &end);
   return {first, end};

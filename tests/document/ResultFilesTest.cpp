@@ -61,7 +61,7 @@ void Write(const QString& name, const TDraft& draft, unsigned order) {
 TEST(ResultFiles, AreWrittenWhereAsked) {
   if (!qEnvironmentVariableIsSet("RIVULET_RESULTS")) GTEST_SKIP() << "no folder is named for them";
   const TDocumentFixture fixture;
-  const auto [first, end] = Seeds(0, 20);
+  const auto [first, end] = Seeds();
   for (const TMedium& medium : AllMedia())
     for (int elements = 0; elements < int(std::size(ElementsText)); ++elements)
       for (unsigned seed = first; seed < end && IsAskedFor(medium); ++seed)

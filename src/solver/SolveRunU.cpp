@@ -61,6 +61,7 @@ void TSolveRun::Read() {
 
 TSolveResult TSolveRun::Run(int trial) {
   FTrace.BeginTrial(trial, FOrder);
+  bool hasResults = false;
   try {
     bool isBuilt = false;
     {
@@ -80,12 +81,15 @@ TSolveResult TSolveRun::Run(int trial) {
       const TStopwatch watch(Times.Results);
       ReportStage(ssAssigningResults);
       AssignAllResults();
-      FResult.HasResults = FErrors.empty() && !CarriesNothing;
+      hasResults = FErrors.empty() && !CarriesNothing;
     }
   } catch (const std::exception& error) {
-    FResult.Converged = FResult.HasResults = false;
+    FResult.Converged = hasResults = false;
     ReportError(ceCannotPrepare, 0, error);
   }
+  if (!hasResults)
+    for (const std::vector<int>& ids : {FOrder.Nodes, FOrder.Pipes})
+      FResult.WithoutResults.insert(FResult.WithoutResults.end(), ids.begin(), ids.end());
   return FResult;
 }
 

@@ -81,10 +81,9 @@ class TNetworkSolve {
     }
     if (FCarriesNothing) {
       FResult.Converged = false;
-      if (FResult.Error == ceNone) {
-        FResult.Error = ceNoKnownPressure;
-        Errors.push_back({FResult.Error, 0, {}});
-      }
+      const QVector<int> ids = FNetwork.GetNodeNumbers() + FNetwork.GetPipeNumbers();
+      FResult.WithoutResults.assign(ids.begin(), ids.end());
+      if (FResult.Error == ceNone) Errors.push_back({.Code = FResult.Error = ceNoKnownPressure});
     }
     return FResult;
   }
@@ -126,6 +125,7 @@ class TNetworkSolve {
     append(NonConverged, part.NonConverged);
     append(Flaws, part.Flaws);
     append(Errors, part.Errors);
+    append(FResult.WithoutResults, result.WithoutResults);
     Times += part.Times;
     FCarriesNothing = FCarriesNothing && part.CarriesNothing;
     FIsCancelled = part.IsCancelled;
@@ -140,7 +140,6 @@ class TNetworkSolve {
       FResult.ElementId = result.ElementId;
       FResult.Converged = result.Converged;
     }
-    FResult.HasResults = FResult.HasResults || result.HasResults;
     FResult.Iterations = std::max(FResult.Iterations, result.Iterations);
     FResult.TotalIterations += result.TotalIterations;
   }

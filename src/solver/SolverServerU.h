@@ -69,9 +69,9 @@ struct TSolveResult {
   // that a part of the network was cut off and takes no part in them, or of a state that cannot
   // exist.
   bool Converged = false;
-  // False when there was nothing to solve or it broke off: what the elements hold are defaults, and
-  // results of an earlier solve.
-  bool HasResults = false;
+  // Elements of parts where there was nothing to solve or it broke off: what they hold are
+  // defaults, and results of an earlier solve.
+  std::vector<int> WithoutResults = {};
 };
 
 // Where the time went, in seconds.

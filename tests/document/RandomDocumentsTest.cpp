@@ -107,7 +107,7 @@ TEST_F(TRandomDocuments, AreTheSameInWhateverOrderTheyAreDrawn) {
   for (const unsigned seed : {2609, 9828}) drawAgain("slurry", false, seed);
   drawAgain("slurry", true, 1712);
 
-  const auto [first, end] = Seeds(0, 20);
+  const auto [first, end] = Seeds();
   for (const TMedium& medium : Media())
     for (const TElements elements : {TElements::None, TElements::Usual})
       DrawTwice(medium, elements, first, end);
@@ -239,7 +239,7 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   // Users behind a lifted relief valve, who together take more than it passes.
   drawAgain("wet steam", 146);
 
-  const auto [first, end] = Seeds(0, 20);
+  const auto [first, end] = Seeds();
   for (const char* medium : {"water", "cold and warm water", "air", "natural gas", "steam"})
     DrawTwice(Medium(medium), TElements::Further, first, end);
 }
@@ -338,6 +338,14 @@ TEST_F(TRandomDocuments, FindTheSameWithAnyElement) {
 
   const auto [first, end] = Seeds(7, 12);
   for (const TMedium& medium : Media()) DrawTwice(medium, TElements::Any, first, end);
+}
+
+TEST_F(TRandomDocuments, FindTheSameWhereTheyBoil) {
+  const auto [first, end] = Seeds(9, 14);
+  for (const TMedium& medium : BoilingMedia())
+    for (const TElements elements :
+         {TElements::None, TElements::Usual, TElements::Further, TElements::Any})
+      DrawTwice(medium, elements, first, end);
 }
 
 // What was found before must not lead elsewhere, not even in the last digit.

@@ -43,6 +43,7 @@ struct TMedium {
   double Coldest = 20, Warmest = 20;  // °C
   bool IsGas = false;
   const char* Injected = nullptr;  // another fluid that flows in at one place
+  double PressureFactor = 1;       // of its pressures to those of the others
 };
 
 enum class TElements { None, Usual, Further, Relief, Any };
@@ -109,7 +110,7 @@ class TRandomDraft : public TDraft {
   int KnownPressure(double pressure) {
     return Node(301, Temperature() + FMedium.Values +
                          TPropertyValues{{fmBoundaryPressureUnit, utBarAbsolute},
-                                         {fmBoundaryPressure, pressure}});
+                                         {fmBoundaryPressure, FMedium.PressureFactor * pressure}});
   }
   int KnownFlow(const TPropertyValues& fluid, int direction, double flow) {
     return Node(302, Temperature() + fluid +
@@ -186,7 +187,7 @@ class TRandomDraft : public TDraft {
             {fmOrificeSizeUnit, utMillimetre}};
   }
   TPropertyValues SetPressure(double least, double most) {
-    return {{fmComponentDesignPressure, Between(least, most)},
+    return {{fmComponentDesignPressure, FMedium.PressureFactor * Between(least, most)},
             {fmComponentDesignPressureUnit, utBarAbsolute}};
   }
   TPropertyValues Sized() {
@@ -279,7 +280,8 @@ class TRandomDraft : public TDraft {
       case 3:
         return NewNode(303, Temperature() + FMedium.Values +
                                 TPropertyValues{{fmBoundaryPressureUnit, utBarAbsolute},
-                                                {fmBoundaryPressure, Between(1.5, 8)}});
+                                                {fmBoundaryPressure,
+                                                 FMedium.PressureFactor * Between(1.5, 8)}});
       default: {
         const int device = NewNode(1101, ReliefData());
         Pipe(device, NewNode(304), Between(1, 10), Between(80, 200));
@@ -450,6 +452,17 @@ class TDrawn {
   TElementRow Pipe(size_t number) { return FDocument.Network().Row(FPipes[number]); }
 
  private:
+  static std::set<QString> MixedFluids(const TDraft& draft) {
+    std::set<QString> fluids;
+    for (const TDraft::TNode& node : draft.Nodes)
+      for (const auto& [property, value] : node.Values) {
+        if (property != fmFluidMixtureFractions) continue;
+        const QStringList parts = value.toString().split(u';');  // names and shares in turn
+        for (qsizetype i = 0; i + 1 < parts.size(); i += 2) fluids.insert(parts[i]);
+      }
+    return fluids;
+  }
+
   void Draw(const TDraft& draft, unsigned order, std::vector<int>& nodes, std::vector<int>& pipes) {
     TNetwork& network = FDocument.Network();
     std::mt19937 random(order);
@@ -463,6 +476,9 @@ class TDrawn {
     for (const int i : shuffled(nodes.size()))
       nodes[i] = network.AddNode(100 * (i % 10 + 1), 100 * (i / 10 + 1), draft.Nodes[i].Kind,
                                  TPropertyValues{{fmStatus, 1}} + draft.Nodes[i].Values);
+    // Nodes bring the parts of a mixture into the network.
+    for (const QString& part : MixedFluids(draft))
+      network.AddNode(50, 50, ekKnownFlow, {{fmStatus, 1}, {fmFluid, part}});
     // Its forms share their places, as in which unit a flow is.
     for (const int id : nodes)
       if (const TElementRow node = network.Row(id); node.Kind() == ekUserDefined)
@@ -534,12 +550,40 @@ inline const std::vector<TMedium>& Media() {
   return media;
 }
 
+// They boil on their way, or arrive boiling.
+inline const std::vector<TMedium>& BoilingMedia() {
+  static const std::vector<TMedium> media = {
+      {"hot water", {{fmFluid, "water"}}, 110, 160},
+      {"ammonia", {{fmFluid, "ammonia"}}, -20, 10},
+      {"propane", {{fmFluid, "propane"}}, -30, 10},
+      {"R134a", {{fmFluid, "R134a"}}, -15, 20},
+      {.Name = "carbon dioxide",
+       .Values = {{fmFluid, "carbon dioxide"}},
+       .Coldest = -20,
+       .Warmest = 20,
+       .PressureFactor = 8},
+      {"solvents",
+       {{fmFluid, "solvents"},
+        {fmFluidMixtureType, 1},
+        {fmFluidMixtureFractions, "toluene;0.7;n-hexane;0.3;"}},
+       80,
+       130},
+  };
+  return media;
+}
+
+inline std::vector<TMedium> AllMedia() {
+  std::vector<TMedium> media = Media();
+  media.insert(media.end(), BoilingMedia().begin(), BoilingMedia().end());
+  return media;
+}
+
 inline const TMedium& Medium(const char* name) {
   return *std::ranges::find(Media(), std::string_view(name), &TMedium::Name);
 }
 
 // Of the seeds that everybody tries, or those that are asked for.
-inline std::pair<unsigned, unsigned> Seeds(unsigned first, unsigned end) {
+inline std::pair<unsigned, unsigned> Seeds(unsigned first = 0, unsigned end = 20) {
   const QByteArray seeds = qgetenv("RIVULET_SEEDS");
   if (!seeds.isEmpty()) std::sscanf(seeds.constData(), "%u-%u", &first, &end);
   return {first, end};

@@ -257,6 +257,18 @@ void TSolveRun::Reopen(std::vector<TResistancePipe*> opened) {
   Rebuild();
 }
 
+void TSolveRun::StopBlockedMachines() {
+  for (TResistancePipe* link : FIdleLinks) {
+    TControllerLink* machine = ControllerOf(*link);
+    const bool isFed = link->FOrigStatus != esClosed && link->FSupplyNode->HasPressure();
+    if (!machine || !isFed || !machine->DrivesFlow()) continue;
+    machine->Enter(TControllerLink::TRange::Shut);
+    // Its pressure would rise until something breaks.
+    if (machine->FOriginalKind == ekPDPump || machine->FOriginalKind == ekPDCompressor)
+      FStrandedBoosters.push_back(machine->ElementId());
+  }
+}
+
 void TSolveRun::AssignIdleLinks() {
   for (TResistancePipe* link : FIdleLinks)
     if (link->FSupplyNode->HasPressure() || link->FDemandNode->HasPressure())

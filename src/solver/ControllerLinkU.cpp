@@ -40,7 +40,7 @@ bool TControllerLink::DrivesFlow() const {
 }
 
 bool TControllerLink::PushesFlow() const {
-  return DrivesFlow() && HeldCondition().OfDemand == 0;
+  return FRange != TRange::Shut && IsBooster() && ConditionIn(FRange).OfDemand == 0;
 }
 
 TControllerLink::TCondition TControllerLink::OpenCondition() const {

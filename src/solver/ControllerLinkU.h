@@ -54,8 +54,7 @@ class TControllerLink : public TResistancePipe {
   };
   TCondition ConditionIn(TRange range) const;
   bool FixesFlow() const;  // whatever the pressures are
-  // Whether it is a machine that sends a flow of its own, and whether it does so against any
-  // pressure.
+  // Whether it is a machine that sends a flow of its own, or what it gets against any pressure.
   bool DrivesFlow() const;
   bool PushesFlow() const;
   // The most that it lets through, whatever the pressures are, kg/s.

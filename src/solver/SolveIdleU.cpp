@@ -233,6 +233,9 @@ void TSolveRun::Reopen(std::vector<TResistancePipe*> opened) {
     link->FStatus = link->FOrigStatus;
     link->FSwapCount = link->FLateTurns = 0;
     link->FCloseRequest = link->FHasReversed = link->FHoldsOneFluid = false;
+    // Several in a line open together, or not at all.
+    TControllerLink* device = link->IsReliefDevice() ? ControllerOf(*link) : nullptr;
+    if (device && device->PassesRest()) device->BeginAnew();
     elements.insert(link->ElementId());
     link->FSupplyNode->FAttachedPipes.push_back(link);
     link->FDemandNode->FAttachedPipes.push_back(link);

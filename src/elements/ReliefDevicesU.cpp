@@ -193,8 +193,14 @@ double TVirtualReliefDevice::MissingToLift() const {
   return FHasLifted ? std::numeric_limits<double>::infinity() : FSetPressure - StaticPressure();
 }
 
-void TVirtualReliefDevice::Lift() {
+void TVirtualReliefDevice::Lift(bool isPushed) {
   FHasLifted = true;
+  FIsPushed = isPushed;
+  BeginAnew();
+}
+
+void TVirtualReliefDevice::BeginAnew() {
+  if (!FHasLifted) return;
   // A flow that is near the one to come: that of a wide open valve, or at which a gas chokes in the
   // disk.
   const bool isAbove = StaticPressure() > (1 + PressureRounding) * FSetPressure;
@@ -310,7 +316,9 @@ double TVirtualReliefDevice::LiftedFlow(double inletPressure, double backPressur
 }
 
 bool TVirtualReliefDevice::IsResistance() const {
-  return FAutoSize == 0 && !FIsIso && InputAt(0, 0).IsLiquid();
+  // ISO 4126-1 counts on no more than the relieving pressure to drive a liquid. What is sent
+  // through the valve all the same takes more.
+  return FAutoSize == 0 && (!FIsIso || FIsPushed) && InputAt(0, 0).IsLiquid();
 }
 
 double TVirtualReliefDevice::DropAt(double flow, double inletPressure) const {
@@ -339,16 +347,16 @@ TControllerLink::TCondition TVirtualReliefDevice::OpenCondition() const {
   if (!FIsReliefValve || IsResistance()) return TVirtualSonicSizeChange::OpenCondition();
   const TPoint point = Point();
   const double flow = LiftedFlow(point.Supply, point.Demand);
-  // Where others decide how much comes, it is the pressure before the valve that gives way. By ISO
-  // 4126-1 a liquid passes no more for it.
+  // Where others decide how much comes, it is the pressure before the valve that gives way.
+  const bool isGiven = Misses() > 0;
   const double most = LiftedFlow(point.Supply, 0);
-  if (Misses() > 0 && most > 0 && FMassFlow > most)
+  if (isGiven && most > 0 && FMassFlow > most)
     return {.OfSupply = 1, .Missing = (FMassFlow / most - 1) * point.Supply};
   // The less pressure it loses, the more its flow changes with that. Where it would have none, the
   // loss of some flow tells where to go.
   constexpr double steep = 0.1;    // of the pressure
   constexpr double largest = 0.9;  // of what passes at most
-  if (point.Supply > 0 && point.Drop() < steep * point.Supply) {
+  if (point.Supply > 0 && (isGiven || point.Drop() < steep * point.Supply)) {
     const double known = std::min(FMassFlow, largest * most);
     const double drop = DropAt(known, point.Supply);
     const double slope = known > 0 ? (DropAt(SecondFlowRatio * known, point.Supply) - drop) /
@@ -370,8 +378,7 @@ TControllerLink::TCondition TVirtualReliefDevice::OpenCondition() const {
 
 double TVirtualReliefDevice::GetPressureLoss() {
   TVirtualSonicSizeChange::GetPressureLoss();
-  const bool hasOwnFlow = Range() == (FAutoSize != 0 ? TRange::Holding : TRange::Open);
-  if (Context().IsFinal && FIsReliefValve && hasOwnFlow && !IsResistance()) {
+  if (Context().IsFinal && FAutoSize != 0 && Range() == TRange::Holding) {
     constexpr double tolerance = 0.01;
     const TPoint point = Point();
     const double flow = LiftedFlow(point.Supply, point.Demand);

@@ -21,6 +21,7 @@ class TVirtualReliefDevice final : public TVirtualSonicSizeChange {
   using TVirtualSonicSizeChange::TVirtualSonicSizeChange;
   void Replace(TBaseNode& node, const TElementRow& element, TSolverNetwork& network) override;
   TRange Next(TRange range, const TPoint& point, bool isKept) const override;
+  void BeginAnew() override;
   bool HasDirection() const override { return FKnowsInlet && (FIsReliefValve || !FHasLifted); }
   bool CanShut() const override { return FIsReliefValve; }
   bool IsOvertaxed(const TPoint& point) const override;
@@ -29,7 +30,7 @@ class TVirtualReliefDevice final : public TVirtualSonicSizeChange {
   void KeepInlet() override;
   double UrgeToLift() const override;
   double MissingToLift() const override;
-  void Lift() override;
+  void Lift(bool isPushed) override;
   double GetPressureLoss() override;
   void AssignResults(const TElementRow& element) override;
 
@@ -63,6 +64,7 @@ class TVirtualReliefDevice final : public TVirtualSonicSizeChange {
   TAddInfoReliefValve FData;
   bool FIsReliefValve = true;
   bool FHasLifted = false;
+  bool FIsPushed = false;
   // The vessel is where the pressure is higher before any device lifts. Later that may be the
   // header into which they all blow.
   bool FKnowsInlet = false;

@@ -35,10 +35,12 @@ bool TControllerLink::FixesFlow() const {
   return condition.OfSupply == 0 && condition.OfDemand == 0;
 }
 
+bool TControllerLink::DrivesFlow() const {
+  return FRange == TRange::Holding && IsBooster() && HeldCondition().OfFlow > 0;
+}
+
 bool TControllerLink::PushesFlow() const {
-  if (FRange != TRange::Holding || !IsBooster()) return false;
-  const TCondition condition = HeldCondition();
-  return condition.OfFlow > 0 && condition.OfDemand == 0;
+  return FRange != TRange::Shut && IsBooster() && ConditionIn(FRange).OfDemand == 0;
 }
 
 TControllerLink::TCondition TControllerLink::OpenCondition() const {

@@ -54,7 +54,8 @@ class TControllerLink : public TResistancePipe {
   };
   TCondition ConditionIn(TRange range) const;
   bool FixesFlow() const;  // whatever the pressures are
-  // Whether it is a machine that sends its flow against any pressure.
+  // Whether it is a machine that sends a flow of its own, or what it gets against any pressure.
+  bool DrivesFlow() const;
   bool PushesFlow() const;
   // The most that it lets through, whatever the pressures are, kg/s.
   virtual double LargestFlow() const { return std::numeric_limits<double>::infinity(); }

@@ -83,8 +83,8 @@ bool TControllers::IsSuckedThrough(const TControllerLink& link, double flow) con
 
 void TControllers::OpenShut(int part) {
   for (TControllerLink* link : FLinks) {
-    if (link->FSubnetNumber != part || link->Range() != TRange::Shut || link->IsReliefDevice())
-      continue;
+    const bool isShut = link->FSubnetNumber == part && link->Range() == TRange::Shut;
+    if (!isShut || (link->IsReliefDevice() && !link->PassesRest())) continue;
     link->BeginAnew();
     link->FPressureLoss = 0;  // what it kept back would drive any flow
   }

@@ -287,7 +287,10 @@ bool TSolveRun::UpdateReliefDevices() {
   const std::vector<TResistancePipe*> lifted = FindDevicesToLift();
   if (lifted.empty()) return false;
   LevelUnfedNodes(lifted.front()->Inlet().StagnationPressure);
-  for (TResistancePipe* device : lifted) device->Lift();
+  for (TResistancePipe* device : lifted) {
+    const TBaseNode* vessel = device->FSupplyNode->FRestsOn;
+    device->Lift(vessel && FControllers.IsPushed(*vessel));
+  }
   FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
   if (lifted.front()->FStatus == esClosed) Reopen({lifted.front()});
   for (const TResistancePipe* device : lifted) {

@@ -323,6 +323,8 @@ class TSolveRun {
   // Where pressure stands before a user to whom the others left nothing on the way here; or null.
   TResistancePipe* FindWayToChokedUser(const TBoundaryNode& user) const;
   void Reopen(std::vector<TResistancePipe*> links);  // with what stands still around them
+  // Machines that would send a flow of their own against what is shut.
+  void StopBlockedMachines();
   void AssignIdleLinks();
   void AssignIdleNodes();
   void AssignShutElements();
@@ -363,7 +365,8 @@ class TSolveRun {
   TTolerances FFirstTolerances;
 
   std::vector<TBoundaryNode*> FKnownFlows;  // as entered, without those that were drawn closed
-  std::vector<int> FStrandedBoosters;       // in circuits without a known pressure
+  // In circuits without a known pressure, or of positive displacement and without a way out
+  std::vector<int> FStrandedBoosters;
   std::vector<const TBoundaryNode*> FUnknownFluids;  // boundaries that name one, or a component
 
   // Elements that closed on the way and get results of their own at the end.

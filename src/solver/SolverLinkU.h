@@ -209,7 +209,8 @@ class TResistancePipe : public TSolverAbstractBase {
   virtual double MissingToLift() const { return std::numeric_limits<double>::infinity(); }
   // Its inlet is where the pressure is higher now, whatever comes later.
   virtual void KeepInlet() {}
-  virtual void Lift() {}
+  // isPushed: others send a flow against it, whatever pressure that takes.
+  virtual void Lift(bool /*isPushed*/) {}
   // The same for what only shows once all else has settled: a gas would have to get faster than
   // sound, or others decide the flow.
   virtual bool GivesUpWhenSettled() { return false; }

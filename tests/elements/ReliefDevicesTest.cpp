@@ -581,9 +581,11 @@ struct TRelieved {
   double Density;  // at the pressure of the air, kg/m³
   double Flow;     // kg/s, of which the valve passes three times as much when wide open
   bool IsGas;
+  bool IsIso = false;
 };
 const TRelieved Relieved[] = {
     {"water", {{fmFluid, "water"}}, 998, 5, false},
+    {"water by ISO 4126", {{fmFluid, "water"}}, 998, 5, false, true},
     {"air", {{fmFluid, "air"}}, 1.2, 0.5, true},
     {"steam", {{fmFluid, "water"}, {fmBoundaryTemperature, 250.0}}, 0.42, 0.3, true},
 };
@@ -617,7 +619,8 @@ struct TRelievedLine : TElementFixture {
       TAddInfoReliefValve record;
       record.DesignCoefficientKd = what.IsGas ? 0.975 : 0.65;
       Equipment(Valve(i), ekReliefValve, record,
-                SetAt(ReliefPressure, {{fmReliefValveOrificeLetter, what.IsGas ? 5 : 4}}));
+                SetAt(ReliefPressure, {{fmReliefValveOrificeLetter, what.IsGas ? 5 : 4},
+                                       {fmReliefValveEquation, int(what.IsIso)}}));
       Pressure("to " + Valve(i), Atmosphere, what.Fluid);
       Line("j", Valve(i), 1, 100).Line(Valve(i), "to " + Valve(i), 2, 150);
     }

@@ -472,9 +472,9 @@ constexpr TWarningNote Notes[] = {
      "The letter in the name of an API 526 valve stands for its orifice, but the element is "
      "calculated with another one. Choose the orifice of the valve, or the valve again."},
     {swReliefInletLossTooHigh,
-     "The pipe to the relief valve loses more than 3 % of the set pressure, or too little is left "
-     "before the valve to keep it open. It would open and shut by turns and not pass its flow. "
-     "Widen or shorten the pipe, and enter the relieving pressure for the vessel."},
+     "The pipe to the relief valve loses more than 3 % of the set pressure, or a valve that is "
+     "sized for a flow has less than that before it. It would open and shut by turns and not pass "
+     "its flow. Widen or shorten the pipe, and enter the relieving pressure for the vessel."},
     {swHazenWilliamsNotWater,
      "The Hazen Williams formula knows no viscosity: thick liquids lose many times what it says. "
      "Choose the Moody friction model."},

@@ -131,13 +131,15 @@ class TVirtualFlowBooster : public TVirtualBooster {
   using TVirtualBooster::TVirtualBooster;
   void Replace(TBaseNode& node, const TElementRow& element, TSolverNetwork& network) override;
   void BeginAnew() override;
-  double LargestFlow() const override { return DeliveryMassFlow(); }
+  double LargestFlow() const override;
   double LeastFlow() const override { return LargestFlow(); }
-  bool YieldsToUsers() const override { return !FHasYielded && LeastFlow() > 0; }
+  bool YieldsToUsers() const override {
+    return FStatus != esIgnoreLosses && !FHasYielded && LeastFlow() > 0;
+  }
   void Yield() override;
   TRange Next(TRange range, const TPoint& point, bool isKept) const override;
   // It passes its flow or nothing, and nobody can tell what pressure stands behind it then.
-  bool PassesRest() const override { return false; }
+  bool PassesRest() const override { return FStatus == esIgnoreLosses; }
 
  protected:
   virtual void ReadBooster(const TElementRow& element) = 0;

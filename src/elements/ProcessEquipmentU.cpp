@@ -74,7 +74,7 @@ TElementModels ProcessEquipmentModels() {
 void TVirtualProcessEquipment::Replace(TBaseNode& node, const TElementRow& element,
                                        TSolverNetwork& network) {
   ReplaceNode(node, 0, network);
-  FPipeArea = CircleArea((DiameterOfArea(FCSA) + DiameterOfArea(FOutCSA)) / 2);
+  FPipeArea = CircleArea(MeanPipeSize(*this));
   ReadEquipment(element);
 }
 

@@ -313,8 +313,7 @@ double TVirtualCentrifugalPump::SolidsHeadRatio() const {
     return HydraulicInstituteHeadRatio(solids);
 
   const TSlurrySettings& settings = Context().Options.Slurry;
-  constexpr int singleSize = 5;  // of the correlations of settling slurries
-  if (FSolidsDerationBy == TDerating::Monosize && settings.Correlation == singleSize) {
+  if (FSolidsDerationBy == TDerating::Monosize && settings.Correlation == smVsm) {
     solids.D50 = 0.001;
     return MonosizeHeadRatio(solids, 0);
   }

@@ -51,7 +51,7 @@ void TVirtualManualValve::Replace(TBaseNode& node, const TElementRow& element,
   FQuantity = element.Integer(fmComponentQuantity);
   FOpen = element.Float(fmManualValveOpening);
   const double size = Context().Units.Convert(FValve.SizeUnit, utMetre, FValve.Size);
-  FSizeMismatch = IsMismatch(size, FDiameter);
+  FSizeMismatch = IsMismatch(size, MeanPipeSize(*this));
   if (size > 0) {
     FDiameter = size;
     FCSA = FOutCSA = CircleArea(size);
@@ -148,8 +148,9 @@ void TVirtual3WayValve::Replace(TBaseNode& node, const TElementRow& element,
   }
   const double size = Context().Units.Convert(FValve.SizeUnit, utMetre, FValve.Size);
   std::vector<TResistancePipe*>& ports = node.FAttachedPipes;
-  FSizeMismatch = std::ranges::any_of(
-      ports, [&](const TResistancePipe* port) { return IsMismatch(size, port->FDiameter); });
+  FSizeMismatch = std::ranges::any_of(ports, [&](const TResistancePipe* port) {
+    return IsMismatch(size, DiameterOfArea(port->FCSA));
+  });
 
   if (ports.size() == 3) {
     const int number = element.Integer(fmDirectionalExitPipeNumber);

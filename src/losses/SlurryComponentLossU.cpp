@@ -107,7 +107,7 @@ void SetVerticalHinderedSettlingLoss(TSlurryLossResult& result, const TModel& mo
                                      double carrierFraction) {
   const double xf = carrierFraction;
   const double ci =
-      model.Settings.Correlation == 5 ? 0 : model.InSituConcentration(model.Solid.Cv, xf);
+      model.Settings.Correlation == smVsm ? 0 : model.InSituConcentration(model.Solid.Cv, xf);
   const double fines = ci * xf / (1 - ci * (1 - xf));
   const double sc = model.Sl + (model.Ss - model.Sl) * fines;
   const TDarcyFriction friction = model.Friction(model.Viscosity(fines), sc);
@@ -164,8 +164,9 @@ TSlurryLossResult VerticalLoss(const TModel& model) {
   }
   TSlurryLossResult result;
   // The Vsm model does not divide the solids.
-  const TSizeFractions parts = model.Settings.Correlation == 5 ? TSizeFractions{0, 0, 1, 0}
-                                                               : model.Solid.Components.Fractions;
+  const TSizeFractions parts = model.Settings.Correlation == smVsm
+                                   ? TSizeFractions{0, 0, 1, 0}
+                                   : model.Solid.Components.Fractions;
   if (correlation == 1) {
     SetVerticalHinderedSettlingLoss(result, model, parts.CarrierFluid);
   } else {
@@ -179,7 +180,7 @@ TSlurryLossResult VerticalLoss(const TModel& model) {
 
 TSlurryLossResult SteepPipeLoss(const TModel& model) {
   TSlurryLossResult result = VerticalLoss(model);
-  if (model.Settings.VerticalPipeCorrelation == 1 && model.Settings.Correlation != 5) {
+  if (model.Settings.VerticalPipeCorrelation == 1 && model.Settings.Correlation != smVsm) {
     // Nothing slides along the wall. The sizes are split anew should the pipe be laid flat.
     TSizeFractions& parts = model.Solid.Components.Fractions;
     parts = {parts.CarrierFluid, 1 - parts.CarrierFluid, 0, 0};

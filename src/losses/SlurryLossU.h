@@ -6,13 +6,13 @@
 #include <span>
 
 #include "foundation/PhysicalConstantsU.h"
+#include "foundation/SlurryMethodsU.h"
 #include "losses/ParticleSizeU.h"
 #include "losses/PipeLossU.h"
 
 struct TSlurrySettings {
-  // 0 Durand, 1 Wasp, 2 Wilson-Addie-Clift, 3 Sellgren, 4 Liu Dezhong, 5 Vsm, 6 V50, 7 4CM
-  int Correlation = 0;
-  int VsmCorrelation = 0;  // deposition velocity: 0, 1 or 2
+  int Correlation = smDurand;  // of TSlurryMethod
+  int VsmCorrelation = 0;      // deposition velocity: 0, 1 or 2
   double Gravity = StandardGravity;
   double DurandConstant = 82;
   double WaspConstant = 82;

@@ -460,10 +460,12 @@ void TBoundaryNode::AssignResults(const TElementRow& element) {
                      element.Float(fmInternalFlow) * (external ? external->SolidCw : SolidCw()));
     const int correlation = Context().Options.Slurry.Correlation;
     const bool hasSizes = FSolid->Particles.UseSizeDistribution;
-    const bool wantsSizes = correlation == 1 || correlation == 3 || correlation == 4;
+    const bool wantsSizes =
+        correlation == smWasp || correlation == smSellgrenWilson || correlation == smLiuDezhong;
+    const bool ignoresSizes = correlation == smDurand || correlation == smWilsonAddieSellgrenClift;
     if (wantsSizes && !hasSizes && direction == -1) {
       AddWarning(swSlurryWithoutSizeDistribution);
-    } else if ((correlation == 0 || correlation == 2) && hasSizes) {
+    } else if (ignoresSizes && hasSizes) {
       AddWarning(swSlurryWithSizeDistribution);
     }
     AssignLargestSizes(element);

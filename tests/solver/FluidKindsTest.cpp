@@ -35,7 +35,7 @@ const TPropertyValues Paste{{fmFluid, "tailings paste 65 wt%"}};
 TEST(FluidKinds, TellsOfSandInAMethodForGravel) {
   for (const auto& [size, warnings] : {std::pair{0.2, "127"}, {8.0, ""}}) {
     TSlurryFixture net;
-    net.Solver.Options().Slurry.Correlation = 5;
+    net.Solver.Options().Slurry.Correlation = smVsm;
     net.Flow("in", -90, Slurry("sand", 20, size)).Pressure("out", 2);
     net.Pipe("in", "out", {{fmPipeDiameter, 150.0}});
     net.Solve();
@@ -126,7 +126,7 @@ TEST(FluidKinds, SettlingSlurry) {
   pipe.SetInteger(fmStatus, 1);
 
   // Liu Dezhong splits the solids, 8.6 % of the volume, into carried and settling ones.
-  net.Solver.Options().Slurry.Correlation = 4;
+  net.Solver.Options().Slurry.Correlation = smLiuDezhong;
   net.Solve();
   EXPECT_GT(net.Result("in-out", fmPseudoHomogeneousVolumePercent), 0.1);
   EXPECT_NEAR(net.Result("in-out", fmPseudoHomogeneousVolumePercent) +

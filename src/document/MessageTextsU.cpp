@@ -34,7 +34,8 @@ constexpr TNumberedText CalculationErrors[] = {
      "a "
      "fluid: join one to this part of the network."},
     {4, "Unable to decompose element %1 correctly",
-     "An internal error occurred while decomposing a resistance.+"},
+     "The element cannot be calculated as it is. Where the message says what is wrong, correct it "
+     "in the Input Editor. Else an internal error occurred while decomposing a resistance.+"},
     {5, "Unable to Assign Results",
      "An error occurred while attempting to assign the calculation results.+"},
     {6, "Unable to Assign Component Data",

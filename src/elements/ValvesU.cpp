@@ -193,7 +193,7 @@ void TVirtual3WayValve::JoinPort(TBaseNode& valve, TResistancePipe& port, TSolve
   FSupplyNode = &valve;
   FDemandNode = &end;
   FDiameter = port.FDiameter;
-  FCSA = FOutCSA = FSonicArea = CircleArea(FDiameter);
+  FCSA = FOutCSA = FSonicArea = port.FCSA;
   network.Pipes.push_back(this);
 }
 

@@ -14,7 +14,9 @@
 #include "network/FilePropertiesU.h"
 #include "network/ToDoU.h"
 #include "platform/FilesU.h"
+#include "platform/StringListU.h"
 #include "program/RVSettingsU.h"
+#include "solver/PrepareNetworkU.h"
 
 namespace {
 
@@ -59,6 +61,32 @@ TJson PipeSizesOf(TNetwork& network) {
   return sizes;
 }
 
+// Mixtures by the names that elements call them by. Their components are fluids.
+TJson MixturesOf(TNetwork& network) {
+  TJson mixtures = TJson::array();
+  QSet<QString> known;
+  for (const int id : network.GetNodeNumbers()) {
+    const TElementRow node = network.Row(id);
+    const QStringList parts =  // names and fractions in turn
+        SplitDelimited(node.Text(fmFluidMixtureFractions), u';', TSplitRule::Strict);
+    const QString name = node.Text(fmFluid);
+    if (!IsFluidSource(node.Kind()) || parts.size() < 2 || known.contains(name.toLower())) continue;
+    known.insert(name.toLower());
+    TJson components = TJson::array();
+    for (qsizetype i = 0; i + 1 < parts.size(); i += 2) {
+      TJson component = {{"fraction", parts[i + 1].toDouble()}};
+      JsonWrite(component, "name", parts[i]);
+      components.push_back(std::move(component));
+    }
+    TJson mixture = {{"fluidType", node.Integer(fmPPFluidType)},
+                     {"mixtureType", node.Integer(fmFluidMixtureType)},
+                     {"components", std::move(components)}};
+    JsonWrite(mixture, "name", name);
+    mixtures.push_back(std::move(mixture));
+  }
+  return mixtures;
+}
+
 TJson DataOf(TNetwork& network) {
   TJson data = TJson::object();
   // The databases' records, then those that only the network knows.
@@ -67,6 +95,7 @@ TJson DataOf(TNetwork& network) {
   if (const QVariant own = network.GetFileProperties(fbFluidData); !VarIsNothing(own))
     fluids.AddFluids(FluidDataToJsonArray(own), false);
   fluids.WriteToJSON(data);
+  JsonWrite(data, "mixtures", MixturesOf(network));
   TPPSolidList solids;
   solids.AddSolids(GetNetworkSolidRecords(network), false);
   if (const QVariant own = network.GetFileProperties(fbSolidData); !VarIsNothing(own))

@@ -266,7 +266,7 @@ double SellgrenHeterogeneousHead(const TModel& model, const TFourComponents& c) 
   const double slice = (c.FinerThan500Microns - fines) / slices;
   double sum = 0;
   for (int k = 1; k <= slices; ++k) {
-    sum += head(slice * (k - 1) / slices, 0.2 + 0.0015 * (k - 1), gravity(fines + k * slice));
+    sum += head(slice, 0.2 + 0.0015 * (k - 1), gravity(fines + k * slice));
   }
   const double rest = std::max(fines + c.Fractions.Heterogeneous - c.FinerThan500Microns, 0.0);
   return sum + head(rest, c.Dh, gravity(c.FinerThan500Microns));
@@ -620,6 +620,7 @@ TSlurryLossResult CalculateLiuDezhongPressureLoss(const TSlurryInput& pipe, TSlu
     flow.Density = mixture.Density;
     flow.Diameter = pipe.Diameter;
     flow.Area = pipe.Area;
+    flow.Friction = pipe.Friction;
     const TDarcyFriction friction = CalculateBinghamFrictionFactor(flow, plastic);
     factor = friction.FrictionFactor / 4;
     result.ReynoldsNo = friction.ReynoldsNo;

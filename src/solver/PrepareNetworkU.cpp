@@ -185,6 +185,7 @@ TNetworkPreparation PrepareNetworkFluids(TNetwork& network, TSolver& solver,
   for (const TJson& record : FluidDataToJsonArray(stored)) {
     TPPFluid fluid;
     fluid.ReadFromRecord(record);
+    if (network.FTakenRecords.contains({fbFluidData, fluid.FluidName.toLower()})) continue;
     const TPPFluid* known = server.Fluids().FindByName(fluid.FluidName);
     if (known && !known->HasPropertiesOf(fluid)) result.ChangedFluids += known->FluidName;
   }

@@ -41,8 +41,8 @@ void TSolveRun::AssignAllResults() {
     CalculatePressureLosses();
     SettleIdleParts();
   }
-  if (FUserCancelled) ReportError(ceNotConverged);
-  const bool isChecked = !hasFailed && !FUserCancelled;
+  if (IsCancelled) ReportUnsettled();
+  const bool isChecked = !hasFailed && !IsCancelled;
   if (isChecked) Flaws = FindFlaws(FObjects, FIdleLinks, FContext);
   // Heat that finds no way out of a circuit may be the reason for all else.
   const bool hasSettled = FConverged && std::ranges::none_of(Flaws, [](const auto& flaw) {
@@ -71,14 +71,24 @@ void TSolveRun::AssignAllResults() {
 
 void TSolveRun::ReportFlaws() {
   const bool hasSettled = FConverged;
-  // Of flows that never settle only what may be the reason is worth telling.
-  if (!hasSettled)
-    std::erase_if(Flaws, [](const TSolver::TFlaw& flaw) { return flaw.Error == ceNotConverged; });
   for (const TSolver::TFlaw& flaw : Flaws) {
-    ReportError(flaw.Error, flaw.ElementId);
-    if (flaw.Error == ceNotConverged) FResult.Converged = FConverged = false;
+    FTrace.AddFlaw(flaw);
+    const bool isUnsolved = flaw.Error == ceNotConverged;
+    // Of flows that never settle only what may be the reason is worth telling a user.
+    if (isUnsolved && !hasSettled) continue;
+    const TMiss miss{flaw.Expectation, flaw.Excess, 1};
+    ReportError(flaw.Error, flaw.ElementId, miss.Text());
+    if (!isUnsolved) continue;
+    FResult.Converged = FConverged = false;
+    NonConverged.push_back({flaw.ElementId, miss});
   }
-  if (!hasSettled) ReportError(ceNotConverged);
+  if (!hasSettled) ReportUnsettled();
+}
+
+void TSolveRun::ReportUnsettled() {
+  if (const TSolver::TNonConverged* worst = FindLeastSettled(NonConverged))
+    return ReportError(ceNotConverged, worst->ElementId, worst->Miss.Text());
+  ReportError(ceNotConverged, 0, TMiss{&Expected::NetworkStays}.Text());
 }
 
 void TSolveRun::ReportUnmetFlows() {

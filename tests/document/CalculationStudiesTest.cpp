@@ -55,7 +55,8 @@ TEST_F(TStudies, CalculateAllCombinationsAndGiveTheInputsBack) {
   QStringList calls;
   const auto cases = study.Run(Document, {.RunScript = [&](int number, int count) {
                                  calls += QString("%1/%2").arg(number).arg(count);
-                                 // Scripts may edit too.
+                                 // Scripts may edit too, for their own case.
+                                 EXPECT_EQ(Stored(Line.Tank, fmBoundaryPressure), 3);
                                  Document.Edit(TUndoOp::uoTrackChanges, [&](TNetwork& network) {
                                    network.EditRow(Line.Tank).SetProperty(fmBoundaryPressure, 4.0);
                                  });
@@ -159,7 +160,7 @@ TEST_F(TStudies, KeepTheUnitsOfTheirNumbers) {
   cases.Save(Path("flow.rmc"));
 
   // A colleague's network shows kg/h.
-  TResultUnitsRecord units = *AppEnvironmentSet().GetResultUnits();
+  TResultUnitsRecord units = AppEnvironmentSet().ResultUnitsInForce();
   units.Set(ruFlow, utKilogramPerHour, 0);
   AppEnvironmentSet().SetResultUnits(units);
   Document.Network().Row(Line.End).SetProperties(

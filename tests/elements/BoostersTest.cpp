@@ -260,6 +260,20 @@ TEST(Pumps, CondenseTheVapourThatTheyGet) {
   }
 }
 
+TEST(Pumps, SayThatTheyGiveLessWithSludge) {
+  const TPropertyValues sludge{{fmFluid, "sewage sludge 4 wt%"}};
+  for (const int derating : {0, 1, 3}) {
+    TBoosterFixture net;
+    net.Properties.Fluids().AddFluid(ShippedFluid("sewage sludge 4 wt%"));
+    net.Equipment("p", 501, SmallPump(),
+                  {{fmPumpSolidDerationBy, derating}, {fmSlurryPumpDerationFactor, 0.9}});
+    net.Pressure("s", 3, sludge).Flow("t", 8, sludge);
+    net.Line("s", "p", 0.1, 100).Line("p", "t", 0.1, 100).Solve();
+    // Unless their maker said how much.
+    EXPECT_EQ(net.Warnings("p").split(';').contains("130"), derating != 1) << derating;
+  }
+}
+
 TEST(Pumps, LoseHeadWithSolids) {
   const auto ratio = [](int method, const TPropertyValues& values = {}) {
     TBoosterFixture net;

@@ -361,15 +361,19 @@ TEST(OpenEnds, LetTheFluidOut) {
 }
 
 TEST(OpenEnds, ShutAgainstWhatWouldComeIn) {
-  for (const bool mayClose : {true, false}) {
-    TElementFixture net;
-    net.Solver.Options().AutoCloseOnBackFlow = mayClose;
-    net.Element("e", 304).Pressure("s", 0.8).Pressure("t", 3).Flow("u", 1);
-    net.Line("s", "e", 10, 50).Line("t", "u", 10, 50);
-    EXPECT_EQ(net.TrySolve().Error, ceNone);
-    EXPECT_EQ(net.Warnings("e"), "95");
-    EXPECT_EQ(net.FlowOf("s-e") < 0, !mayClose);
-  }
+  for (const int kind : {ekOpenPipe, ekSprinkler, ekOpenResistance})
+    for (const bool mayClose : {true, false}) {
+      TElementFixture net;
+      net.Solver.Options().AutoCloseOnBackFlow = mayClose;
+      TAddInfoSprinkler nozzle;
+      nozzle.NominalK = 80;
+      net.Equipment("e", kind, nozzle, kind == ekOpenResistance ? K(1) : TPropertyValues());
+      net.Pressure("s", 0.8).Pressure("t", 3).Flow("u", 1);
+      net.Line("s", "e", 10, 50).Line("t", "u", 10, 50);
+      EXPECT_EQ(net.TrySolve().Error, ceNone);
+      EXPECT_EQ(net.Warnings("e"), "95");
+      EXPECT_EQ(net.FlowOf("s-e") < 0, !mayClose) << kind;
+    }
 }
 
 // It is thinner than at rest, as they tell themselves.

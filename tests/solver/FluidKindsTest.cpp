@@ -448,6 +448,20 @@ TEST(FluidKinds, WetSteam) {
   EXPECT_LT(net.Result("in-out", fmOutTemperature), net.Result("in-out", fmTemperature));
 }
 
+TEST(FluidKinds, HaveLimitsOfVelocityOfTheirOwn) {
+  const std::pair<TPropertyValues, const char*> fluids[] = {
+      {{}, "1"}, {{{fmFluidType, 9}, {fmTwoPhaseFlowInputQuality, 0.3}}, "2"}};
+  for (const auto& [fluid, warning] : fluids) {
+    TSolverFixture net;
+    net.Solver.Options().LiquidLimits = {.MinVelocity = 1};
+    net.Solver.Options().TwoPhaseLimits = {.MaxVelocity = 2};
+    net.Pressure("in", 5, fluid).Flow("out", 0.3, fluid);
+    net.Pipe("in", "out", {{fmPipeLength, 50.0}});
+    net.Solve();
+    EXPECT_EQ(net.Warnings("in-out"), warning);
+  }
+}
+
 TEST(FluidKinds, WetSteamThatLosesHeatCondenses) {
   // At its boiling point all the way, whatever it loses
   TSolverFixture net;

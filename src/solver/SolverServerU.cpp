@@ -85,6 +85,9 @@ class TNetworkSolve {
     }
     if (FCarriesNothing) {
       FResult.Converged = false;
+      WithoutResults.clear();
+      for (const QVector<int>& ids : {FNetwork.GetNodeNumbers(), FNetwork.GetPipeNumbers()})
+        WithoutResults.insert(WithoutResults.end(), ids.begin(), ids.end());
       if (FResult.Error == ceNone) Errors.push_back({FResult.Error = ceNoKnownPressure, 0, {}});
     }
     return FResult;

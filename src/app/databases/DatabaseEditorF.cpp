@@ -209,7 +209,10 @@ void TDatabaseEditorForm::FilterList() {
            });
   };
   const std::function<bool(QTreeWidgetItem&)> show = [&](QTreeWidgetItem& item) {
-    bool visible = PlaceOf(&item).Row ? fits(item.text(0)) : words.isEmpty();
+    // Fluids have other names, too.
+    const TJson* row = PlaceOf(&item).Row;
+    bool visible =
+        row ? fits(item.text(0)) || fits(JsonReadString(*row, "alternateName")) : words.isEmpty();
     for (int i = 0; i < item.childCount(); ++i) visible |= show(*item.child(i));
     item.setHidden(!visible);
     if (!words.isEmpty() && item.childCount() > 0) item.setExpanded(true);

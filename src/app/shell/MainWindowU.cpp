@@ -562,7 +562,6 @@ bool TRVMain::event(QEvent* event) {
 // --- For flowsheets
 
 void TRVMain::SetCurrentTool(int tool) {
-  // Choosing a tool again puts it back.
   FCurrentTool = tool;
   for (QMdiSubWindow* window : FArea->subWindowList())
     if (auto* flowsheet = dynamic_cast<TFlowsheet*>(window->widget())) flowsheet->ToolChanged();

@@ -160,10 +160,13 @@ TEST_F(MainWindowTest, PanelsAreNamedInTheNewLanguageAtOnce) {
   Drawn();
   SetTextLookup([](const QString&, const QString& english) { return u'*' + english; });
   FMain->Renew();
+  QApplication::processEvents();
   for (const QDockWidget* panel : FMain->findChildren<QDockWidget*>())
     EXPECT_TRUE(panel->windowTitle().startsWith(u'*')) << panel->objectName().toStdString();
-  const QTabWidget& pages = FMain->DataPalette();
-  for (int i = 0; i < pages.count(); ++i) EXPECT_TRUE(pages.tabText(i).startsWith(u'*')) << i;
+  for (const QTabWidget* pages :
+       {&FMain->DataPalette(), FMain->findChild<QTabWidget*>("pcMessages")})
+    for (int i = 0; i < pages->count(); ++i) EXPECT_TRUE(pages->tabText(i).startsWith(u'*')) << i;
+  TakeScreenshot(*FMain, "language");
 }
 
 TEST_F(MainWindowTest, NoLetterStandsForTwoCommandsOfAMenu) {

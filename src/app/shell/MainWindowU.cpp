@@ -121,6 +121,8 @@ void TRVMain::Renew() {
   AddCommands();
   BuildMenus();
   NamePanels(*this);
+  QEvent change(QEvent::LanguageChange);  // panels name what they hold
+  QApplication::sendEvent(this, &change);
   if (FActive) FActive->Changed(TDocumentChange::Content);
 }
 

@@ -1,5 +1,6 @@
 #include "document/CalculationStudiesU.h"
 
+#include <QScopeGuard>
 #include <algorithm>
 #include <cmath>
 #include <exception>
@@ -47,9 +48,9 @@ bool HasConverged(const TDocument& document) {
   return document.IsCalculated() && document.CalculationSettings().ConvergenceCount > 0;
 }
 
-struct TTakeBack {};  // ends the undo step of a study
+struct TTakeBack {};  // ends the undo step of a case
 
-// Calculates a document with other inputs, as long as it lives in an undo step that is taken back.
+// Calculates a document with other inputs, each time in an undo step that is taken back.
 class TStudyRun : public TCalculationObserver {
  public:
   TStudyRun(TDocument& document, const TStudyHooks& hooks)
@@ -59,19 +60,15 @@ class TStudyRun : public TCalculationObserver {
 
   bool IsStopped() const { return FIsStopped; }
 
-  // What `work` does to the document is gone afterwards, whatever happens. Its results are those of
-  // the own inputs again where it had any, unless the user has no time for that.
+  // Afterwards the results are those of the own inputs again where there were any, unless the user
+  // has no time for that.
   void Run(const std::function<void()>& work) {
     { const TBusyGuard throwsWhenBusy; }
     const bool wasCalculated = HasConverged(FDocument);
     const bool wasModified = FDocument.IsModified();
     std::exception_ptr failure;
     try {
-      FDocument.Edit(TUndoOp::uoTrackChanges, [&](TNetwork&) {
-        work();
-        throw TTakeBack();
-      });
-    } catch (const TTakeBack&) {
+      work();
     } catch (...) {
       failure = std::current_exception();
     }
@@ -91,21 +88,18 @@ class TStudyRun : public TCalculationObserver {
                    .Results = std::vector<std::optional<double>>(results.size()),
                    .Problem = {},
                    .Messages = {}};
-    for (size_t i = 0; i < inputs.size(); ++i)
-      if (!Write(inputs[i], one.Inputs[i])) {
-        one.Problem = Text("_StudyRefused", "The element does not take this value");
-        return one;
-      }
-    if (FHooks.RunScript) one.Messages = FHooks.RunScript(number, count);
-    const int result = FDocument.Calculate(this);
-    if (FIsStopped) return one;
-    if (result != crSolved) one.Problem = ProblemOf(FDocument, result);
-    TakeMessages(one);
-    if (result != crSolved) return one;
-    for (size_t i = 0; i < results.size(); ++i)
-      if (const TRVResultRow* row =
-              FReader.Results(results[i].ElementId).FindRow(results[i].PropertyId))
-        one.Results[i] = NumberOf(*row);
+    // Every case begins with the network as it was, whatever a script does to it.
+    TNetworkUndoManager& undo = FDocument.Network().UndoManager();
+    const bool isAvailable = undo.Available();
+    undo.SetAvailable(true);
+    const auto atEnd = qScopeGuard([&] { undo.SetAvailable(isAvailable); });
+    try {
+      FDocument.Edit(TUndoOp::uoTrackChanges, [&](TNetwork&) {
+        Calculate(one, inputs, results, number, count);
+        throw TTakeBack();
+      });
+    } catch (const TTakeBack&) {
+    }
     return one;
   }
 
@@ -116,6 +110,26 @@ class TStudyRun : public TCalculationObserver {
   bool OnScriptRuns() override { return OnIteration(0); }
 
  private:
+  void Calculate(TStudyCase& one, const std::vector<TStudyValue>& inputs,
+                 const std::vector<TStudyValue>& results, int number, int count) {
+    for (size_t i = 0; i < inputs.size(); ++i)
+      if (!SetElementPropertyValue(FDocument.Network(), inputs[i].ElementId, inputs[i].PropertyId,
+                                   one.Inputs[i])) {
+        one.Problem = Text("_StudyRefused", "The element does not take this value");
+        return;
+      }
+    if (FHooks.RunScript) one.Messages = FHooks.RunScript(number, count);
+    const int result = FDocument.Calculate(this);
+    if (FIsStopped) return;
+    if (result != crSolved) one.Problem = ProblemOf(FDocument, result);
+    TakeMessages(one);
+    if (result != crSolved) return;
+    for (size_t i = 0; i < results.size(); ++i)
+      if (const TRVResultRow* row =
+              FReader.Results(results[i].ElementId).FindRow(results[i].PropertyId, true))
+        one.Results[i] = NumberOf(*row);
+  }
+
   // What a calculation complains of that was stopped says nothing about the flowsheet.
   void ForgetLastCase() {
     using enum TMessageKind;
@@ -126,13 +140,6 @@ class TStudyRun : public TCalculationObserver {
     FDocument.Changed(TDocumentChange::Calculation);
   }
 
-  bool Write(const TStudyValue& input, double value) {
-    bool isTaken = false;
-    FDocument.Edit(TUndoOp::uoTrackChanges, [&](TNetwork& network) {
-      isTaken = SetElementPropertyValue(network, input.ElementId, input.PropertyId, value);
-    });
-    return isTaken;
-  }
   // What tells whether the case can be relied on. Hints are about the network, not the case.
   void TakeMessages(TStudyCase& one) const {
     for (const TMessageItem& message : FDocument.Messages().Items())

@@ -225,7 +225,9 @@ bool TDocument::Read(const QString& fileName, const std::function<bool(TContent&
     FFlowsheetSettings = content.Flowsheet;
     FCalculationSettings = content.Calculation;
     FScript = content.Script;
-    FMayRunScripts = FScript.SourceCode.isEmpty() && !HasElementScripts(FNetwork);
+    // Watches run as soon as any script is held.
+    FMayRunScripts =
+        FScript.SourceCode.isEmpty() && FScript.Watches.isEmpty() && !HasElementScripts(FNetwork);
     FMessages = content.Messages;
     FCompositeChart = {};
     FIsNewFile = content.IsForeign;

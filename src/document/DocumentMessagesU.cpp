@@ -156,8 +156,9 @@ QString MessageNote(const TMessageItem& item) {
   return {};
 }
 
-TMessageItem CalculationErrorMessage(int error, int elementId) {
-  return {error, mkCalculationError, GetCalculationErrorText(error, elementId), elementId};
+TMessageItem CalculationErrorMessage(int error, int elementId, const QString& reason) {
+  const QString text = GetCalculationErrorText(error, elementId);
+  return {error, mkCalculationError, reason.isEmpty() ? text : text + ": " + reason, elementId};
 }
 
 TMessageItem BuildErrorMessage(int error, int elementId) {
@@ -185,11 +186,17 @@ std::vector<TMessageItem> GetSolverWarnings(TNetwork& network) {
   return messages;
 }
 
-TDocumentMessages GetReportMessages(const TDocumentMessages& messages, TNetwork& network) {
+TDocumentMessages GetReportMessages(const TDocumentMessages& messages, TNetwork& network,
+                                    bool selectedOnly) {
   TDocumentMessages all = messages;
   all.Clear({mkUser});
   for (const TMessageItem& warning : GetSolverWarnings(network)) all.Add(warning);
-  return all;
+  if (!selectedOnly) return all;
+  TDocumentMessages selected;
+  for (const TMessageItem& item : all.Items())
+    if (item.ElementId == 0 || network.Selection().isElementSelectedById(item.ElementId))
+      selected.Add(item);
+  return selected;
 }
 
 namespace {

@@ -123,8 +123,7 @@ void FollowInCharts(TNetwork& network, TNetworkClipboard& clipboard, const QVect
     try {
       TChartObject chart = TChartObject::FromJson(element.Text(fmChartNodeProperties));
       if (chart.Source == TChartObject::Values) continue;
-      for (int* shown : {&chart.ElementId, &chart.StartNode, &chart.EndNode})
-        *shown = newIds.value(*shown, *shown);
+      for (int* shown : chart.ElementIds()) *shown = newIds.value(*shown, *shown);
       element.SetText(fmChartNodeProperties, chart.ToJson());
     } catch (const TError&) {
       // A damaged one says so where it is drawn.

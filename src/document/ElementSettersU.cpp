@@ -186,14 +186,17 @@ bool SetPipeInsulationByName(TNetwork& network, int id, const QString& name) {
 }
 
 bool SetNodeFluidByName(TNetwork& network, int id, const QString& name) {
-  const TElementRow node = network.EditRow(id);
-  if (!SetFromRecord(node, fmFluid, Server().GetFluidDataExJsonObject(name))) return false;
-  DescribeFluid(node, AppDocumentObjects().Database);
+  if (!SetFromRecord(network.EditRow(id), fmFluid, Server().GetFluidDataExJsonObject(name)))
+    return false;
+  TakeFluidAndSolid(network, id);
   return true;
 }
 
 bool SetSlurrySolidByName(TNetwork& network, int id, const QString& name) {
-  return SetFromRecord(network.EditRow(id), fmNNSolid, Server().GetSolidDataExJsonObject(name));
+  if (!SetFromRecord(network.EditRow(id), fmNNSolid, Server().GetSolidDataExJsonObject(name)))
+    return false;
+  TakeFluidAndSolid(network, id);
+  return true;
 }
 
 bool SetImageElementFile(TNetwork& network, int id, const QString& fileName, bool isLinked) {
@@ -254,6 +257,17 @@ void FitTextElementToText(TNetwork& network, int id) {
   element.SetInteger(fmY2, box.Y1 + std::ceil((lines.height() + frame) * scale));
 }
 
+int AddFittedText(TNetwork& network, QPoint corner, const QString& font, const QString& text) {
+  const int id = network.AddGraphicObject(ekText, {corner.x(), corner.y(), 0, 0}, font, text);
+  if (id == 0) return 0;
+  FitTextElementToText(network, id);
+  // It was centred while it was as wide as its longest line.
+  const TElementRow element = network.EditRow(id);
+  const TElementRect box = element.Rect();
+  element.SetRect(box.Moved(corner.x() - box.X1, corner.y() - box.Y1));
+  return id;
+}
+
 namespace {
 
 bool SetPipeFromText(TNetwork& network, int id, int propertyId, const QString& text) {
@@ -301,6 +315,10 @@ bool SetElementPropertyValue(TNetwork& network, int id, int propertyId, const QV
       return true;
     case fmFluid:
       return SetNodeFluidByName(network, id, text);
+    case fmFluidType:
+      element.SetProperty(propertyId, value);
+      TakeFluidAndSolid(network, id);
+      return true;
     case fmPipeClass:
     case fmPipeDescription:
       return SetPipeFromText(network, id, propertyId, text);

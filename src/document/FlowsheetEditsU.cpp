@@ -16,7 +16,9 @@ TPropertyValues DefaultsOf(int kind) {
 
 // Of a new element.
 int WithDataOfEntries(TNetwork& network, int id) {
-  if (id != 0) TakeDataOfEntries(network, id);
+  if (id == 0) return id;
+  TakeDataOfEntries(network, id);
+  TakeFluidAndSolid(network, id);
   return id;
 }
 

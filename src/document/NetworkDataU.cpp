@@ -18,6 +18,7 @@
 #include "physprops/PhysicalPropertiesServerU.h"
 #include "physprops/PropertyCodesU.h"
 #include "platform/VariantU.h"
+#include "solver/FluidPartsU.h"
 #include "solver/PrepareNetworkU.h"
 
 namespace {
@@ -187,7 +188,7 @@ TJson GetNetworkFluidRecords(TNetwork& network) {
     known.insert(name.toLower());
     const auto record = database.FindItemByName(fkPPDataRDB, name);
     if (!record) continue;
-    const QStringList components = FluidComponents(*record);
+    const QStringList components = FluidComponents(*record, FindFluidsIn(database));
     if (components.isEmpty()) records.push_back(*record);
     pending += components;
   }
@@ -264,10 +265,38 @@ void AddMissingRecords(TNetwork& network, const TCDSRivuletFile& source) {
       StoreRecords(network, block, records, TSameName::IsLeftOut);
 }
 
+namespace {
+
+void TakeRecord(TNetwork& network, int block, const QString& name) {
+  TRDBDatabase& database = AppDocumentObjects().Database;
+  const auto record = database.FindItemByName(
+      block == fbFluidData ? fkPPDataRDB : fkSlurrySolidRDB, name);
+  auto& taken = network.FTakenRecords[{block, name.toLower()}];
+  if (!record || record == taken) return;
+  taken = record;
+  // Of a mixture the element says itself what it consists of.
+  const QStringList components = block == fbFluidData
+                                     ? FluidComponents(*record, FindFluidsIn(database))
+                                     : QStringList();
+  for (const QString& component : components) TakeRecord(network, block, component);
+  if (components.isEmpty()) StoreRecords(network, block, TJson::array({*record}));
+}
+
+}  // namespace
+
+void TakeFluidAndSolid(TNetwork& network, int elementId) {
+  const TElementRow node = network.EditRow(elementId);
+  if (!node || !IsFluidSource(node.Kind())) return;
+  DescribeFluid(node, AppDocumentObjects().Database);
+  TakeRecord(network, fbFluidData, node.Text(fmFluid));
+  if (node.Integer(fmFluidType) == psSlurry) TakeRecord(network, fbSolidData, node.Text(fmNNSolid));
+}
+
 void StoreFluidsAndSolids(TNetwork& network) {
   DescribeFluids(network, AppDocumentObjects().Database);
   StoreRecords(network, fbFluidData, GetNetworkFluidRecords(network));
   StoreRecords(network, fbSolidData, GetNetworkSolidRecords(network));
+  network.FTakenRecords.clear();
 }
 
 QByteArray GetDataInUse(TNetwork& network) {
@@ -373,8 +402,9 @@ class TRefresher {
     const QString fluid = node.Text(fmFluid);
     if (fluid.isEmpty()) return {};
     QStringList components;
-    if (const auto record = AppDocumentObjects().Database.FindItemByName(fkPPDataRDB, fluid)) {
-      components = FluidComponents(*record);
+    TRDBDatabase& database = AppDocumentObjects().Database;
+    if (const auto record = database.FindItemByName(fkPPDataRDB, fluid)) {
+      components = FluidComponents(*record, FindFluidsIn(database));
     } else if (!FOwnFluids.contains(fluid.toLower())) {
       const QStringList parts =  // names and fractions in turn
           SplitDelimited(node.Text(fmFluidMixtureFractions), u';', TSplitRule::Strict);

@@ -58,6 +58,9 @@ TJson GetNetworkFluidRecords(TNetwork& network);
 TJson GetNetworkSolidRecords(TNetwork& network);
 // Puts the records into the file's blocks. Those that the databases do not know stay as they are.
 void StoreFluidsAndSolids(TNetwork& network);
+// Takes over what the databases know of the fluid and the solid that an element brings, as soon as
+// it names them: they may be renamed or deleted there before the file is saved.
+void TakeFluidAndSolid(TNetwork& network, int elementId);
 // Puts records, in the form of the database's table, into a block of the file: fbFluidData or
 // fbSolidData. They replace stored ones of the same name.
 void StoreRecords(TNetwork& network, int block, const TJson& records);

@@ -74,7 +74,14 @@ TElementModels ProcessEquipmentModels() {
 void TVirtualProcessEquipment::Replace(TBaseNode& node, const TElementRow& element,
                                        TSolverNetwork& network) {
   ReplaceNode(node, 0, network);
+  FPipeArea = CircleArea((DiameterOfArea(FCSA) + DiameterOfArea(FOutCSA)) / 2);
   ReadEquipment(element);
+}
+
+TResistanceInput TVirtualProcessEquipment::Input() const {
+  TResistanceInput input = ResistanceInputOf(*this);
+  input.PipeArea = FPipeArea;
+  return input;
 }
 
 bool TVirtualProcessEquipment::IsRuledWhenOpen() const {
@@ -87,7 +94,7 @@ TControllerLink::TRange TVirtualProcessEquipment::Next(TRange range, const TPoin
 }
 
 double TVirtualProcessEquipment::OpenLoss(double massFlow) const {
-  TResistanceInput link = ResistanceInputOf(*this);
+  TResistanceInput link = Input();
   // Nothing is lost without any flow, but what it takes to start one.
   link.MassFlow = massFlow != 0 ? massFlow : Context().Options.AssumedZeroFlow;
   return Loss(link).PressureLoss;
@@ -96,7 +103,7 @@ double TVirtualProcessEquipment::OpenLoss(double massFlow) const {
 double TVirtualProcessEquipment::GetPressureLoss() {
   if (HasFixedLoss()) return TThresholdLink::GetPressureLoss();
   if (FStatus == esIgnoreLosses) return GetZeroPressureLoss();
-  return TakeLoss(Loss(ResistanceInputOf(*this)));
+  return TakeLoss(Loss(Input()));
 }
 
 void TVirtualProcessEquipment::AssignResults(const TElementRow& element) {
@@ -107,8 +114,10 @@ void TVirtualProcessEquipment::AssignResults(const TElementRow& element) {
   TThresholdLink::AssignResults(element);
 }
 
-void TVirtualProcessEquipment::TakeArea(double area) {
-  if (area > 0) FCSA = FOutCSA = area;
+void TVirtualProcessEquipment::TakePassage(double area, double diameter) {
+  if (!(area > 0 && diameter > 0)) return;
+  FCSA = FOutCSA = area;
+  FDiameter = diameter;
 }
 
 // --- Filters, beds and separators
@@ -186,7 +195,7 @@ void TVirtualThroughTubeBundle::ReadEquipment(const TElementRow& element) {
 void TVirtualAroundTubeBundle::ReadEquipment(const TElementRow& element) {
   FDecomposedKind = TDecomposedKind::dkAroundTubeBundle;
   FGeometry = ReadShell(Context(), element);
-  TakeArea(FGeometry.Area);
+  TakePassage(FGeometry.Area, FGeometry.Shell.HydraulicDiameter);
 }
 
 void TVirtualAroundTubeBundle::AddWarnings() {
@@ -230,9 +239,10 @@ void TVirtualShellandTubeHeatExchanger::ReadEquipment(const TElementRow& element
   FGeometry = ReadShell(Context(), element);
   if (!HasGeometry()) return;
   if (FIsShellSide) {
-    TakeArea(FGeometry.Area);
+    TakePassage(FGeometry.Area, FGeometry.Shell.HydraulicDiameter);
   } else if (FTubes.TubeCount >= 1 && FTubes.PassCount >= 1) {
-    TakeArea(CircleArea(FTubes.TubeDiameter) * FTubes.TubeCount / FTubes.PassCount);
+    TakePassage(CircleArea(FTubes.TubeDiameter) * FTubes.TubeCount / FTubes.PassCount,
+                FTubes.TubeDiameter);
   }
 }
 
@@ -256,7 +266,7 @@ void TVirtualPlateHeatExchanger::ReadEquipment(const TElementRow& element) {
   const double gap = size(fmPlateExchangerPlateGap, fmPlateExchangerPlateGapUnit);
   FHydraulicDiameter = width > 0 && gap > 0 ? 2 * width * gap / (width + gap) : FDiameter;
   // Every other channel belongs to the other fluid.
-  if (HasGeometry()) TakeArea(gap * width * (FPlateCount / 2));
+  if (HasGeometry()) TakePassage(gap * width * (FPlateCount / 2), FHydraulicDiameter);
 }
 
 TResistanceResult TVirtualPlateHeatExchanger::Loss(const TResistanceInput& link) const {

@@ -28,6 +28,8 @@ TResistanceInput ResistanceInputOf(const TResistancePipe& link, double quantity)
           .PhaseState = in.PhaseState,
           .UpstreamReynoldsNo = in.PhaseState == psNonNewtonian ? UpstreamReynoldsNo(link) : 0,
           .Limits = link.Context().Options.Friction,
+          .Rheology = in.PhaseState == psNonNewtonian ? std::optional(link.FSupplyNode->FRheology)
+                                                      : std::nullopt,
           .ExpandsFrom = gasShare > 0 ? in.StagnationPressure : 0,
           .GasShare = gasShare};
 }

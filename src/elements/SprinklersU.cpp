@@ -71,8 +71,10 @@ void TVirtualSprinkler::Replace(TBaseNode& node, const TElementRow& element,
   ReplaceOpenEnd(node, pressure.InPascal(node, density), network);
   FDecomposedKind = TDecomposedKind::dkSprinkler;
   const double size = Context().Units.Convert(FData.SizeUnit, utMetre, FData.NominalSize);
-  if (size > 0 && FStatus != esIgnoreLosses) FDiameter = size;
-  FCSA = CircleArea(FDiameter);
+  if (size > 0 && FStatus != esIgnoreLosses) {
+    FDiameter = size;
+    FCSA = CircleArea(size);
+  }
   // That of its jet: all the pressure becomes speed there.
   constexpr double flow = 1;
   FSonicArea = flow / std::sqrt(2 * Inlet().Density * OpenLoss(flow));
@@ -102,6 +104,10 @@ void TVirtualSprinkler::AssignResults(const TElementRow& element) {
     element.SetValue(fmComponentWarnings, QString::number(swSonicChoking));
     return;
   }
+  if (LetsAirIn()) {
+    element.SetValue(fmComponentWarnings, QString::number(swIncorrectFlowDirection));
+    return;
+  }
   const double pressure = Inlet().StagnationPressure;
   if (FData.CurveFit.MinLimit > 0 && pressure < threshold) {
     AddWarning(swSprinklerBelowMinPressure);
@@ -109,9 +115,4 @@ void TVirtualSprinkler::AssignResults(const TElementRow& element) {
     AddWarning(swSprinklerAboveMaxPressure);
   }
   element.SetValue(fmComponentWarnings, WarningText());
-}
-
-void TVirtualSprinkler::AssignDefaultResults(const TElementRow& element) {
-  if (HoldsAirBack()) AddWarning(swIncorrectFlowDirection);
-  TControllerLink::AssignDefaultResults(element);
 }

@@ -134,6 +134,7 @@ class TElementsReader {
     if (!data) return;
     FPipeSizes = JsonGetArray(*data, "pipeSizes");
     FEquipment = JsonGetArray(*data, "equipment");
+    FMixtures = JsonGetArray(*data, "mixtures");
   }
 
   void AddNode(const TJson& json) {
@@ -434,10 +435,29 @@ class TElementsReader {
       if (const TPPFluid* own = FFluids.FindByName(name))
         element.SetProperties(
             {{fmPPFluidType, own->FluidType}, {fmFluidMixtureType, own->MixType}});
+      else
+        TakeMixtureOfFile(element, name);
     } else if (isGiven && element.Id() < 0) {
       Tell(element.Id(), row.PropertyId,
            Text("_JsonEntryUnknown", "%1: the databases do not know \"%2\"."), {row.Name, name});
     }
+  }
+
+  void TakeMixtureOfFile(const TElementRow& element, const QString& name) {
+    if (!FMixtures) return;
+    const auto mixture = std::ranges::find_if(*FMixtures, [&](const TJson& item) {
+      return JsonReadString(item, "name").compare(name, Qt::CaseInsensitive) == 0;
+    });
+    const TJson* components =
+        mixture == FMixtures->end() ? nullptr : JsonGetArray(*mixture, "components");
+    if (!components) return;
+    QString composition;
+    for (const TJson& component : *components)
+      composition += JsonReadString(component, "name") + u';' +
+                     QString::number(JsonReadFloat(component, "fraction"), 'g', 15) + u';';
+    element.SetProperties({{fmPPFluidType, JsonReadInt(*mixture, "fluidType")},
+                           {fmFluidMixtureType, JsonReadInt(*mixture, "mixtureType")},
+                           {fmFluidMixtureFractions, composition}});
   }
 
   void ApplyBoosterSetting(const TElementRow& element, const TRVInputRow& row) {
@@ -472,6 +492,7 @@ class TElementsReader {
   const TPPFluidList& FFluids;
   const TJson* FPipeSizes = nullptr;
   const TJson* FEquipment = nullptr;
+  const TJson* FMixtures = nullptr;
   const TJSONPropertyKeys FKeys;
   TJSONRows FRows;
   std::map<int, TPropertyValues> FDefaults;

@@ -71,6 +71,8 @@ struct TPipeLossInput {
   double FixedFrictionFactor = 0;
 
   double FlowArea() const;
+  // Through the round pipe of this diameter at the same speed.
+  double RoundVolumeFlow() const;
 };
 
 TPipeLossResult CalculateZeroPipePressureLoss();
@@ -85,6 +87,9 @@ struct TPipeRheology {
   double ViscosityCoefficient = 0;  // Pa·sⁿ; the plastic viscosity of a Bingham plastic
   double Exponent = 1;
 };
+
+// Of the Newtonian liquid that loses as much at this speed in laminar flow, Pa·s.
+double EffectiveViscosity(const TPipeRheology& rheology, double velocity, double diameter);
 
 TPipeLossResult CalculateNonNewtonianPressureLoss(const TPipeLossInput& pipe,
                                                   const TPipeRheology& rheology);

@@ -67,16 +67,20 @@ QString TFileProperties::LastModifiedText() const {
   return DateTimeText(OrNow(FLastModified));
 }
 
+std::optional<QString> TFileProperties::CustomField(const QString& name) const {
+  const qsizetype line = IndexOfName(FAdditional, name);
+  if (line < 0) return {};
+  const QString text = FAdditional[line].mid(FAdditional[line].indexOf(u'=') + 1);
+  return text.mid(text.indexOf(u':') + 1);
+}
+
 QVariant TFileProperties::GetProperty(const QString& name) const {
   if (Is(name, "DateCreated")) return DateCreatedText();
   if (Is(name, "LastModified")) return LastModifiedText();
   if (Is(name, "User")) return FUser;
   if (Is(name, "Password")) return QString();
   if (const TFlag* flag = Find(Flags, name)) return this->*flag->Member;
-  if (const qsizetype line = IndexOfName(FAdditional, name); line >= 0) {
-    const QString text = FAdditional[line].mid(FAdditional[line].indexOf(u'=') + 1);
-    return text.mid(text.indexOf(u':') + 1);
-  }
+  if (const auto text = CustomField(name)) return *text;
   if (const TTextField* text = Find(Texts, name)) return this->*text->Member;
   return 1;
 }

@@ -6,6 +6,7 @@
 // part of an undo step. Each section below names the source file that holds it.
 #pragma once
 
+#include <QHash>
 #include <QString>
 #include <QVector>
 #include <functional>
@@ -168,6 +169,8 @@ class TNetwork {
 
   // --- What travels with the elements
   TSimpleIntegerArray FNonConvergedList;  // of the last calculation; saved with the file
+  // What the blocks got from the databases since the network was saved, by block and name.
+  QHash<std::pair<int, QString>, std::shared_ptr<const TJson>> FTakenRecords;
   TExcelInputList FExcelInputList;
   // The lines that the results list shows for the network as a whole.
   TRVResultRowList& ResultsList() { return *FResultsList; }

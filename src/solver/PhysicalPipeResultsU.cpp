@@ -149,14 +149,9 @@ void TPhysicalPipe::AddWarnings() {
   const TSolveOptions& options = Context().Options;
   const int phase = Inlet().PhaseState;
   const double velocity = Velocity();
-  const auto checkVelocity = [&](double low, double high) {
-    if (velocity < low) AddWarning(swLowPipeVelocity);
-    if (high > 0 && velocity > high) AddWarning(swHighPipeVelocity);
-  };
-  if (phase == psLiquid || phase == psFixedLiquid) {
-    checkVelocity(options.MinLiquidVelocity, options.MaxLiquidVelocity);
-  } else if (IsGasPhase(phase) || phase == psSupercriticalLiquid) {
-    checkVelocity(options.MinGasVelocity, options.MaxGasVelocity);
+  if (const TWarningLimits* limits = options.LimitsOf(phase)) {
+    if (velocity < limits->MinVelocity) AddWarning(swLowPipeVelocity);
+    if (limits->MaxVelocity > 0 && velocity > limits->MaxVelocity) AddWarning(swHighPipeVelocity);
   }
   const bool isSinglePhase = phase == psLiquid || phase == psFixedLiquid || IsGasPhase(phase) ||
                              phase == psSupercriticalLiquid;
@@ -175,9 +170,11 @@ void TPhysicalPipe::AddWarnings() {
   }
   if (FFrictionLossEquation == fmoFixedFactor) AddWarning(swFixedFrictionFactorMisused);
   if (FFrictionLossEquation == fmoShellMit) AddWarning(swShellMitMisused);
-  if (phase == psPulpStock && FSupplyNode->FSolid &&
-      (FSupplyNode->FSolid->Fraction < 0.005 || FSupplyNode->FSolid->Fraction > 0.06))
-    AddWarning(swPulpConcentrationOutsideRange);
+  if (phase == psPulpStock && FSupplyNode->FSolid) {
+    const double fibre = FSupplyNode->FSolid->Fraction;
+    if (fibre < 0.005 || fibre > 0.06 || Inlet().Temperature > HottestPulp)
+      AddWarning(swPulpConcentrationOutsideRange);
+  }
   // The pressure does not get the solids to move.
   if ((phase == psPulpStock || phase == psSlurry) && velocity < CreepVelocity)
     AddWarning(swSaltationOrBlockage);

@@ -8,15 +8,16 @@
 #include "solver/StopwatchU.h"
 
 TSolveRun::TSolveRun(TSolver& solver, TNetwork& network, TElementModels models,
-                     std::span<const int> scriptElements, int trial)
+                     std::span<const int> scriptElements, TNetworkOrder order)
     : FSolver(solver),
       FNetwork(network),
       FModels(models),
       FScriptElements(scriptElements),
-      FOrder(FindNetworkOrder(network, trial)),
+      FOrder(std::move(order)),
       FMixtures(solver.Properties(), solver.Options().IncludeSteamTraps),
       FContext(solver.Units(), solver.Data(), solver.Properties(), FMixtures, solver.Options()),
       FObjects(FContext),
+      FTrace(solver.Observer),
       FEquations(FObjects, FParts),
       FWarmFlows(FContext, FObjects, FParts),
       FControllers(FContext, FObjects, FParts, FEquations) {
@@ -29,21 +30,36 @@ void TSolveRun::ReportStage(int stage, int value) {
   if (FSolver.Observer) FSolver.Observer->OnStage(stage, value);
 }
 
-void TSolveRun::ReportError(int error, int elementId) {
+void TSolveRun::ReportError(int error, int elementId, const QString& reason) {
   if (FResult.Error == ceNone || FResult.Error == ceTolerancesRelaxed) {
     FResult.Error = error;
     FResult.ElementId = elementId;
   }
-  Errors.push_back({error, elementId});
+  Errors.push_back({error, elementId, reason});
+  FTrace.AddError(Errors.back());
 }
 
-TSolveResult TSolveRun::Run() {
-  ReportStage(ssStart);
+bool TSolveRun::Changes(const char* change, bool hasChanged) {
+  if (hasChanged) FTrace.ChangeNetwork(change, FIdleLinks);
+  return hasChanged;
+}
+
+void TSolveRun::Read() {
+  const TStopwatch watch(Times.Build);
+  try {
+    FIsRead = CreateNodes() && CreatePipes();
+  } catch (const std::exception&) {
+    ReportError(ceCannotPrepare);
+  }
+}
+
+TSolveResult TSolveRun::Run(int trial) {
+  FTrace.BeginTrial(trial);
   try {
     bool isBuilt = false;
     {
       const TStopwatch watch(Times.Build);
-      isBuilt = BuildNetwork();
+      isBuilt = FIsRead && BuildNetwork();
     }
     if (isBuilt) {
       if (FHasTee) FFirstTolerances.Temperature *= 10;
@@ -58,9 +74,10 @@ TSolveResult TSolveRun::Run() {
       const TStopwatch watch(Times.Results);
       ReportStage(ssAssigningResults);
       AssignAllResults();
+      FResult.HasResults = FErrors.empty();
     }
   } catch (const std::exception&) {
-    FResult.Converged = false;
+    FResult.Converged = FResult.HasResults = false;
     ReportError(ceCannotPrepare);
   }
   return FResult;
@@ -69,6 +86,6 @@ TSolveResult TSolveRun::Run() {
 bool TSolveRun::IsWorthAnotherTrial() const {
   constexpr double mostWork = 1e6;  // iterations times links, about a second
   const bool isWithoutEnd = FErrors.empty() && !NonConverged.empty();
-  return (FResult.Error == ceNotConverged || isWithoutEnd) && !FUserCancelled &&
+  return (FResult.Error == ceNotConverged || isWithoutEnd) && !IsCancelled &&
          double(FResult.TotalIterations) * double(FOrder.Pipes.size()) < mostWork;
 }

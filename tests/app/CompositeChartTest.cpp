@@ -175,6 +175,10 @@ TEST_F(TCompositeChart, CombinesTheTickedBoosters) {
   Run("mShowEGLPlot");
   EXPECT_TRUE(Window()->windowTitle().startsWith("EGL/HGL Plot"));
   EXPECT_EQ(Messages.Messages, QStringList());
+  const TCompositeChartObject& chart = Main->ActiveDocument()->CompositeChart();
+  Main->ActiveDocument()->SelectOnly({1, 2});
+  Run("mShowEGLPlot");
+  EXPECT_EQ(chart.EndNode, 2) << "the path that is selected now";
   WithDialog([&] { Run("mSetUpCompositePlot"); },
              [&](QDialog& form) {
                form.findChild<QTabWidget*>()->setCurrentIndex(1);

@@ -241,7 +241,7 @@ TEST_F(TDrawing, AShapeKeepsASizeThatCanBeClickedAndStaysOnTheSheet) {
   EXPECT_GE(box.Y1, 0);
 }
 
-TEST_F(TDrawing, ChartsAndTablesGetTheSizeInWhichTheyAreDrawn) {
+TEST_F(TDrawing, TextsAndObjectsGetTheSizeInWhichTheyAreDrawn) {
   const auto draw = [&](int kind, QPoint from, QPoint to) {
     SetCurrentTool(kind);
     Drag(from, to);
@@ -250,7 +250,7 @@ TEST_F(TDrawing, ChartsAndTablesGetTheSizeInWhichTheyAreDrawn) {
         Network.Layout().GetElementBoundsById(Network.Selection().GetSelectedElementNumbers()[0]);
     return QRect(box.X1, box.Y1, box.Width(), box.Height());
   };
-  for (const int kind : {tcChart, tcTable, tcRectangle})
+  for (const int kind : {tcText, tcChart, tcTable, tcRectangle})
     EXPECT_EQ(draw(kind, {100, 150}, {400, 300}), QRect(QPoint(100, 150), QPoint(400, 300)));
   // A hand that shakes while it clicks.
   EXPECT_EQ(draw(tcChart, {100, 100}, {103, 102}).size(), QSize(64, 64));

@@ -47,6 +47,21 @@ TEST_F(ElementDialogs, ChangeComponentFindsAKindByItsName) {
   EXPECT_EQ(choice->Kind, 404);
   EXPECT_FALSE(choice->KeepsCommonValues);
   WithDialog(open, [&](QDialog& form) { EXPECT_FALSE(Button(form, "Keep").isChecked()); });
+
+  // A double-click takes a kind, unless Ctrl makes its first press take the selection away.
+  choice.reset();
+  WithDialog(open, [&](QDialog& form) {
+    auto* list = form.findChild<QListWidget*>();
+    const QPoint place = list->visualItemRect(list->item(1)).center();
+    QTest::mouseClick(list->viewport(), Qt::LeftButton, {}, place);
+    QTest::mouseClick(list->viewport(), Qt::LeftButton, Qt::ControlModifier, place);
+    QTest::mouseDClick(list->viewport(), Qt::LeftButton, Qt::ControlModifier, place);
+    EXPECT_TRUE(form.isVisible());
+    QTest::mouseClick(list->viewport(), Qt::LeftButton, {}, place);
+    QTest::mouseDClick(list->viewport(), Qt::LeftButton, {}, place);
+    EXPECT_FALSE(form.isVisible());
+  });
+  EXPECT_TRUE(choice);
 }
 
 TEST_F(ElementDialogs, JunctionsAreExplained) {

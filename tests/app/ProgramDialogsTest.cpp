@@ -233,7 +233,7 @@ TEST_F(ProgramDialogs, ColourBandsFollowTheActiveDocument) {
   EXPECT_EQ(bands->item(2, 0)->text(), "70");
   main.Commands().Run("mColorCodingVelocity");
   EXPECT_EQ(bands->rowCount(), 0);
-  EXPECT_EQ(At<QComboBox>(*form, "&Units").currentText(), "m/s");
+  EXPECT_EQ(At<QComboBox>(*form, "&Units:").currentText(), "m/s");
   main.CloseDocument(document);
   Button(*form, "&Close").click();
   EXPECT_FALSE(form->isVisible());
@@ -255,7 +255,7 @@ TEST_F(ProgramDialogs, ColouringStartsWithBandsOverTheResultsInTheUnitsInUse) {
   auto* form = main.findChild<QDialog*>("ColorCodingForm");
   ASSERT_TRUE(form);
   EXPECT_TRUE(form->isVisible());
-  EXPECT_EQ(At<QComboBox>(*form, "&Units").currentText(), "ft/s");
+  EXPECT_EQ(At<QComboBox>(*form, "&Units:").currentText(), "ft/s");
   const TColorCoding& bands = document.FlowsheetSettings().ColorCoding.Velocity;
   constexpr double metresPerFoot = 0.3048;
   QSet<TColor> colors;

@@ -12,6 +12,7 @@
 #include <QPrintPreviewDialog>
 #include <QPrintPreviewWidget>
 #include <QProgressDialog>
+#include <QRegularExpression>
 #include <QSet>
 #include <QTest>
 #include <QTimer>
@@ -410,6 +411,19 @@ TEST_F(ReportTest, FilesOfOtherProgramsHoldTheSame) {
   EXPECT_TRUE(has(bill, 50.0));
   EXPECT_TRUE(has(book.Read(2), 1.0));  // numbers are numbers
   EXPECT_EQ(QString::fromUtf8(report.ToHtml(NoProgress)).count("<img"), 2);
+
+  // Below a title that the user gives it, all say that results are old.
+  TFileProperties properties = FDocument.FileProperties();
+  properties.FAdditional = {"Title=0:Cooling water"};
+  FDocument.SetFileProperties(properties);
+  FDocument.RequireCalculation();
+  const QString status = CalculationStatusText(csRecalculationRequired);
+  const QString html = QString::fromUtf8(report.ToHtml(NoProgress));
+  EXPECT_TRUE(html.contains("<h1>Cooling water</h1>\n<p>" + status));
+  EXPECT_TRUE(QString::fromLatin1(report.ToRtf(PageLayoutOf(Settings()), NoProgress))
+                  .contains(QRegularExpression("Cooling water\\\\par\\s+\\\\pard\\S+ " + status)));
+  report.WriteWorkbook(FProgram.Path("b.xlsx"), NoProgress);
+  EXPECT_TRUE(has(TWorkbookReader(FProgram.Path("b.xlsx")).Read(2), status));
 
   // The logo stands at the head of every page, and the content makes room.
   report.Prepare(PaperSize, NoProgress);

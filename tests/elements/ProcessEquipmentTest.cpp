@@ -111,6 +111,26 @@ TEST(ProcessEquipment, LosesWhatIsPublished) {
   }
 }
 
+// But for a few velocity heads at its ends.
+TEST(ProcessEquipment, OneTubeLosesWhatAPipeDoes) {
+  const TPropertyValues paste{{fmFluid, "tailings paste 65 wt%"}};
+  const TPropertyValues tube{{fmExchangerTubeCount, 1},
+                             {fmExchangerPassCount, 1},
+                             {fmExchangerTubeDiameter, 100.0},
+                             {fmExchangerTubeDiameterUnit, Millimetre},
+                             {fmExchangerTubeLength, 100.0}};
+  for (const double flow : {0.5, 10.0, 60.0}) {
+    for (const int kind : {1201, 911}) {
+      TElementFixture net;
+      net.Properties.Fluids().AddFluid(ShippedFluid("tailings paste 65 wt%"));
+      net.Element("e", kind, tube).Pressure("s", 90, paste).Flow("t", flow, paste);
+      net.Line("s", "e", 100, 100).Line("e", "t", 0.1, 100).Solve();
+      const double pipe = net.Result("s-e", fmPressureLoss);
+      EXPECT_NEAR(net.Result("e", fmPressureLoss), pipe, 0.05 * pipe) << kind << ' ' << flow;
+    }
+  }
+}
+
 TEST(ProcessEquipment, ExchangesTheHeatThatWasEntered) {
   TElementFixture net;
   net.Node("e", 1201,

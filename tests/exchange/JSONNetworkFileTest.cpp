@@ -359,7 +359,20 @@ TEST_F(TJSONPipeline, KeepTheirOwnFluidsAndNameWhatNobodyKnows) {
   EXPECT_EQ(Copy.Calculate(), crSolved);
 }
 
-// A colleague gets sizes and components along that only the sender's databases have.
+// A colleague gets mixtures, sizes and components along that only the sender's databases have.
+TEST_F(TJSONPipeline, BringMixturesOfTheSender) {
+  const TElementRow tank = Original.Network().Row(Line->Tank);
+  tank.SetProperty(fmBoundaryPressure, 20.0);
+  ASSERT_TRUE(SetElementPropertyValue(Original.Network(), Line->Tank, fmFluid, "LPG mixture"));
+  tank.SetText(fmFluid, "my LPG");
+  ASSERT_EQ(Original.Calculate(), crSolved);
+  Reopen([](TJson&) {});
+  EXPECT_EQ(MessagesOf(Copy), "");
+  ASSERT_EQ(Copy.Calculate(), crSolved) << MessagesOf(Copy).toStdString();
+  EXPECT_EQ(CopyOf(Line->Pipe).Float(fmPressureLoss),
+            Original.Network().Row(Line->Pipe).Float(fmPressureLoss));
+}
+
 TEST_F(TJSONPipeline, BringPipesAndEquipmentOfTheSender) {
   TNetwork& network = Original.Network();
   const int valve = network
@@ -524,6 +537,15 @@ TEST_F(TJSONPipeline, HoldResultsWhenAsked) {
   // This one is shown only when another result asks for it.
   EXPECT_GT(
       JsonReadFloat(resultsOf({.AddResults = true}), "_" + std::to_string(fmEconomicVelocity)), 0);
+  const auto outcome = [&] {
+    return BuildNetworkJSON(Original, {.AddResults = true})["calculation"].dump();
+  };
+  EXPECT_EQ(outcome(), R"({"status":"complete","errors":[]})");
+  Original.Network().Row(Line->Tank).SetInteger(fmStatus, esClosed);
+  Original.Calculate();
+  EXPECT_TRUE(resultsOf({.AddResults = true}).is_null());
+  EXPECT_EQ(outcome(), R"({"status":"failed","errors":[{"error":1,"text":"Known Pressure is )"
+                       R"(missing, unconnected or closed [2]","element":2}]})");
   Original.Save(Path("line.json"));
   const QByteArray file = ReadWholeFile(Path("line.json"));
   EXPECT_TRUE(file.startsWith("\xEF\xBB\xBF{\"header\":{\"info\":"));

@@ -200,6 +200,28 @@ TEST(SlurryLoss, GravelSlides) {
   }
 }
 
+// 5000 m³/h with 20 % of sand through 24 inches, by both models that divide it into four parts.
+TEST(SlurryLoss, SandOfAnySizeCountsInFull) {
+  TSlurryInput pipe = SandPipe(5.354);
+  pipe.Diameter = 0.5747;
+  pipe.Area = M_PI / 4 * pipe.Diameter * pipe.Diameter;
+  pipe.Density = 1330;
+  pipe.MassFlow = pipe.Velocity * pipe.Area * pipe.Density;
+  pipe.Friction = TFrictionCurve(pipe.Diameter, 0.00005);
+  for (const double d50 : {0.0002, 0.0003, 0.00045, 0.00055, 0.001}) {
+    const auto lossBy = [&](int correlation) {
+      TSlurrySettings settings;
+      settings.Correlation = correlation;
+      TSlurrySolid sand = Sand();
+      sand.Cv = 0.2;
+      sand.D50 = d50;
+      sand.D85 = 2 * d50;
+      return CalculateSlurryPressureLoss(pipe, sand, settings).PressureLoss;
+    };
+    EXPECT_NEAR(lossBy(3), lossBy(7), 0.06 * lossBy(7)) << d50;
+  }
+}
+
 // 0.098·exp(8.45·(Cv - CL)/Cm + 1.5) Pa: at its limit concentration a slurry has 0.44 Pa.
 TEST(SlurryLoss, FineSlurriesStiffenGradually) {
   TSlurrySettings settings;

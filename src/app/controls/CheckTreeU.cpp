@@ -3,6 +3,7 @@
 #include <QSignalBlocker>
 #include <algorithm>
 
+#include "app/controls/IconRowsU.h"
 #include "app/controls/PickerU.h"
 
 namespace {
@@ -35,7 +36,7 @@ class TCheckGroup : public QTreeWidgetItem {
 
 TCheckTree::TCheckTree(QWidget* parent) : QTreeWidget(parent) {
   setHeaderHidden(true);
-  setUniformRowHeights(true);
+  UseIconRows(*this);
   setIconSize({18, 18});
   connect(this, &QTreeWidget::itemChanged, this, [this](QTreeWidgetItem* item) {
     if (!item->parent()) return;

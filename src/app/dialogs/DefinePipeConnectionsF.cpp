@@ -29,7 +29,7 @@ class TVesselPicture : public QWidget {
       : FHeight(Read(vessel, fmVesselHeight, fmVesselHeightDiameterUnit)),
         FLiquid(Read(vessel, fmLiquidLevel, fmLiquidLevelUnit)),
         FElevation(Read(vessel, fmElevation, fmElevationUnit)) {
-    setMinimumSize(320, 280);
+    setMinimumSize(Look::AtFont({320, 280}, fontMetrics()));
   }
 
   void ShowPipe(const TAccumulatorAttachedPipe* pipe) {
@@ -142,7 +142,7 @@ class TDefinePipeConnectionsForm : public TDialog {
     choice->addWidget(label);
     choice->addWidget(FPipe, 1);
     FEditor->SetTitles(Text("_KeyTitle", "Key"), Text("_ValueTitle", "Value"));
-    FEditor->setMinimumWidth(320);
+    FEditor->setMinimumWidth(Look::AtFont({320, 0}, fontMetrics()).width());
     FEditor->SetNameWidth(120);
     auto* left = new QVBoxLayout;
     left->addLayout(choice);

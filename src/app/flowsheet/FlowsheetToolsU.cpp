@@ -291,17 +291,14 @@ class TMarkTool : public TFlowsheetTool {
   QPoint FPointer;
 };
 
-// Places one text, picture, chart, table or shape. All but texts, which are as large as what they
-// say, can be drawn in their size.
+// Places one text, picture, chart, table or shape, where it is clicked or in the size in which it
+// is drawn.
 class TGraphicObjectTool : public TFlowsheetTool {
  public:
   TGraphicObjectTool(TFlowsheet& sheet, int kind) : TFlowsheetTool(sheet), FKind(kind) {}
-  void Press(QPoint point, Qt::KeyboardModifiers keys) override {
+  void Press(QPoint point, Qt::KeyboardModifiers) override {
     FCorner = point;
-    if (FKind == tcText)
-      Place({}, keys);
-    else
-      FBox.Start(point);
+    FBox.Start(point);
   }
   void Drag(QPoint point, Qt::KeyboardModifiers) override {
     if (Layout().IsOnSheet(ToElementRect(QRect(FCorner, point).normalized()))) FBox.MoveTo(point);

@@ -59,7 +59,7 @@ class TPrintContentForm : public TDialog {
                    &S::PrintSelectedElementsOnly);
     FOptions.Check(*flowsheet, Text("_PrintFitToPage", "Fit the flowsheet to one page"),
                    &S::FlowsheetFitToPage);
-    FOptions.Number(*flowsheet, Text("_PrintSmallestFont", "Smallest text then:"),
+    FOptions.Number(*flowsheet, Text("_PrintSmallestFont", "Smallest label then:"),
                     &S::MinimumFontSizeForFitToPage,
                     {.Min = 1, .Max = 72, .Unit = Text("_PrintPoints", "points")});
 
@@ -98,7 +98,12 @@ class TPrintContentForm : public TDialog {
   TPrintAction Action() const { return FAction; }
 
   void accept() override {
-    if (FTemplatesPath->text().trimmed().isEmpty()) FUseDefault->setChecked(true);
+    const QString templates = FTemplatesPath->text().trimmed();
+    if (templates.isEmpty()) FUseDefault->setChecked(true);
+    if (!FUseDefault->isChecked()) {
+      EnsureFolderExists(templates);
+      CopyFolderFiles(AppSettings().GetDefaultReportTemplatesPath(), templates, false);
+    }
     if (FOptions.Save(FSettings)) SetPageLayout(FSettings, PageLayoutOf(FSettings));
     TDialog::accept();
   }
@@ -119,7 +124,10 @@ class TPrintContentForm : public TDialog {
     browse->setObjectName("ChooseTemplates");
     browse->setToolTip(Text("_PrintChooseTemplates",
                             "Choose a folder. It gets the standard templates that it lacks."));
-    connect(browse, &QToolButton::clicked, this, [this] { ChooseTemplates(); });
+    connect(browse, &QToolButton::clicked, this, [this] {
+      const QString folder = LanguageMgr().SelectFolder(FTemplatesPath->text());
+      if (!folder.isEmpty()) FTemplatesPath->setText(folder);
+    });
     auto* path = new QWidget;
     auto* line = new QHBoxLayout(path);
     line->setContentsMargins({});
@@ -133,14 +141,6 @@ class TPrintContentForm : public TDialog {
     FOptions.Bind(*choice, &S::UseDefaultTemplates);
     FOptions.Bind(*FTemplatesPath, &S::TemplatesPath);
     return group;
-  }
-
-  void ChooseTemplates() {
-    const QString folder = LanguageMgr().SelectFolder(FTemplatesPath->text());
-    if (folder.isEmpty()) return;
-    EnsureFolderExists(folder);
-    CopyFolderFiles(AppSettings().GetDefaultReportTemplatesPath(), folder, false);
-    FTemplatesPath->setText(folder);
   }
 
   void AddAction(const QString& caption, TPrintAction action) {

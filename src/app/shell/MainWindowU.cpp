@@ -392,7 +392,12 @@ void TRVMain::RestoreLayout() {
 }
 
 void TRVMain::ResetLayout() {
+  // Qt shows the tabs of panels one by one, and would lay out the window in between, which makes a
+  // new list of them: it crashed after bars had moved.
+  layout()->setEnabled(false);
   restoreState(FStandardLayout);
+  layout()->setEnabled(true);
+  layout()->activate();
 }
 
 // --- Menus and bars

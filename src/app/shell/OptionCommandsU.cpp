@@ -171,7 +171,10 @@ void AddOptionCommands(TRVMain& main) {
                         run(main);
                         KeepPreferences();
                       },
-                  .IsEnabled = [] { return !TBusyGuard::IsHeld(); }});
+                  .IsEnabled = [] { return !TBusyGuard::IsHeld(); },
+                  // On a bar nothing else says what "Calculation" does.
+                  .Hint = Text("_BarOptions", "Options") + ": " +
+                          QString(caption).remove('&').remove("...")});
   };
   add("mOptionsCalculation", Text("_mOptionsCalculation", "&Calculation..."), "configure",
       Qt::Key_F2, EditCalculationOptions);

@@ -32,8 +32,8 @@ class TProgress : public TCalculationObserver {
   void OnStage(int stage, int value) override {
     if (FMain.CalculationWatch()) FMain.CalculationWatch()->OnStage(stage, value);
   }
-  void OnError(int error, int elementId) override {
-    if (FMain.CalculationWatch()) FMain.CalculationWatch()->OnError(error, elementId);
+  void OnError(const TSolveError& error) override {
+    if (FMain.CalculationWatch()) FMain.CalculationWatch()->OnError(error);
   }
 
  private:

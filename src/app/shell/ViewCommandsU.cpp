@@ -112,12 +112,12 @@ void AddFlowsheetSwitches(TRVMain& main) {
        ":/pipe-numbers.svg", &S::ShowPipeNumbers},
       {"mOptionsFlowsheetShowAttachedText", Text("_mOptionsShowAttachedText", "Show Properties"),
        "view-list-details", &S::ShowProperties},
-      {"mOptionsFlowsheetShowText", Text("_mOptionsShowText", "Show Text"), "draw-text",
+      {"mOptionsFlowsheetShowText", Text("_mOptionsShowText", "Show Text"), "insert-text-frame",
        &S::ShowText},
       {"mOptionsFlowsheetShowWarningsHighlight",
        Text("_mOptionsShowWarnings", "Highlight Warnings"), "data-warning",
        &S::ShowWarningsHighlight},
-      {"mOptionsFlowsheetShowFlyBy", Text("_mOptionsShowFlyBy", "Show Fly-By"), "help-hint",
+      {"mOptionsFlowsheetShowFlyBy", Text("_mOptionsShowFlyBy", "Show FlyBys"), "help-hint",
        &S::ShowFlyBy},
       {"mOptionsFlowsheetUseMinimizedNodeIcons",
        Text("_mOptionsMinimizedIcons", "Use Minimized Node Icons"), ":/small-nodes.svg",
@@ -213,7 +213,7 @@ void AddFlowsheetChoices(TRVMain& main) {
     ++value;
   }
   main.Commands().AddMenu(
-      "mFlyByAlignment", Text("_mFlyByAlignment", "&Fly-By Place"), [&main](QMenu& menu) {
+      "mFlyByAlignment", Text("_mFlyByAlignment", "&FlyBy Place"), [&main](QMenu& menu) {
         main.Commands().Refresh();
         main.Commands().Fill(menu, {"mFlyByAlignmentTopLeft", "mFlyByAlignmentTopRight",
                                     "mFlyByAlignmentBottomLeft", "mFlyByAlignmentBottomRight"});

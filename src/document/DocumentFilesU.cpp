@@ -234,6 +234,13 @@ bool TDocument::Read(const QString& fileName, const std::function<bool(TContent&
     FFile = FIsNewFile ? TRDBFileLink() : TRDBFileLink::Of(FindPath(fileName));
     ListBuildErrors();
     ListWarnings();
+    // The file holds the status, but not the message.
+    if (CalculationStatus() == csCalculationError)
+      FMessages.Add({0, TMessageKind::mkCalculationError,
+                     Text("_SavedWithError",
+                          "This network was saved after a calculation that failed. Calculate it "
+                          "again to see why."),
+                     0});
     FNetwork.SetFileModified(false);
     FDataInUse = {};
     try {

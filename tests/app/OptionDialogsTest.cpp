@@ -290,9 +290,14 @@ TEST_F(OptionDialogs, LongListsAreSearchedByTyping) {
   type("[connector] [437]");
   QTest::keyClick(list->lineEdit(), Qt::Key_Return);
   EXPECT_EQ(list->currentData().toInt(), 437);
-  type("pump");
+  type("12");  // and not 112
   QTest::keyClick(list->lineEdit(), Qt::Key_Return);
-  EXPECT_EQ(list->currentText(), "[Connector] [437]");
+  EXPECT_EQ(list->currentData().toInt(), 12);
+  for (const char* nobody : {"pump", "connector"}) {
+    type(nobody);
+    QTest::keyClick(list->lineEdit(), Qt::Key_Return);
+    EXPECT_EQ(list->currentText(), "[Connector] [12]");
+  }
 }
 
 TEST_F(OptionDialogs, FontsKeepTheirStyles) {

@@ -32,6 +32,7 @@
 #include "document/FlowsheetEditsU.h"
 #include "foundation/BlobFormsU.h"
 #include "foundation/ExtIniFilesU.h"
+#include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 
 namespace {
@@ -42,6 +43,10 @@ class ProgramDialogs : public TDialogTest {
     for (const auto& [id, value] : GetDefaultElementValues(AppEnvironmentSet(), kind))
       if (id == property) return value;
     return {};
+  }
+  static void SelectKind(const QDialog& form, int kind) {
+    for (QTreeWidget* tree : form.findChildren<QTreeWidget*>())
+      if (auto* kinds = dynamic_cast<TKindTree*>(tree)) kinds->SelectKind(kind);
   }
   // The grid of a dialog with a cursor in the row of that name.
   static TRVInputEditor& Enter(const QDialog& form, const QString& name) {
@@ -90,8 +95,7 @@ TEST_F(ProgramDialogs, ADefaultFromADatabaseBringsWhatAnElementTakes) {
   const auto choose = [&](int kind, const char* row, const std::function<void(QDialog&)>& pick) {
     WithDialog([&] { ShowComponentDefaultsForm(nullptr); },
                [&](QDialog& form) {
-                 for (QTreeWidget* tree : form.findChildren<QTreeWidget*>())
-                   if (auto* kinds = dynamic_cast<TKindTree*>(tree)) kinds->SelectKind(kind);
+                 SelectKind(form, kind);
                  Enter(form, row);
                  WithDialog([&] { Press(Qt::Key_F4); }, pick);
                  TakeScreenshot(form, "defaults-" + QString::number(kind));
@@ -112,6 +116,27 @@ TEST_F(ProgramDialogs, ADefaultFromADatabaseBringsWhatAnElementTakes) {
   });
   EXPECT_NE(speed, 2000);
   EXPECT_EQ(DefaultOf(501, fmBoosterOperatingSpeed), 2000);
+}
+
+// An element keeps the flow of a single point where others have a term of their equation.
+TEST_F(ProgramDialogs, EachFormOfAnElementHasDefaultsOfItsOwn) {
+  const auto open = [] { ShowComponentDefaultsForm(nullptr); };
+  const auto choose = [](const QDialog& form, const char* row, const char* text) {
+    Enter(form, row);
+    Type(text);
+  };
+  const QStringList shared = {"K Value", "A Value", "B Value", "C Value", "D Value"};
+  WithDialog(open, [&](QDialog& form) {
+    SelectKind(form, ekUserDefined);
+    for (const QString& row : shared) choose(form, qPrintable(row), "5");
+    choose(form, "Flow (Q) Unit", "usg");
+    choose(form, "Defining Equation", "Single");
+    choose(form, "Pressure Loss", "34");
+    Button(form, "&OK").click();
+  });
+  EXPECT_EQ(DefaultOf(ekUserDefined, fmKvFlow), 1);
+  EXPECT_EQ(DefaultOf(ekUserDefined, fmKvFlowUnit), utCubicMetrePerHour);
+  EXPECT_EQ(DefaultOf(ekUserDefined, fmKvPressureLoss), 34);
 }
 
 TEST_F(ProgramDialogs, IconsAreStoredForAllUsers) {

@@ -45,7 +45,10 @@ class TComponentDefaultsForm : public TDialog {
     FEditor->SetTitles(Text("_PropertyTitle", "Property"), Text("_ValueTitle", "Value"));
     FEditor->UseMouseWheel = true;
     FEditor->SetNameWidth(220);
-    FEditor->OnEditChange = [this](TRVInputRow&) { FEditor->SaveToCDS(); };
+    FEditor->OnEditChange = [this](TRVInputRow& row) {
+      Keep(row, row.Value);
+      Store();
+    };
     FEditor->OnDialogButtonClick = [this](TRVInputRow& row) { return PressButton(row); };
 
     QFont bold = FCaption->font();
@@ -105,11 +108,23 @@ class TComponentDefaultsForm : public TDialog {
     return row ? row->Value : QVariant();
   }
 
+  // Inputs that share a place in an element, each for another form of it, have defaults of their
+  // own: only what was changed itself is kept.
+  static void Keep(TRVInputRow& row, const QVariant& value) {
+    row.Value = row.OriginalValue = value;
+    row.OfferUnitInUse();
+  }
+  void Store() {
+    FEditor->InputRows().ResetValues();
+    FEditor->SaveToCDS();
+    FEditor->UpdateRows();
+  }
+
   // What names an entry of a database brings other values along, as in an element.
   bool Choose(const std::function<void(TNetwork&, int id)>& choose) {
     for (const auto& [property, value] : GetChangedDefaults(FDefinitions, FKinds->Kind(), choose))
-      FEditor->SetInputRowValue(property, value);
-    FEditor->SaveToCDS();
+      if (TRVInputRow* row = FEditor->InputRows().FindRow(property)) Keep(*row, value);
+    Store();
     FEditor->FilterInputRows(false);
     return false;
   }

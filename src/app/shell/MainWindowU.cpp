@@ -121,6 +121,8 @@ void TRVMain::Renew() {
   AddCommands();
   BuildMenus();
   NamePanels(*this);
+  QEvent change(QEvent::LanguageChange);  // panels name what they hold
+  QApplication::sendEvent(this, &change);
   if (FActive) FActive->Changed(TDocumentChange::Content);
 }
 
@@ -567,7 +569,6 @@ bool TRVMain::event(QEvent* event) {
 // --- For flowsheets
 
 void TRVMain::SetCurrentTool(int tool) {
-  // Choosing a tool again puts it back.
   FCurrentTool = tool;
   for (QMdiSubWindow* window : FArea->subWindowList())
     if (auto* flowsheet = dynamic_cast<TFlowsheet*>(window->widget())) flowsheet->ToolChanged();

@@ -67,10 +67,8 @@ void DrawLogo(QPainter& painter, const TPicture& logo) {
   const QSizeF size = LogoSize(logo);
   const QRectF place({0, (LargestLogo.height() - size.height()) / 2}, size);
   // A preview shows less than paper does, and would leave out most pixels of a fine picture.
-  if (painter.paintEngine()->type() == QPaintEngine::Picture)
-    painter.drawImage(place, logo.ToImage((size * 1.5).toSize()));
-  else
-    logo.Draw(painter, place);
+  if (painter.paintEngine()->type() != QPaintEngine::Picture) return logo.Draw(painter, place);
+  painter.drawImage(place, logo.ToImage((size * 1.5).toSize()));
 }
 
 QString ToHtml(const QImage& image, int width) {

@@ -205,10 +205,14 @@ class TTableSheet {
         FSelectedOnly(selectedOnly) {
     book.AddSheet(TableSheet);
     book.SetLandscape(false, KeyColumns);
+    if (document.IsCalculated()) return;
+    book.Write(0, 0, CalculationStatusText(document.CalculationStatus()), {.IsBold = true});
+    FRow = 2;
   }
 
   void Write(const TWorkbookProgress& progress) {
     const double count = FNetwork.NodeCount() + FNetwork.PipeCount();
+    const int firstRow = FRow;
     int written = 0;
     int tables = 0;
     for (TElementTable::TSection section : FTable.Sections()) {
@@ -232,7 +236,7 @@ class TTableSheet {
       FBook.SetWidth(column, column, FWidths[column]);
     // The titles of one kind would mislead above the values of another.
     constexpr int titleRows = 2;
-    FBook.Freeze(tables == 1 ? titleRows : 0, KeyColumns);
+    FBook.Freeze(tables == 1 ? firstRow + titleRows : 0, KeyColumns);
   }
 
  private:

@@ -3,6 +3,7 @@
 #include <QApplication>
 #include <QIcon>
 #include <QLabel>
+#include <QLineEdit>
 #include <QPushButton>
 #include <QScreen>
 #include <QScrollArea>
@@ -14,6 +15,7 @@
 #include "WindowTest.h"
 #include "app/controls/OptionTableU.h"
 #include "app/controls/PickerU.h"
+#include "app/controls/PointsGridU.h"
 #include "app/controls/TWShadowBoxCU.h"
 #include "foundation/CalculationSettingsU.h"
 #include "foundation/UnitServerU.h"
@@ -180,6 +182,34 @@ TEST_F(Dialog, OffersTheUnitsThatTheUserWantsAndTheOneInUse) {
   OptionControls::Show(*units, metre);
   EXPECT_EQ(units->count(), 1);
   groups = saved;
+}
+
+// Who types goes on in the next cell.
+TEST_F(Dialog, TablesAreLeftByTab) {
+  struct TForm : TDialog {
+    TForm() : TDialog("Points", {}, nullptr) {
+      Content().addWidget(Points);
+      Content().addWidget(Below);
+    }
+    TPointsGrid* Points = new TPointsGrid;
+    QLineEdit* Below = new QLineEdit;
+  } form;
+  form.Points->ShowLines({{"X"}, {"Y"}}, {{"1", "2"}});
+  ShowActive(form);
+  form.Points->setFocus();
+  Press(Qt::Key_Tab);
+  EXPECT_EQ(QApplication::focusWidget(), form.Below);
+  const auto edit = [&](int line, int column) {
+    form.Points->setFocus();
+    form.Points->setCurrentCell(line, column);
+    form.Points->editItem(form.Points->item(line, column));
+    Press(Qt::Key_Tab);
+  };
+  edit(0, 1);
+  EXPECT_EQ(form.Points->currentRow(), 1);
+  EXPECT_TRUE(form.Points->isAncestorOf(QApplication::focusWidget()));
+  edit(1, 1);
+  EXPECT_EQ(QApplication::focusWidget(), form.Below);
 }
 
 TEST_F(Dialog, GoesFromTheContentToTheButtonsByTab) {

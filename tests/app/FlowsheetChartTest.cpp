@@ -122,6 +122,8 @@ TEST_F(TFlowsheetCharts, AreEditedInTheirDialog) {
 
   stored.reset();
   edit([&](QDialog& form) {
+    At<QComboBox>(form, "Shows:").setCurrentIndex(TChartObject::Composite);
+    TakeScreenshot(form, "chart-properties-composite");
     At<QComboBox>(form, "Shows:").setCurrentIndex(TChartObject::Element);
     At<QComboBox>(form, "Element:").setCurrentText(QString("Pump [%1]").arg(Id("Pump")));
     TakeScreenshot(form, "chart-properties-element");

@@ -136,7 +136,7 @@ class ReportTest : public ::testing::Test {
   TFlowsheetPainter FPainter{FDocument.Network(), FDocument.FlowsheetSettings(), FProgram.Database};
 };
 
-TEST_F(ReportTest, NotesAreTextWithoutTheirFormat) {
+TEST_F(ReportTest, NotesKeepTheirFormatWhereItCanBeShown) {
   TFileProperties properties = FDocument.FileProperties();
   properties.FComments = R"({\rtf1\ansi{\fonttbl{\f0 Arial;}}\f0\b Check the pump\b0\par})";
   properties.FAdditional = {"Approved=3:1"};
@@ -144,6 +144,10 @@ TEST_F(ReportTest, NotesAreTextWithoutTheirFormat) {
   EXPECT_TRUE(MakeTitleTables(FDocument)[0].Rows.contains(QStringList({"Approved", "True"})));
   EXPECT_TRUE(
       MakeTitleTables(FDocument)[0].Rows.contains(QStringList({"Comments", "Check the pump"})));
+  // But where there is a way to show it.
+  TReport report(FDocument, FPainter, Settings());
+  EXPECT_TRUE(QString::fromUtf8(report.ToHtml(NoProgress))
+                  .contains(QRegularExpression("font-weight:\\d+;?\">Check the pump")));
 }
 
 TEST_F(ReportTest, TeesFedThroughTheirBranchShowTheirFlows) {
@@ -220,6 +224,34 @@ TEST_F(ReportTest, LongTablesGoOnWithTheirHeadingsAndLoseNoRow) {
   const TNetwork& network = FDocument.Network();
   for (const QVector<int>& ids : {network.GetNodeNumbers(), network.GetPipeNumbers()})
     for (const int id : ids) EXPECT_EQ(counts.value(QString::number(id)), 1) << id;
+}
+
+TEST(TablePages, EndBetweenRowsAndNeverWithinALine) {
+  constexpr int count = 150;
+  TReportTable table{"Pipes", {{"Name"}, {"Note"}}, {}, 0};
+  for (int i = 0; i < count; ++i) table.Rows.append(QStringList{"first\nsecond", "x"});
+  table.Rows.append(
+      QStringList{QString("line\n").repeated(count) + "end", "x"});  // higher than a page
+  constexpr QSize size(400, 600);
+  TTablePages pages(size);
+  pages.Add(table, [](double) {});
+  int rows = 0, lines = 0;
+  for (const TPageDrawing& draw : pages.TakePages()) {
+    TReadPaper paper(size);
+    QPainter painter(&paper);
+    painter.scale(TReadPaper::Fineness, TReadPaper::Fineness);
+    draw(painter);
+    const auto countOf = [&](const char* text) {
+      return int(std::ranges::count(paper.Texts, QString(text), &TReadPaper::TText::Text));
+    };
+    EXPECT_EQ(countOf("first"), countOf("second"));
+    EXPECT_EQ(countOf("Name"), 1);
+    rows += countOf("first");
+    lines += countOf("line");
+    for (const TReadPaper::TText& text : paper.Texts) EXPECT_LE(text.Place.bottom(), size.height());
+  }
+  EXPECT_EQ(rows, count);
+  EXPECT_EQ(lines, count);
 }
 
 TEST_F(ReportTest, ColumnsThatAreTooManyTakeSeveralTables) {

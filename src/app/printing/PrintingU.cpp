@@ -139,6 +139,7 @@ void DrawPages(const TReport& report, QPagedPaintDevice& device, const TReportPr
     throw TError("_ErrPrint",
                  "The printer does not answer. Check that it is switched on and try "
                  "again.");
+  painter.setRenderHint(QPainter::SmoothPixmapTransform);  // a preview makes icons smaller
   for (int page = 0; page < report.PageCount(); ++page) {
     if (!IsChosen(device, page)) continue;
     progress(

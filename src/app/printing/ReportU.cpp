@@ -5,6 +5,7 @@
 #include <QFileInfo>
 #include <QGuiApplication>
 #include <QPageLayout>
+#include <QPaintEngine>
 #include <algorithm>
 
 #include "app/controls/CurveChartU.h"
@@ -60,6 +61,14 @@ QSizeF LogoSize(const TPicture& logo) {
 // Sharp on paper, too.
 QImage LogoImage(const TPicture& logo) {
   return logo.ToImage((LogoSize(logo) * 3).toSize());
+}
+
+void DrawLogo(QPainter& painter, const TPicture& logo) {
+  const QSizeF size = LogoSize(logo);
+  const QRectF place({0, (LargestLogo.height() - size.height()) / 2}, size);
+  // A preview shows less than paper does, and would leave out most pixels of a fine picture.
+  if (painter.paintEngine()->type() != QPaintEngine::Picture) return logo.Draw(painter, place);
+  painter.drawImage(place, logo.ToImage((size * 1.5).toSize()));
 }
 
 QString ToHtml(const QImage& image, int width) {
@@ -238,9 +247,8 @@ void TReport::DrawPage(QPainter& painter, int page) const {
     const int bottom = HeaderHeight() - 9;
     QRectF line(0, 0, width, bottom - 1);
     if (!FLogo.IsEmpty()) {
-      const QSizeF logo = LogoSize(FLogo);
-      FLogo.Draw(painter, {{0, (LargestLogo.height() - logo.height()) / 2}, logo});
-      line.setLeft(logo.width() + 12);
+      DrawLogo(painter, FLogo);
+      line.setLeft(LogoSize(FLogo).width() + 12);
     }
     DrawEnds(painter, line, FontOf(14, true), QFileInfo(FDocument.FileName()).fileName(),
              content.Part);

@@ -277,7 +277,9 @@ void TTablePages::AddRows(const TReportTable& table, const TPart& part, int firs
     const qreal limit = from + (isNewPage ? std::max(room, leastRoom) : room);
     const qreal start = from;
     while (row + 1 < edges.size() && edges[row + 1] <= limit) from = edges[++row];
-    if (from == start && isNewPage) {
+    // One that no page holds begins where there is room.
+    const bool isEndless = edges[row + 1] - start > FPageSize.height();
+    if (from == start && (isNewPage || (isEndless && room > leastRoom))) {
       const qreal cut = FindCut(document, content, int(row), limit);
       from = cut > start ? cut : limit;
     }
@@ -303,7 +305,7 @@ void TTablePages::Draw(QTextDocument& document, qreal top, qreal bottom) {
     painter.translate(0, -top);
     painter.setClipRect(area);
     QAbstractTextDocumentLayout::PaintContext context;
-    context.clip = area;
+    context.clip = area.adjusted(0, 1, 0, -1);  // or the lines beyond its edges would come, too
     context.palette.setColor(QPalette::Text, Qt::black);
     document.documentLayout()->draw(&painter, context);
   });

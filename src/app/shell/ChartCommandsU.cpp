@@ -67,11 +67,14 @@ void AddChartCommands(TRVMain& main) {
       // A window that is open goes on with the other chart when there is none of this type.
       TNetwork& network = main.ActiveDocument()->Network();
       TCompositeChartObject& chart = main.ActiveDocument()->CompositeChart();
-      const int before = std::exchange(chart.ChartType, type);
+      const TCompositeChartObject before = chart;
+      chart.ChartType = type;
       TakeUnitsOfResults(chart);
-      const bool isSetUp =
-          TakeSelection(network, chart) || EditCompositeChartSetUp(network, chart, &main);
-      if (!isSetUp || !ShowChart(main)) chart.ChartType = before;
+      if (TakeSelection(network, chart)) {
+        if (!ShowChart(main)) chart = before;
+      } else if (!EditCompositeChartSetUp(network, chart, &main) || !ShowChart(main)) {
+        chart.ChartType = before.ChartType;
+      }
     };
   };
   add("mShowEGLPlot", Text("_mShowEGLPlot", "Show &EGL/HGL Plot"), show(ccGradeLines));

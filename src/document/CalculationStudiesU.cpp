@@ -128,7 +128,7 @@ class TStudyRun : public TCalculationObserver {
     if (result != crSolved) return;
     for (size_t i = 0; i < results.size(); ++i)
       if (const TRVResultRow* row =
-              FReader.Results(results[i].ElementId).FindRow(results[i].PropertyId))
+              FReader.Results(results[i].ElementId).FindRow(results[i].PropertyId, true))
         one.Results[i] = NumberOf(*row);
   }
 

@@ -186,11 +186,17 @@ std::vector<TMessageItem> GetSolverWarnings(TNetwork& network) {
   return messages;
 }
 
-TDocumentMessages GetReportMessages(const TDocumentMessages& messages, TNetwork& network) {
+TDocumentMessages GetReportMessages(const TDocumentMessages& messages, TNetwork& network,
+                                    bool selectedOnly) {
   TDocumentMessages all = messages;
   all.Clear({mkUser});
   for (const TMessageItem& warning : GetSolverWarnings(network)) all.Add(warning);
-  return all;
+  if (!selectedOnly) return all;
+  TDocumentMessages selected;
+  for (const TMessageItem& item : all.Items())
+    if (item.ElementId == 0 || network.Selection().isElementSelectedById(item.ElementId))
+      selected.Add(item);
+  return selected;
 }
 
 namespace {

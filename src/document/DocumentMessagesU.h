@@ -84,8 +84,10 @@ TMessageItem BuildErrorMessage(int error, int elementId);
 TMessageItem SolverWarningMessage(int warning, int elementId);
 // All warnings of all elements, also those that the user does not want to see in the list.
 std::vector<TMessageItem> GetSolverWarnings(TNetwork& network);
-// What reports say: all warnings, whatever the list leaves out, and nothing of scripts.
-TDocumentMessages GetReportMessages(const TDocumentMessages& messages, TNetwork& network);
+// What reports say: all warnings, whatever the list leaves out, and nothing of scripts. What is not
+// about one element is said of the selected ones, too.
+TDocumentMessages GetReportMessages(const TDocumentMessages& messages, TNetwork& network,
+                                    bool selectedOnly = false);
 // A component, fluid or solid of the element that no database has.
 TMessageItem MissingComponentMessage(int elementId, int kind, const QString& name);
 TMessageItem MissingFluidMessage(int elementId, const QString& fluid);

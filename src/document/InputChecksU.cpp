@@ -9,7 +9,6 @@
 #include "document/ElementEditingU.h"
 #include "document/ElementTextsU.h"
 #include "foundation/NumberLimitsU.h"
-#include "foundation/PickListsU.h"
 #include "foundation/PropertyIdsU.h"
 #include "foundation/TextsU.h"
 #include "foundation/UnitIdsU.h"
@@ -84,16 +83,6 @@ const QHash<int, TListInputs>& ListInputs() {
   return inputs;
 }
 
-// Another value would be shown as the first of the list, but calculated with as it is: a flow in
-// mm.
-bool IsOffered(const TPropertyDefinition& input, int value) {
-  if (input.EditorType == etPickList)
-    return !IsElementPickListIndex(input.PickListId) ||
-           !GetEnglishPickListLabel(input.PickListId, value).isEmpty();
-  const TRVUnitGroup* group = AppUnitServer().FindUnitGroupById(input.UnitGroupId);
-  return !group || group->FindUnitById(value);
-}
-
 }  // namespace
 
 std::vector<TMessageItem> FindImpossibleInputs(TDocument& document) {
@@ -119,8 +108,7 @@ std::vector<TMessageItem> FindImpossibleInputs(TDocument& document) {
       for (const auto& [property, lists] : chosen.asKeyValueRange()) {
         const int stored = element.Integer(property);
         if (stored == 0) continue;  // it may never have been chosen
-        if (std::ranges::any_of(lists, [=](auto* list) { return IsOffered(*list, stored); }))
-          continue;
+        if (std::ranges::any_of(lists, [=](auto* list) { return list->Offers(stored); })) continue;
         const TRVInputRow* row = reader.Inputs(id).FindRow(property, true);
         if (!row) continue;
         const bool isUnit = row->EditorType == etUnitList;

@@ -13,8 +13,9 @@ TElementModels ReliefDeviceModels();
 // The designation of the smallest standard orifice with this area, m².
 QString GetReliefOrificeDesignation(double area);
 
-// A valve that has lifted passes the flow that it is rated for, or the one that it is to be sized
-// for; a disk that has burst is a resistance.
+// A valve that has lifted opens as far as it takes to hold its set pressure before it. Wide open,
+// it passes the flow that it is rated for. One that is to be sized passes the flow asked for, and a
+// disk that has burst is a resistance.
 class TVirtualReliefDevice final : public TVirtualSonicSizeChange {
  public:
   using TVirtualSonicSizeChange::TVirtualSonicSizeChange;
@@ -35,6 +36,8 @@ class TVirtualReliefDevice final : public TVirtualSonicSizeChange {
  protected:
   double OpenLoss(double massFlow) const override;
   double DischargeCoefficient() const override { return FDesignCoefficientKd; }
+  bool IsRuledWhenOpen() const override;
+  TCondition OpenCondition() const override;
   TCondition HeldCondition() const override;
 
  private:
@@ -44,6 +47,9 @@ class TVirtualReliefDevice final : public TVirtualSonicSizeChange {
   bool IsHeldByBackPressure() const;
   bool IsStarved() const;     // by what is lost before it
   bool IsUnsuitable() const;  // for the phase that it gets
+  bool IsBalanced() const;
+  // Whether it does so without being wide open.
+  bool PassesAll(const TPoint& point) const;
   // For static pressures at either side.
   TReliefInput InputAt(double inletPressure, double backPressure) const;
   TReliefFlux FluxAt(double inletPressure, double backPressure) const;

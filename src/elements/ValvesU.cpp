@@ -12,6 +12,7 @@
 #include "losses/PipeMathU.h"
 #include "network/ElementU.h"
 #include "platform/ErrorU.h"
+#include "platform/FloatGuardU.h"
 
 namespace {
 
@@ -90,9 +91,10 @@ QString ValveSurgeCurve(const TAddInfoValve& valve, double diameter) {
   if (valve.DefinedBy >= dbFixedK || (valve.DefinedBy == dbFlowCoefficient && !hasUnit)) return {};
   return SurgeCurve([&](double opening) {
     const double value = CurveFitRecordValueAt(valve.CurveFit, opening);
-    if (valve.DefinedBy == dbK) return KToLOverD(diameter, value);
-    if (valve.DefinedBy == dbKf) return value;
-    return FlowCoefficientToInverseRootK(TFlowCoefficient(unit), diameter, value);
+    if (valve.DefinedBy == dbFlowCoefficient)
+      return FlowCoefficientToInverseRootK(TFlowCoefficient(unit), diameter, value);
+    const double k = valve.DefinedBy == dbKf ? value * GetTurbulentFrictionFactor(diameter) : value;
+    return FiniteOr(1 / std::sqrt(k), 0);
   });
 }
 

@@ -308,6 +308,7 @@ class TElementsReader {
         defaults.append({property, TypedDefault(row)});
     }
     element.SetProperties(defaults);
+    element.SetProperties(values);  // the role of a relief device tells which of its names counts
     ApplyPipeSize(element, rows);
     for (const TRVInputRow* row : names) ApplyName(element, *row, given.contains(row->PropertyId));
     element.SetProperties(values);
@@ -421,8 +422,12 @@ class TElementsReader {
       element.SetProperty(row.PropertyId, name);
       return;
     }
-    if (SetElementPropertyValue(FNetwork, element.Id(), row.PropertyId, name)) return;
+    // The settings of a default model are defaults, too.
+    const bool isDefaultModel = !isGiven && row.PropertyId == fmComponentDBName;
+    if (!isDefaultModel && SetElementPropertyValue(FNetwork, element.Id(), row.PropertyId, name))
+      return;
     element.SetProperty(row.PropertyId, name);
+    if (isDefaultModel && ApplyOwnEquipmentData(FNetwork, element.Id())) return;
     if (row.PropertyId == fmComponentDBName && FEquipment &&
         SetEquipmentFromAddInfoJson(FNetwork, element.Id(), *FEquipment))
       return;

@@ -10,6 +10,7 @@
 #include "foundation/BlobFormsU.h"
 #include "foundation/ExtVariantListU.h"
 #include "foundation/JsonValueU.h"
+#include "network/ElementValuesU.h"
 #include "network/FilePropertiesU.h"
 #include "network/ToDoU.h"
 #include "platform/FilesU.h"
@@ -128,6 +129,30 @@ TJson ToDoListOf(TDocument& document) {
           {"categories", textsOf(list.FCategories)}};
 }
 
+// How the calculation ended that the results come from. Its words are for programs.
+TJson OutcomeOf(TDocument& document) {
+  const auto nameOf = [&] {
+    switch (document.CalculationStatus()) {
+      case csCalculationOK:
+        return document.CalculationSettings().ConvergenceCount > 0 ? "complete" : "none";
+      case csRecalculationRequired:
+        return "outOfDate";
+      default:
+        return "failed";
+    }
+  };
+  TJson errors = TJson::array();
+  for (const TMessageItem& message : document.Messages().Items()) {
+    using enum TMessageKind;
+    if (message.Kind != mkBuildError && message.Kind != mkCalculationError) continue;
+    TJson error = {{"error", message.Id}};
+    JsonWrite(error, "text", MessageCaption(message));
+    if (message.ElementId != 0) error["element"] = message.ElementId;
+    errors.push_back(std::move(error));
+  }
+  return {{"status", nameOf()}, {"errors", std::move(errors)}};
+}
+
 class TElementWriter {
  public:
   TElementWriter(TNetwork& network, const TJSONFileOptions& options)
@@ -145,8 +170,7 @@ class TElementWriter {
     if (const int rotation = id > 0 ? element.Integer(fmndRotationIndex) : 0; rotation != 0)
       json["rotation"] = rotation;
     json["data"] = InputsOf(element);
-    if (FOptions.AddResults && ClassifyElementId(id) != TElementClass::Graphic)
-      json["results"] = ResultsOf(element);
+    if (FOptions.AddResults && HasResults(element)) json["results"] = ResultsOf(element);
     return json;
   }
 
@@ -241,6 +265,7 @@ TJson BuildNetworkJSON(TDocument& document, const TJSONFileOptions& options) {
   if (!VarIsNothing(network.GetFileProperties(fbToDoList))) json["toDoList"] = ToDoListOf(document);
   document.Script().WriteToJSON(json);
 
+  if (options.AddResults) json["calculation"] = OutcomeOf(document);
   TElementWriter writer(network, options);
   const auto write = [&](const auto& ids) {
     TJson elements = TJson::array();

@@ -83,6 +83,10 @@ struct TSlurryLossResult : TPipeLossResult {
   bool SettlingSlurryAsNonSettling = false;
 };
 
+// The velocity at which turbulence carries half of the solids of a size in m. The gravity is by how
+// much they are denser than what carries them, the viscosity its ratio to that of water.
+double HalfSuspensionVelocity(double size, double submergedGravity, double relativeViscosity);
+
 // By settings.Correlation; an unknown one is calculated as plain Darcy.
 TSlurryLossResult CalculateSlurryPressureLoss(const TSlurryInput& pipe, TSlurrySolid& solid,
                                               const TSlurrySettings& settings);

@@ -48,13 +48,11 @@ void TBoundaryNode::Init(const TElementRow& element) {
   if (mayFeed && IsTwoPhase(FState.PhaseState) && !isShare(FState.Quality))
     FDataEntryError = NoProperties;
   if (FFluid && FFluid->Mixture().IsNonNewtonianNonSettling()) {
-    if (enteredType != psSlurry) {
-      FState.PhaseState = psNonNewtonian;
-    } else if (mayFeed) {
-      // The methods for settling solids know the viscosity of their carrier, and it has no single
-      // one.
+    if (enteredType != psSlurry) FState.PhaseState = psNonNewtonian;
+    // The methods for settling solids know the viscosity of their carrier, and it has no single
+    // one; and nobody knows by which law a mixture would flow.
+    if (mayFeed && (enteredType == psSlurry || FFluid->Count() > 1))
       FDataEntryError = IncompatibleFluids;
-    }
   }
   if (FFluid && FFluid->Mixture().IsGasOnlyPhase()) FState.PhaseState = psFixedGas;
   FOriginal.Fluid = nullptr;  // nothing to restore yet

@@ -35,6 +35,12 @@ bool TControllerLink::FixesFlow() const {
   return condition.OfSupply == 0 && condition.OfDemand == 0;
 }
 
+bool TControllerLink::PushesFlow() const {
+  if (FRange != TRange::Holding || !IsBooster()) return false;
+  const TCondition condition = HeldCondition();
+  return condition.OfFlow > 0 && condition.OfDemand == 0;
+}
+
 TControllerLink::TCondition TControllerLink::OpenCondition() const {
   constexpr double step = SecondFlowRatio - 1;
   const bool isIdle = PassesNothing();

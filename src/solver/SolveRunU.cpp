@@ -8,12 +8,12 @@
 #include "solver/StopwatchU.h"
 
 TSolveRun::TSolveRun(TSolver& solver, TNetwork& network, TElementModels models,
-                     std::span<const int> scriptElements, int trial)
+                     std::span<const int> scriptElements, TNetworkOrder order)
     : FSolver(solver),
       FNetwork(network),
       FModels(models),
       FScriptElements(scriptElements),
-      FOrder(FindNetworkOrder(network, trial)),
+      FOrder(std::move(order)),
       FMixtures(solver.Properties(), solver.Options().IncludeSteamTraps),
       FContext(solver.Units(), solver.Data(), solver.Properties(), FMixtures, solver.Options()),
       FObjects(FContext),
@@ -21,7 +21,6 @@ TSolveRun::TSolveRun(TSolver& solver, TNetwork& network, TElementModels models,
       FEquations(FObjects, FParts),
       FWarmFlows(FContext, FObjects, FParts),
       FControllers(FContext, FObjects, FParts, FEquations) {
-  FTrace.BeginTrial(trial);
   FFirstTolerances = {.Flow = FContext.Options.FlowTolerance,
                       .Pressure = FContext.Options.PressureTolerance,
                       .Temperature = FContext.Options.TemperatureTolerance};
@@ -45,13 +44,22 @@ bool TSolveRun::Changes(const char* change, bool hasChanged) {
   return hasChanged;
 }
 
-TSolveResult TSolveRun::Run() {
-  ReportStage(ssStart);
+void TSolveRun::Read() {
+  const TStopwatch watch(Times.Build);
+  try {
+    FIsRead = CreateNodes() && CreatePipes();
+  } catch (const std::exception&) {
+    ReportError(ceCannotPrepare);
+  }
+}
+
+TSolveResult TSolveRun::Run(int trial) {
+  FTrace.BeginTrial(trial);
   try {
     bool isBuilt = false;
     {
       const TStopwatch watch(Times.Build);
-      isBuilt = BuildNetwork();
+      isBuilt = FIsRead && BuildNetwork();
     }
     if (isBuilt) {
       if (FHasTee) FFirstTolerances.Temperature *= 10;
@@ -66,9 +74,10 @@ TSolveResult TSolveRun::Run() {
       const TStopwatch watch(Times.Results);
       ReportStage(ssAssigningResults);
       AssignAllResults();
+      FResult.HasResults = FErrors.empty();
     }
   } catch (const std::exception&) {
-    FResult.Converged = false;
+    FResult.Converged = FResult.HasResults = false;
     ReportError(ceCannotPrepare);
   }
   return FResult;
@@ -77,6 +86,6 @@ TSolveResult TSolveRun::Run() {
 bool TSolveRun::IsWorthAnotherTrial() const {
   constexpr double mostWork = 1e6;  // iterations times links, about a second
   const bool isWithoutEnd = FErrors.empty() && !NonConverged.empty();
-  return (FResult.Error == ceNotConverged || isWithoutEnd) && !FUserCancelled &&
+  return (FResult.Error == ceNotConverged || isWithoutEnd) && !IsCancelled &&
          double(FResult.TotalIterations) * double(FOrder.Pipes.size()) < mostWork;
 }

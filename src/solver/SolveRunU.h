@@ -1,10 +1,11 @@
-// One solve, from the rows of a network to the results in them. TSolver makes a new one for each
-// calculation, so nothing of an earlier one can get in the way.
+// One solve of one joined part of a network, from its rows to the results in them. TSolver makes a
+// new one for each part and calculation, so that no other one can get in the way.
 #pragma once
 
 #include <functional>
 #include <map>
 #include <optional>
+#include <set>
 #include <span>
 #include <vector>
 
@@ -26,13 +27,25 @@ class TThreadPool;
 
 class TSolveRun {
  public:
-  // Each trial takes the elements in another order, see NetworkOrderU.h.
   TSolveRun(TSolver& solver, TNetwork& network, TElementModels models,
-            std::span<const int> scriptElements, int trial);
+            std::span<const int> scriptElements, TNetworkOrder order);
 
-  TSolveResult Run();
+  void Read();  // the elements, before Run
+  TSolveResult Run(int trial);  // the number of the trial is for those who follow it
   // Whether it has not found a solution where one may be, and was quick enough to try again.
   bool IsWorthAnotherTrial() const;
+  const TNetworkOrder& Order() const { return FOrder; }
+
+  // What a part is drawn with. To lack it is a mistake only where the other parts do, too.
+  struct TSupply {
+    bool HasPressure = false;  // known at some boundary, open or not
+    bool HasFluid = false;
+  };
+  TSupply Supply;
+  TSupply SupplyOfOthers;
+  bool CarriesNothing = false;  // not even what stands under a known pressure
+  // Ends after one iteration.
+  bool IsCancelled = false;
 
   std::vector<TSolver::TNonConverged> NonConverged;
   std::vector<TSolver::TFlaw> Flaws;
@@ -272,12 +285,15 @@ class TSolveRun {
   // --- Results (SolveResultsU.cpp)
   void AssignAllResults();
   // Whether what the iteration ended with can be true. Says so where not.
-  void CheckSolution();
+  void ReportFlaws();
   void ReportUnsettled();
   void ReportFluidErrors();
   // The error of an object below absolute zero or without pressure, 0 for others.
   static int FindImpossibleState(const TSolverAbstractBase& object);
   static int FindImpossibleState(const TBaseNode& node);
+  // Heat that finds no way out of a ring warms it without end: names what brings most of it, and
+  // returns the parts of the network where it is so.
+  std::set<int> ReportEndlessHeat();
   void ReportImpossibleStates();
   // A closed circuit that is given more heat than is taken from it never stops growing warmer.
   void ReportUnbalancedHeat();
@@ -324,6 +340,7 @@ class TSolveRun {
   const TElementModel* FLastModel = nullptr;
   std::span<const int> FScriptElements;
   const TNetworkOrder FOrder;
+  bool FIsRead = false;
 
   TMixturePool FMixtures;
   TSolveContext FContext;
@@ -334,7 +351,6 @@ class TSolveRun {
   std::vector<int> FErrors;  // found while iterating; any of them ends it
   int FCriticalError = 0;    // of the last pass over the links
   int FCriticalElement = 0;  // where two fluids that do not mix meet
-  bool FUserCancelled = false;
   bool FConverged = false;
   bool FHasTee = false;
   bool FHasReliefDevice = false;
@@ -344,7 +360,6 @@ class TSolveRun {
   TTolerances FFirstTolerances;
 
   std::vector<TBoundaryNode*> FKnownFlows;  // as entered, without those that the user has closed
-  bool FHasKnownPressure = false;           // open or not
   std::vector<int> FStrandedBoosters;       // in circuits without a known pressure
   std::vector<const TBoundaryNode*> FUnknownFluids;  // boundaries that name one, or a component
 

@@ -91,6 +91,9 @@ struct TSolveResult {
   // that a part of the network was cut off and takes no part in them, or of a state that cannot
   // exist.
   bool Converged = false;
+  // False when there was nothing to solve or it broke off: what the elements hold are defaults, and
+  // results of an earlier solve.
+  bool HasResults = false;
 };
 
 // Where the time went, in seconds.
@@ -100,6 +103,15 @@ struct TSolveTimes {
   double Losses = 0;    // pressure losses, fluid properties, mixing
   double Equations = 0;
   double Results = 0;
+
+  TSolveTimes& operator+=(const TSolveTimes& other) {
+    Build += other.Build;
+    Ordering += other.Ordering;
+    Losses += other.Losses;
+    Equations += other.Equations;
+    Results += other.Results;
+    return *this;
+  }
 };
 
 class TSolver {

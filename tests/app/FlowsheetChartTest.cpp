@@ -67,6 +67,7 @@ TEST_F(TFlowsheetCharts, FollowWhatTheyShow) {
   };
   expectToFollow(insertElement, 300);
   expectToFollow(insertPath, 540);
+  Main->ActiveFlowsheet()->ScrollTo(Selected());
   QTest::qWait(50);
   TakeScreenshot(*Main, "flowsheet-chart");
 }

@@ -206,6 +206,13 @@ TEST_F(TDocumentTest, SaysWhyItCannotBeCalculated) {
              {{fmPipeFrictionModel, 1}, {fmPipeHazenWilliamsCoefficient, 0.0}});
        },
        crCannotPrepare, csBuildError, "Hazen Williams Coeff cannot be 0 [-1]"},
+      {"orifice",
+       [](auto& d, auto& line) {
+         d.Network().InsertNodeInPipeById(line.Pipe, true, 300, 200, 1001);
+         d.Network().Row(3).SetInteger(fmStatus, 1);
+       },
+       ceCannotDecompose, csCalculationError,
+       "Unable to decompose element 3 correctly: The restriction [3] has no bore. Enter its size."},
       {"iterations",
        [](auto& d, auto&) {
          TRVCalculationSettings settings = d.CalculationSettings();
@@ -246,6 +253,22 @@ TEST_F(TDocumentTest, SaysWhyItCannotBeCalculated) {
     EXPECT_EQ(MessageCaption(document.Messages().Items()[0]).toStdString(), test.Message);
     EXPECT_NE(MessageNote(document.Messages().Items()[0]), QString());
   }
+}
+
+// Flows of 0 stood beside the pressures of an earlier calculation.
+TEST_F(TDocumentTest, HasNoResultsWhereNothingWasSolved) {
+  TDocument document;
+  const TPipeline line(document.Network());
+  ASSERT_EQ(document.Calculate(), crSolved);
+  const TElementRow pipe = document.Network().Row(line.Pipe);
+  const double loss = pipe.Float(fmPressureLoss);
+  document.Network().Row(line.Tank).SetInteger(fmStatus, esClosed);
+  EXPECT_NE(document.Calculate(), crSolved);
+  for (const int result : {fmInternalFlow, fmPressureLoss, fmStagnationPressure, fmVelocity})
+    EXPECT_TRUE(pipe.IsNull(result)) << result;
+  document.Network().Row(line.Tank).SetInteger(fmStatus, esOpen);
+  ASSERT_EQ(document.Calculate(), crSolved);
+  EXPECT_EQ(pipe.Float(fmPressureLoss), loss);
 }
 
 struct TFakeScripts final : TElementScripts {

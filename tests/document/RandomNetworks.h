@@ -7,9 +7,13 @@
 #include <numeric>
 #include <random>
 #include <set>
+#include <span>
 #include <string_view>
 
 #include "dictionary/EditManagerU.h"
+#include "document/DocumentMessagesU.h"
+#include "document/ElementSettersU.h"
+#include "foundation/ElementKindsU.h"
 #include "foundation/PickListsU.h"
 #include "foundation/SolverWarningIdsU.h"
 #include "foundation/UnitIdsU.h"
@@ -41,9 +45,9 @@ struct TMedium {
   const char* Injected = nullptr;  // another fluid that flows in at one place
 };
 
-enum class TElements { None, Usual, Further, Any };
+enum class TElements { None, Usual, Further, Relief, Any };
 inline constexpr const char* ElementsText[] = {" ", " with elements ", " with further elements ",
-                                               " with any elements "};
+                                               " with relief valves ", " with any elements "};
 
 class TRandomDraft : public TDraft {
  public:
@@ -126,6 +130,7 @@ class TRandomDraft : public TDraft {
       return;
     }
     const int element = FElements == TElements::Any       ? AnyElement()
+                        : FElements == TElements::Relief  ? ReliefElement()
                         : FElements == TElements::Further ? FurtherElement()
                                                           : Element();
     // What changes the size of a pipe may also stand between equal ones.
@@ -250,8 +255,21 @@ class TRandomDraft : public TDraft {
     }
   }
 
+  // Relief devices, and machines against which they may have to lift.
+  int ReliefElement() {
+    switch (Below(4)) {
+      case 0:
+      case 1:
+        return NewNode(1101, ReliefData());
+      case 2:
+        return NewNode(FMedium.IsGas ? OneOf({503, 505}) : OneOf({501, 502}));
+      default:
+        return FurtherElement();
+    }
+  }
+
   int FurtherEnd() {
-    switch (Below(5)) {
+    switch (FElements == TElements::Relief ? 4 : Below(5)) {
       case 0:
         return NewNode(304);
       case 1:
@@ -365,49 +383,28 @@ class TRandomDraft : public TDraft {
 // order: that shows what a result owes to it.
 class TDrawn {
  public:
-  TDrawn(const TDraft& draft, unsigned order) : FDraft(draft) {
-    TNetwork& network = FDocument.Network();
-    std::mt19937 random(order);
-    const auto shuffled = [&](size_t count) {
-      std::vector<int> numbers(count);
-      std::iota(numbers.begin(), numbers.end(), 0);
-      std::ranges::shuffle(numbers, random);
-      return numbers;
-    };
-    FNodes.resize(draft.Nodes.size());
-    for (const int i : shuffled(FNodes.size()))
-      FNodes[i] = network.AddNode(100 * (i % 10 + 1), 100 * (i / 10 + 1), draft.Nodes[i].Kind,
-                                  TPropertyValues{{fmStatus, 1}} + draft.Nodes[i].Values);
-    const double shake = qEnvironmentVariableIsSet("RIVULET_SHAKE") ? 1e-6 : 0;
-    std::uniform_real_distribution<double> share(0, shake);
-    FPipes.resize(draft.Pipes.size());
-    for (const int i : shuffled(FPipes.size())) {
-      const TDraft::TPipe& pipe = draft.Pipes[i];
-      const bool isTurned = random() % 2 == 0;
-      FPipes[i] = network.AddPipe(FNodes[isTurned ? pipe.To : pipe.From],
-                                  FNodes[isTurned ? pipe.From : pipe.To], 201,
-                                  TPropertyValues{{fmStatus, 1},
-                                                  {fmPipeGeometry, 0},
-                                                  {fmPipeDiameterUnit, utMillimetre},
-                                                  {fmPipeDiameter, pipe.Bore},
-                                                  {fmPipeLengthUnit, utMetre},
-                                                  {fmPipeLength, pipe.Length * (1 + share(random))},
-                                                  {fmPipeRoughnessUnit, utMillimetre},
-                                                  {fmPipeRoughness, 0.05}} +
-                                      pipe.Values);
+  // Besides it, others may stand on the flowsheet that are joined to nothing of it.
+  TDrawn(const TDraft& draft, unsigned order, std::span<const TDraft> strangers = {})
+      : FDraft(draft) {
+    Draw(draft, order, FNodes, FPipes);
+    for (const TDraft& stranger : strangers) {
+      std::vector<int> nodes, pipes;
+      Draw(stranger, order, nodes, pipes);
     }
-    for (size_t i = 0; i < FNodes.size(); ++i)
-      if (draft.Nodes[i].StraightPipe >= 0)
-        network.Row(FNodes[i]).SetInteger(fmCrossStraightPipeExitNumber,
-                                          FPipes[draft.Nodes[i].StraightPipe]);
-    for (size_t i = 0; i < FNodes.size(); ++i)
-      if (draft.Nodes[i].ExitPipe >= 0)
-        network.Row(FNodes[i]).SetInteger(fmDirectionalExitPipeNumber,
-                                          FPipes[draft.Nodes[i].ExitPipe]);
     FResult = FDocument.Calculate();
   }
 
   int Result() const { return FResult; }
+  // Nothing was calculated, since something is wrong with the drawing itself.
+  bool IsRefused() const {
+    return FResult < 0 || FResult == crCannotPrepare || FResult == crMissingEquipment;
+  }
+  std::string Messages() {
+    QStringList texts;
+    for (const TMessageItem& message : FDocument.Messages().Items())
+      texts += MessageCaption(message);
+    return texts.join("; ").toStdString();
+  }
   void Shut(size_t pipe) { Pipe(pipe).SetInteger(fmStatus, 0); }
   void CalculateAgain() { FResult = FDocument.Calculate(); }
   TDocument& Document() { return FDocument; }
@@ -438,10 +435,67 @@ class TDrawn {
     return flows;
   }
 
+  // Of every node and pipe, to the last digit.
+  std::vector<double> Results() {
+    std::vector<double> results;
+    for (const std::vector<int>& ids : {FNodes, FPipes})
+      for (const int id : ids)
+        for (const int property : {fmInternalFlow, fmStagnationPressure, fmOutStagnationPressure,
+                                   fmTemperature, fmOutTemperature, fmCalculatedOutDensity})
+          results.push_back(FDocument.Network().Row(id).Float(property));
+    return results;
+  }
+
   TElementRow Node(size_t number) { return FDocument.Network().Row(FNodes[number]); }
   TElementRow Pipe(size_t number) { return FDocument.Network().Row(FPipes[number]); }
 
  private:
+  void Draw(const TDraft& draft, unsigned order, std::vector<int>& nodes, std::vector<int>& pipes) {
+    TNetwork& network = FDocument.Network();
+    std::mt19937 random(order);
+    const auto shuffled = [&](size_t count) {
+      std::vector<int> numbers(count);
+      std::iota(numbers.begin(), numbers.end(), 0);
+      std::ranges::shuffle(numbers, random);
+      return numbers;
+    };
+    nodes.resize(draft.Nodes.size());
+    for (const int i : shuffled(nodes.size()))
+      nodes[i] = network.AddNode(100 * (i % 10 + 1), 100 * (i / 10 + 1), draft.Nodes[i].Kind,
+                                 TPropertyValues{{fmStatus, 1}} + draft.Nodes[i].Values);
+    // Its forms share their places, as in which unit a flow is.
+    for (const int id : nodes)
+      if (const TElementRow node = network.Row(id); node.Kind() == ekUserDefined)
+        SetElementPropertyValue(network, id, fmUserDefinedEquation,
+                                node.Integer(fmUserDefinedEquation));
+    const double shake = qEnvironmentVariableIsSet("RIVULET_SHAKE") ? 1e-6 : 0;
+    std::uniform_real_distribution<double> share(0, shake);
+    pipes.resize(draft.Pipes.size());
+    for (const int i : shuffled(pipes.size())) {
+      const TDraft::TPipe& pipe = draft.Pipes[i];
+      const bool isTurned = random() % 2 == 0;
+      pipes[i] = network.AddPipe(nodes[isTurned ? pipe.To : pipe.From],
+                                 nodes[isTurned ? pipe.From : pipe.To], 201,
+                                 TPropertyValues{{fmStatus, 1},
+                                                 {fmPipeGeometry, 0},
+                                                 {fmPipeDiameterUnit, utMillimetre},
+                                                 {fmPipeDiameter, pipe.Bore},
+                                                 {fmPipeLengthUnit, utMetre},
+                                                 {fmPipeLength, pipe.Length * (1 + share(random))},
+                                                 {fmPipeRoughnessUnit, utMillimetre},
+                                                 {fmPipeRoughness, 0.05}} +
+                                     pipe.Values);
+    }
+    for (size_t i = 0; i < nodes.size(); ++i)
+      if (draft.Nodes[i].StraightPipe >= 0)
+        network.Row(nodes[i]).SetInteger(fmCrossStraightPipeExitNumber,
+                                         pipes[draft.Nodes[i].StraightPipe]);
+    for (size_t i = 0; i < nodes.size(); ++i)
+      if (draft.Nodes[i].ExitPipe >= 0 && HasExitPipe(draft.Nodes[i].Kind))
+        network.Row(nodes[i]).SetInteger(fmDirectionalExitPipeNumber,
+                                         pipes[draft.Nodes[i].ExitPipe]);
+  }
+
   const TDraft& FDraft;
   TDocument FDocument;
   std::vector<int> FNodes, FPipes;  // ids

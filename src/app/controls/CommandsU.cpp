@@ -38,6 +38,7 @@ QAction& TCommands::Add(TCommand command) {
   QAction& action = *entry.Action;
   action.setText(command.Caption);
   action.setStatusTip(command.Hint.isEmpty() ? QString(command.Caption).remove('&') : command.Hint);
+  action.setToolTip(command.Hint);  // Qt makes one of the caption when it is empty
   if (!command.Icon.isEmpty())
     action.setIcon(command.Icon.startsWith(':') ? QIcon(command.Icon)
                                                 : QIcon::fromTheme(command.Icon));

@@ -75,7 +75,7 @@ TRVInplaceEditList::TRVInplaceEditList(TInputGrid& grid, TGridRow& row, QWidget*
   const TRVInputEditorType editor = row.EditorType();
   if (IsDialogEditor(editor)) FButton = TButton::Dialog;
   if (IsListEditor(editor) && !row.Choices().isEmpty()) FButton = TButton::List;
-  new TFirstClick(*this);
+  new TSelectingClick(*this);
   setFrame(false);
   setReadOnly(!CanType());
   if (editor == etInteger || editor == etFloat)
@@ -108,6 +108,7 @@ void TRVInplaceEditList::ShowRow() {
   FPause.stop();
   if (!FRow) return;
   FTyped = false;
+  setModified(false);
   UpdateColor();
   FEntered = FRow->Text();
   if (text() == FEntered) return;

@@ -16,6 +16,7 @@
 #include <algorithm>
 
 #include "app/controls/LookU.h"
+#include "app/controls/NumberInputU.h"
 #include "foundation/TextsU.h"
 #include "platform/VariantU.h"
 
@@ -172,6 +173,7 @@ TPicker::TPicker(const QString& caption, const TDialogPlace& place, TPickerOptio
   Content().addWidget(FList, 1);
   resize(560, 480);
 
+  new TSelectingClick(*FFilterBox);
   FFilterBox->installEventFilter(this);
   FList->installEventFilter(this);
   connect(FFilterBox, &QLineEdit::textChanged, this, [this] { ApplyFilter(); });
@@ -367,13 +369,6 @@ void TPicker::ApplyFilter() {
 }
 
 bool TPicker::eventFilter(QObject* object, QEvent* event) {
-  if (event->type() == QEvent::MouseButtonPress && object == FFilterBox &&
-      !FFilterBox->hasFocus()) {
-    // What was looked for the last time gives way to the next word.
-    FFilterBox->setFocus();
-    FFilterBox->selectAll();
-    return true;
-  }
   if (event->type() != QEvent::KeyPress) return TDialog::eventFilter(object, event);
   auto* key = static_cast<QKeyEvent*>(event);
   if (object == FFilterBox) {
@@ -403,6 +398,7 @@ void TPicker::FilterBy(const QString& letters) {
 
 void TPicker::showEvent(QShowEvent* event) {
   TDialog::showEvent(event);
+  FFilterBox->setModified(false);  // what was looked for the last time gives way to the next word
   FList->setFocus();
 }
 

@@ -88,6 +88,7 @@ TPointsGrid::TPointsGrid(QWidget* parent) : QTableWidget(parent) {
   horizontalHeader()->setHighlightSections(false);
   setWordWrap(false);
   connect(this, &QTableWidget::itemChanged, this, [this] { Edited(); });
+  setTabKeyNavigation(false);
   SetReadOnly(false);
 }
 
@@ -251,7 +252,12 @@ void TPointsGrid::ClearCells() {
 }
 
 void TPointsGrid::closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHint hint) {
-  QTableWidget::closeEditor(editor, hint);
+  const bool isNext = hint == QAbstractItemDelegate::EditNextItem;
+  const bool isBefore = hint == QAbstractItemDelegate::EditPreviousItem;
+  const int cell = currentRow() * columnCount() + currentColumn();
+  const bool isEnd = (isNext && cell == rowCount() * columnCount() - 1) || (isBefore && cell == 0);
+  QTableWidget::closeEditor(editor, isEnd ? QAbstractItemDelegate::NoHint : hint);
+  if (isEnd) focusNextPrevChild(isNext);
   if (hint == QAbstractItemDelegate::SubmitModelCache && currentRow() + 1 < rowCount())
     setCurrentCell(currentRow() + 1, currentColumn());
 }

@@ -49,12 +49,14 @@ TFormField When(TFormField field, std::function<bool(const TJson&)> isShown) {
 // Most components state the highest pressure they stand.
 void AddOperatingPressure(TRowForm& form, const std::string& value = "/addInfo/maxOpPressure",
                           const std::string& unit = "/addInfo/opPressureUnit", int group = 0) {
-  form.Fields.push_back(Number(Text("_DBMaxPressure", "Max. Operating Pressure"), value, unit));
+  form.Fields.push_back(
+      MaybeUnknown(Number(Text("_DBMaxPressure", "Max. Operating Pressure"), value, unit)));
   form.Fields.push_back(Unit(Text("_DBPressureUnit", "Operating Pressure Unit"), {unit}, group));
 }
 
 void AddSize(TRowForm& form) {
-  form.Fields.push_back(Number(Text("_DBSize", "Size"), "/addInfo/size", "/addInfo/sizeUnit"));
+  form.Fields.push_back(
+      MaybeUnknown(Number(Text("_DBSize", "Size"), "/addInfo/size", "/addInfo/sizeUnit")));
   form.Fields.push_back(Unit(Text("_DBSizeUnit", "Size Unit"), {"/addInfo/sizeUnit"}));
 }
 

@@ -16,6 +16,7 @@
 #include <cmath>
 
 #include "app/controls/CurveChartU.h"
+#include "app/controls/IconRowsU.h"
 #include "app/controls/PickerU.h"
 #include "app/controls/PointsGridU.h"
 #include "app/databases/FieldRowU.h"
@@ -104,7 +105,7 @@ QWidget* TDatabaseEditorForm::MakeList() {
   connect(FFilter, &QLineEdit::textChanged, this, [this] { FilterList(); });
   FList = new QTreeWidget;
   FList->setHeaderHidden(true);
-  FList->setUniformRowHeights(true);
+  UseIconRows(*FList);
   connect(FList, &QTreeWidget::currentItemChanged, this, [this] { ShowRow(); });
   auto* panel = new QWidget;
   auto* layout = new QVBoxLayout(panel);
@@ -299,8 +300,9 @@ void TDatabaseEditorForm::MakeForm() {
   FForm = FRow ? FTable->Form().MakeRowForm(*FRow) : TRowForm();
   constexpr int margins = 8;
   for (const TFormField& field : FForm.Fields)
-    FGrid->SetNameWidth(std::max(FGrid->columnWidth(0),
-                                 FGrid->fontMetrics().horizontalAdvance(field.Caption) + margins));
+    FGrid->setColumnWidth(
+        0, std::max(FGrid->columnWidth(0),
+                    FGrid->fontMetrics().horizontalAdvance(field.Caption) + margins));
   // The grid may still have one in hand, whose value changed the form. In a value of both forms the
   // user goes on typing.
   FFormerFields = std::move(FFields);

@@ -35,6 +35,7 @@ class TFieldRow : public TGridRow {
 
  private:
   int UnitGroup() const;
+  bool IsUnknown() const;
   void Write(const TJson& value);
 
   TFormField FField;

@@ -105,8 +105,8 @@ TTableForm SizeChangeTableForm() {
       InUnit(Text("_DBLargeDiameter", "Up to the Large Diameter"), "/largeDiameterMax",
              "/dimensionUnit"),
       Unit(Text("_DBLengthUnit", "Length Unit"), "/dimensionUnit"),
-      InUnit(Text("_DBMaxPressure", "Max. Operating Pressure"), "/maxOpPressure",
-             "/opPressureUnit"),
+      MaybeUnknown(InUnit(Text("_DBMaxPressure", "Max. Operating Pressure"), "/maxOpPressure",
+                          "/opPressureUnit")),
       Unit(Text("_DBPressureUnit", "Operating Pressure Unit"), "/opPressureUnit")};
   // The calculation reads these.
   row.Complete = [](TJson& item) {

@@ -32,11 +32,17 @@ struct TFormField {
   TStringIntList Choices = {};  // of a list; of etDialog, where several may be ticked
   std::function<bool(const TJson& row)> IsShown = {};  // without: always
   bool MakesForm = false;                              // its value decides what else the row has
-  bool IsNeeded = false;  // with 0 the element would do nothing, or cost no pressure
+  bool IsNeeded = false;      // with 0 the element would do nothing, or cost no pressure
+  bool MayBeUnknown = false;  // 0 stands for that, and is not shown
 };
 
 inline TFormField Needed(TFormField field) {
   field.IsNeeded = true;
+  return field;
+}
+
+inline TFormField MaybeUnknown(TFormField field) {
+  field.MayBeUnknown = true;
   return field;
 }
 
@@ -100,8 +106,8 @@ struct TTableForm {
   TStringIntList Names;                           // by id, of rows without a name of their own
   std::function<bool(const TJson& row)> IsShown;  // without: all
   bool CanAdd = true;
-  std::function<QString(const TJson& row)> FindFault =
-      {};  // why it cannot be saved; "" when it can
+  // Why a row cannot be saved among the others; "" when it can.
+  std::function<QString(const std::list<TJson>& rows, const TJson& row)> FindFault = {};
   // A table that holds the points of these rows, by id and property. Within the row they stand
   // where FluidPointsPath says, as "tableData" and "curveFit".
   TRDBFileKind DetailKind = fkUnknownRDB;

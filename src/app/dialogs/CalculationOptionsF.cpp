@@ -94,6 +94,7 @@ class TCalculationOptionsForm : public TDialog {
     FPages->Finish();
     Content().addWidget(FPages);
     AddAtLeft(FDefault);
+    FDefault->setToolTip(Text("_DefaultHint", "New flowsheets begin with these settings"));
     FDefault->setChecked(!document);
     FDefault->setEnabled(document);
     FOptions.Load(FOld);

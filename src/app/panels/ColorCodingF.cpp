@@ -114,7 +114,9 @@ class TColorBands : public TDocumentPanel {
     FBands->setHorizontalHeaderLabels(
         {Text("_CodingValue", "Value (Less Than)"), Text("_CodingColor", "Color")});
     FBands->horizontalHeader()->setStretchLastSection(true);
-    FBands->horizontalHeader()->resizeSection(0, 150);
+    FBands->horizontalHeader()->resizeSection(
+        0, std::max(150, FBands->horizontalHeader()->sectionSizeHint(0)));
+    FBands->setTabKeyNavigation(false);
     FBands->verticalHeader()->hide();
     FBands->setItemDelegateForColumn(0, FLimits);
     QSizePolicy policy = FBands->sizePolicy();
@@ -130,8 +132,8 @@ class TColorBands : public TDocumentPanel {
       choice->addWidget(label);
       choice->addWidget(list, 1);
     };
-    add(Text("_CodingKind", "&Kind"), FKind);
-    add(Text("_CodingUnits", "&Units"), FUnit);
+    add(Text("_CodingKind", "&Kind:"), FKind);
+    add(Text("_CodingUnits", "&Units:"), FUnit);
     auto* buttons = new QHBoxLayout;
     for (QPushButton* button : FButtons) {
       button->setAutoDefault(false);
@@ -227,7 +229,7 @@ class TColorBands : public TDocumentPanel {
     FBands->setItem(row, 0, item);
     auto* field = new TColorField;
     field->SetColor(color);
-    FBands->setCellWidget(row, 1, field);
+    PutInCell(*FBands, row, 1, *field);
   }
 
   int FShownKind = -1;

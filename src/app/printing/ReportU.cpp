@@ -113,11 +113,11 @@ void TReport::ForEachPart(
   if (FSettings.PrintBillOfMaterials) {
     progress(Text("_StatusBuildingBillofMaterialsPage", "Building Bill of Materials Page"), 0);
     tables(Text("_ReportBillOfMaterials", "Bill of Materials"),
-           MakeBillTables(FDocument.Network()));
+           MakeBillTables(FDocument.Network(), SelectedOnly()));
   }
   if (FSettings.PrintWarnings) {
     progress(Text("_StatusBuildingWarningsPage", "Building Warnings Page"), 0);
-    tables(Text("_ReportWarnings", "Warnings"), {MakeMessageTable(FDocument)});
+    tables(Text("_ReportWarnings", "Warnings"), {MakeMessageTable(FDocument, SelectedOnly())});
   }
   const TRVScriptStore& script = FDocument.Script();
   if (FSettings.PrintScript && !script.SourceCode.isEmpty())
@@ -401,13 +401,16 @@ void TReport::FillTemplate(const QString& templateName, const QString& fileName,
     return TemplateTable(MakeElementTables(FDocument, FTables, SelectedOnly(), progress));
   };
   data.Tables["NetworkBOMNode"] = [this] {
-    return TemplateTable({MakeBillTables(FDocument.Network())[0]}, {"Description", "Quantity"});
+    return TemplateTable({MakeBillTables(FDocument.Network(), SelectedOnly())[0]},
+                         {"Description", "Quantity"});
   };
   data.Tables["NetworkBOMPipe"] = [this] {
-    return TemplateTable({MakeBillTables(FDocument.Network())[1]}, {"Description", "Length"});
+    return TemplateTable({MakeBillTables(FDocument.Network(), SelectedOnly())[1]},
+                         {"Description", "Length"});
   };
   data.Tables["NetworkWarning"] = [this] {
-    return TemplateTable({MakeMessageTable(FDocument)}, {"Element", "Type", "Message"});
+    return TemplateTable({MakeMessageTable(FDocument, SelectedOnly())},
+                         {"Element", "Type", "Message"});
   };
   ::FillTemplate(templateName, data, fileName, [&](double done) {
     progress(Text("_StatusPreparingReport", "Preparing Report... Please wait"), done);

@@ -4,6 +4,7 @@
 #include <QFontMetricsF>
 #include <QGuiApplication>
 #include <QTextBlock>
+#include <QTextDocumentFragment>
 #include <QTextTable>
 #include <algorithm>
 #include <numeric>
@@ -72,6 +73,28 @@ struct TExtract {
   bool HasCaption = true;
 };
 
+// Sizes in points would grow with the resolution of the paper.
+void InsertFormatted(QTextCursor place, const QString& rtf) {
+  constexpr double pixelsPerPoint = 96.0 / 72;
+  QTextDocument notes;
+  RtfToDocument(rtf, notes);
+  std::vector<QTextFragment> parts;
+  for (QTextBlock block = notes.begin(); block.isValid(); block = block.next())
+    for (auto part = block.begin(); !part.atEnd(); ++part) parts.push_back(part.fragment());
+  for (const QTextFragment& part : parts) {
+    QTextCharFormat format = part.charFormat();
+    const double points = format.fontPointSize();
+    format.clearProperty(QTextFormat::FontPointSize);
+    format.setProperty(QTextFormat::FontPixelSize,
+                       points > 0 ? qRound(points * pixelsPerPoint) : FontSize);
+    QTextCursor cursor(&notes);
+    cursor.setPosition(part.position());
+    cursor.setPosition(part.position() + part.length(), QTextCursor::KeepAnchor);
+    cursor.setCharFormat(format);
+  }
+  place.insertFragment(QTextDocumentFragment(&notes));
+}
+
 QTextTable* FillDocument(QTextDocument& document, const TReportTable& table,
                          const TExtract& extract) {
   document.setUndoRedoEnabled(false);
@@ -126,8 +149,16 @@ QTextTable* FillDocument(QTextDocument& document, const TReportTable& table,
     ++line;
   };
   if (hasHeadings) fill([&](int column) { return table.Columns[column].Name; }, &heading, bold);
-  for (int row = extract.FirstRow; row < extract.FirstRow + extract.RowCount; ++row)
-    fill([&](int column) { return table.Rows[row][column]; }, row % 2 ? &band : nullptr, {});
+  for (int row = extract.FirstRow; row < extract.FirstRow + extract.RowCount; ++row) {
+    const int formatted = row == table.FormattedRow ? columns.back() : -1;
+    const auto textOf = [&](int column) {
+      return column == formatted ? QString() : table.Rows[row][column];
+    };
+    fill(textOf, row % 2 ? &band : nullptr, {});
+    if (formatted >= 0)
+      InsertFormatted(content->cellAt(line - 1, int(columns.size()) - 1).firstCursorPosition(),
+                      table.Rtf);
+  }
   cursor.endEditBlock();
   return content;
 }

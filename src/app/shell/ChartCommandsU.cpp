@@ -53,7 +53,7 @@ void AddChartCommands(TRVMain& main) {
     main.Commands().Add(
         {.Id = id,
          .Caption = caption,
-         .Icon = "office-chart-line",
+         .Icon = "office-chart-line-stacked",
          .Run = std::move(run),
          .IsEnabled = [&main] { return main.ActiveDocument() && !TBusyGuard::IsHeld(); }});
   };

@@ -67,6 +67,7 @@ class TMultiCalcForm : public TStudyForm {
       table->setTextElideMode(Qt::ElideMiddle);  // a caption ends with what tells it apart
       table->verticalHeader()->setDefaultSectionSize(Look::GridRow(fontMetrics()) + 4);
       table->setWordWrap(false);
+      table->setTabKeyNavigation(false);
     }
     FCases->setEditTriggers(QAbstractItemView::NoEditTriggers);
     FCases->horizontalHeader()->setStretchLastSection(true);
@@ -223,7 +224,7 @@ class TMultiCalcForm : public TStudyForm {
     field->SetLimits(limits);
     field->SetValue(value);
     connect(field, &TNumberField::ValueChanged, this, [this] { ForgetCases(); });
-    FInputs->setCellWidget(row, column, field);
+    PutInCell(*FInputs, row, column, *field);
   }
 
   void ReadNumbers() {

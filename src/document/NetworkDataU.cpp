@@ -268,13 +268,15 @@ void AddMissingRecords(TNetwork& network, const TCDSRivuletFile& source) {
 namespace {
 
 void TakeRecord(TNetwork& network, int block, const QString& name) {
-  const auto record = AppDocumentObjects().Database.FindItemByName(
-      block == fbFluidData ? fkPPDataRDB : fkSlurrySolidRDB, name);
+  TRDBDatabase& database = AppDocumentObjects().Database;
+  const bool isFluid = block == fbFluidData;
+  const auto record = database.FindItemByName(isFluid ? fkPPDataRDB : fkSlurrySolidRDB, name);
   auto& taken = network.FTakenRecords[{block, name.toLower()}];
   if (!record || record == taken) return;
   taken = record;
   // Of a mixture the element says itself what it consists of.
-  const QStringList components = block == fbFluidData ? FluidComponents(*record) : QStringList();
+  const QStringList components =
+      isFluid ? FluidComponents(*record, FindFluidsIn(database)) : QStringList();
   for (const QString& component : components) TakeRecord(network, block, component);
   if (components.isEmpty()) StoreRecords(network, block, TJson::array({*record}));
 }

@@ -61,9 +61,9 @@ enum TSolveStage : int {
 };
 
 struct TSolveError {
-  int Code = ceNone;  // a TCalculationError
-  int ElementId = 0;  // 0 when it concerns no single element
-  QString Reason;     // in the language of the program, where there is more to say than the code
+  int Code = ceNone;    // a TCalculationError
+  int ElementId = 0;    // 0 when it concerns no single element
+  QString Reason = {};  // in the language of the program, where there is more to say than the code
 };
 
 // What a solve tells its caller while it runs.

@@ -245,7 +245,7 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
 }
 
 TEST_F(TRandomDocuments, AreRelievedOfTheSame) {
-  const auto [first, end] = Seeds();
+  const auto [first, end] = Seeds(0, 20);
   for (const char* medium : {"water", "cold and warm water", "air", "natural gas", "steam"})
     DrawTwice(Medium(medium), TElements::Relief, first, end);
 }

@@ -517,6 +517,12 @@ std::vector<TFormCurve> GasCurves() {
               })};
 }
 
+// Elements list the components of their fluid with ";" between them.
+QString FindNameFault(const QString& name) {
+  if (!name.contains(u';')) return {};
+  return Text("_DBFluidName", "Name the fluid \"%1\" without \";\".").arg(name);
+}
+
 TRowForm FluidForm(const TJson& row, const TStringIntList& names) {
   TRowForm form;
   form.Fields = {
@@ -666,18 +672,14 @@ TRowForm FluidForm(const TJson& row, const TStringIntList& names) {
   return form;
 }
 
-// Elements list the components of their fluid with ";" between them.
-QString FindNameFault(const QString& name) {
-  if (!name.contains(u';')) return {};
-  return Text("_DBFluidName", "Name the fluid \"%1\" without \";\".").arg(name);
-}
-
 QString FindComponentsFault(const std::list<TJson>& rows, const TJson& mixture) {
   const auto find = [&](const QString& name) {
     const auto row = std::ranges::find_if(rows, [&](const TJson& other) {
       return TextAt(other, "/name").compare(name, Qt::CaseInsensitive) == 0;
     });
-    return std::shared_ptr<const TJson>({}, row == rows.end() ? nullptr : &*row);
+    // Not to be deleted with the pointer
+    return std::shared_ptr<const TJson>(std::shared_ptr<void>(),
+                                        row == rows.end() ? nullptr : &*row);
   };
   const QString name = TextAt(mixture, "/name");
   const QStringList components = FluidComponents(mixture, find);

@@ -81,7 +81,10 @@ class TNetworkSolve {
     }
     if (FCarriesNothing) {
       FResult.Converged = false;
-      if (FResult.Error == ceNone) Errors.push_back({.Code = FResult.Error = ceNoKnownPressure});
+      if (FResult.Error == ceNone) {
+        FResult.Error = ceNoKnownPressure;
+        Errors.push_back({FResult.Error, 0, {}});
+      }
     }
     return FResult;
   }

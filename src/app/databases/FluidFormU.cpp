@@ -677,9 +677,8 @@ QString FindComponentsFault(const std::list<TJson>& rows, const TJson& mixture) 
     const auto row = std::ranges::find_if(rows, [&](const TJson& other) {
       return TextAt(other, "/name").compare(name, Qt::CaseInsensitive) == 0;
     });
-    // Not to be deleted with the pointer
-    return std::shared_ptr<const TJson>(std::shared_ptr<void>(),
-                                        row == rows.end() ? nullptr : &*row);
+    const TJson* found = row == rows.end() ? nullptr : &*row;
+    return std::shared_ptr<const TJson>(std::shared_ptr<const TJson>(), found);
   };
   const QString name = TextAt(mixture, "/name");
   const QStringList components = FluidComponents(mixture, find);

@@ -178,15 +178,14 @@ TPropertyValues NoResultsOf(int kind) {
   return results;
 }
 
-void ForgetResults(TNetwork& network) {
+void ForgetResults(TNetwork& network, const std::vector<int>& elements) {
   QHash<int, TPropertyValues> ofKind;
-  for (const QVector<int>& ids : {network.GetNodeNumbers(), network.GetPipeNumbers()})
-    for (const int id : ids) {
-      const TElementRow element = network.Row(id);
-      const int kind = element.Kind();
-      if (!ofKind.contains(kind)) ofKind[kind] = NoResultsOf(kind);
-      element.SetProperties(ofKind[kind]);
-    }
+  for (const int id : elements) {
+    const TElementRow element = network.Row(id);
+    const int kind = element.Kind();
+    if (!ofKind.contains(kind)) ofKind[kind] = NoResultsOf(kind);
+    element.SetProperties(ofKind[kind]);
+  }
 }
 
 // Returns the first error that spoils the results, or crSolved.
@@ -308,7 +307,7 @@ int TDocument::Solve(TCalculationObserver* observer, std::exception_ptr& thrown)
   solver.Observer = &link;
   const TSolveResult solved = solver.Solve(FNetwork, prepared.ScriptElements);
   thrown = link.Exception;
-  if (!solved.HasResults) ForgetResults(FNetwork);
+  ForgetResults(FNetwork, solver.ElementsWithoutResults());
 
   FCalculationSettings.ConvergenceCount = solved.Iterations;
   for (const TSolver::TNonConverged& element : solver.NonConvergedElements())

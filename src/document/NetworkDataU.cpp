@@ -269,15 +269,14 @@ namespace {
 
 void TakeRecord(TNetwork& network, int block, const QString& name) {
   TRDBDatabase& database = AppDocumentObjects().Database;
-  const auto record = database.FindItemByName(
-      block == fbFluidData ? fkPPDataRDB : fkSlurrySolidRDB, name);
+  const auto record =
+      database.FindItemByName(block == fbFluidData ? fkPPDataRDB : fkSlurrySolidRDB, name);
   auto& taken = network.FTakenRecords[{block, name.toLower()}];
   if (!record || record == taken) return;
   taken = record;
   // Of a mixture the element says itself what it consists of.
-  const QStringList components = block == fbFluidData
-                                     ? FluidComponents(*record, FindFluidsIn(database))
-                                     : QStringList();
+  const QStringList components =
+      block == fbFluidData ? FluidComponents(*record, FindFluidsIn(database)) : QStringList();
   for (const QString& component : components) TakeRecord(network, block, component);
   if (components.isEmpty()) StoreRecords(network, block, TJson::array({*record}));
 }

@@ -74,10 +74,10 @@ TSolveResult TSolveRun::Run(int trial) {
       const TStopwatch watch(Times.Results);
       ReportStage(ssAssigningResults);
       AssignAllResults();
-      FResult.HasResults = FErrors.empty();
+      HasResults = FErrors.empty();
     }
   } catch (const std::exception&) {
-    FResult.Converged = FResult.HasResults = false;
+    FResult.Converged = HasResults = false;
     ReportError(ceCannotPrepare);
   }
   return FResult;

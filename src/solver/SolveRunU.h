@@ -43,6 +43,7 @@ class TSolveRun {
   };
   TSupply Supply;
   TSupply SupplyOfOthers;
+  bool HasResults = false;
   bool CarriesNothing = false;  // not even what stands under a known pressure
   // Ends after one iteration.
   bool IsCancelled = false;

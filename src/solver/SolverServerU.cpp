@@ -19,11 +19,12 @@ struct TSolver::TImpl {
   std::vector<TNonConverged> NonConverged;
   TSolveTimes Times;
   std::vector<TFlaw> Flaws;
+  std::vector<int> WithoutResults;
   std::unique_ptr<TThreadPool> Threads;
 };
 
 TSolver::TSolver(TPhysicalPropertiesServer& properties, const TUnitServer& units)
-    : FImpl(new TImpl{properties, units, {}, {}, {}, {}, {}, {}, {}}) {}
+    : FImpl(new TImpl{properties, units, {}, {}, {}, {}, {}, {}, {}, {}}) {}
 TSolver::~TSolver() = default;
 
 TSolveOptions& TSolver::Options() {
@@ -44,6 +45,9 @@ void TSolver::SetElementModels(TElementModels models) {
 
 const std::vector<TSolver::TNonConverged>& TSolver::NonConvergedElements() const {
   return FImpl->NonConverged;
+}
+const std::vector<int>& TSolver::ElementsWithoutResults() const {
+  return FImpl->WithoutResults;
 }
 const TSolveTimes& TSolver::Times() const {
   return FImpl->Times;
@@ -81,10 +85,10 @@ class TNetworkSolve {
     }
     if (FCarriesNothing) {
       FResult.Converged = false;
-      if (FResult.Error == ceNone) {
-        FResult.Error = ceNoKnownPressure;
-        Errors.push_back({FResult.Error, 0, {}});
-      }
+      WithoutResults.clear();
+      for (const QVector<int>& ids : {FNetwork.GetNodeNumbers(), FNetwork.GetPipeNumbers()})
+        WithoutResults.insert(WithoutResults.end(), ids.begin(), ids.end());
+      if (FResult.Error == ceNone) Errors.push_back({FResult.Error = ceNoKnownPressure, 0, {}});
     }
     return FResult;
   }
@@ -92,6 +96,7 @@ class TNetworkSolve {
   std::vector<TSolver::TNonConverged> NonConverged;
   std::vector<TSolver::TFlaw> Flaws;
   std::vector<TSolveError> Errors;
+  std::vector<int> WithoutResults;
   TSolveTimes Times;
 
  private:
@@ -127,6 +132,10 @@ class TNetworkSolve {
     append(Flaws, part.Flaws);
     append(Errors, part.Errors);
     Times += part.Times;
+    if (!part.HasResults) {
+      append(WithoutResults, part.Order().Nodes);
+      append(WithoutResults, part.Order().Pipes);
+    }
     FCarriesNothing = FCarriesNothing && part.CarriesNothing;
     FIsCancelled = part.IsCancelled;
 
@@ -172,6 +181,7 @@ TSolveResult TSolver::Solve(TNetwork& network, std::span<const int> scriptElemen
     Observer->OnStage(ssDone, 0);
   }
   FImpl->NonConverged = std::move(solve.NonConverged);
+  FImpl->WithoutResults = std::move(solve.WithoutResults);
   FImpl->Times = solve.Times;
   FImpl->Flaws = std::move(solve.Flaws);
   return result;

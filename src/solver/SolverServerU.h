@@ -91,9 +91,6 @@ struct TSolveResult {
   // that a part of the network was cut off and takes no part in them, or of a state that cannot
   // exist.
   bool Converged = false;
-  // False when there was nothing to solve or it broke off: what the elements hold are defaults, and
-  // results of an earlier solve.
-  bool HasResults = false;
 };
 
 // Where the time went, in seconds.
@@ -143,6 +140,9 @@ class TSolver {
   };
   // Of the last solve.
   const std::vector<TNonConverged>& NonConvergedElements() const;
+  // Where there was nothing to solve, or it broke off. They hold defaults, and results of an
+  // earlier solve.
+  const std::vector<int>& ElementsWithoutResults() const;
   const TSolveTimes& Times() const;
 
   // What should be true of every solution and was not of the last one, see SolutionCheckU.h.

@@ -677,8 +677,9 @@ QString FindComponentsFault(const std::list<TJson>& rows, const TJson& mixture) 
     const auto row = std::ranges::find_if(rows, [&](const TJson& other) {
       return TextAt(other, "/name").compare(name, Qt::CaseInsensitive) == 0;
     });
-    const TJson* found = row == rows.end() ? nullptr : &*row;
-    return std::shared_ptr<const TJson>(std::shared_ptr<const TJson>(), found);
+    // Not to be deleted with the pointer
+    return std::shared_ptr<const TJson>(std::shared_ptr<void>(),
+                                        row == rows.end() ? nullptr : &*row);
   };
   const QString name = TextAt(mixture, "/name");
   const QStringList components = FluidComponents(mixture, find);

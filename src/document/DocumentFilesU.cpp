@@ -133,12 +133,11 @@ void CopyToBackupFolder(const QString& fileName) {
               ReadWholeFile(file.filePath()));
 }
 
-void SaveScriptBeside(const QString& fileName, const QStringList& source) {
-  const TRVEnvironmentSettings& environment = AppDocumentObjects().Settings.Environment;
-  if (!environment.ScriptingAlsoSaveToFile || source.isEmpty()) return;
+void SaveScriptBeside(const QString& fileName, const QStringList& source, bool isBasic) {
+  if (!AppDocumentObjects().Settings.Environment.ScriptingAlsoSaveToFile || source.isEmpty())
+    return;
   const QFileInfo file(FindPath(fileName));
-  SaveTextToFile(file.path() + u'/' + file.completeBaseName() +
-                     (environment.PascalScripting ? ".PSC" : ".BSC"),
+  SaveTextToFile(file.path() + u'/' + file.completeBaseName() + (isBasic ? ".BSC" : ".PSC"),
                  JoinLines(source));
 }
 
@@ -352,7 +351,8 @@ std::vector<TError> TDocument::Write(const QString& fileName,
     attempt([&] { FStationModel.Saved(); });
     attempt([&] { FStationModel.EndSave(); });
     attempt([&] { CopyToBackupFolder(target); });
-    attempt([&] { SaveScriptBeside(target, FScript.SourceCode); });
+    attempt(
+        [&] { SaveScriptBeside(target, FScript.SourceCode, FFlowsheetSettings.BasicScripting); });
   }
   Changed(TDocumentChange::FileName);
   return problems;

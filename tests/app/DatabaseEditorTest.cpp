@@ -424,6 +424,9 @@ TEST_F(DatabaseEditor, StartsInTheUnitsInUse) {
   pumps->SelectGroup(ekPump);
   Press(*pumps, "New");
   EXPECT_EQ(unitsOf(*pumps), QStringList({"in", "in", "psi g", "usgpm", "ft Fluid", "ft Fluid"}));
+  const auto roughness = Open(RoughnessTableForm(FFixture.DataServer));
+  Press(*roughness, "New");
+  EXPECT_EQ(unitsOf(*roughness), QStringList("in"));
   const auto fluids = Open(FluidTableForm());
   Press(*fluids, "New");
   Type(*fluids, "Name", "my liquid");

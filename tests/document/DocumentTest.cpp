@@ -63,6 +63,17 @@ TEST_F(TDocumentTest, IsEditedCalculatedSavedAndOpenedAgain) {
   EXPECT_NEAR(network.Row(line.Pipe).Float(fmPressureLoss), 2 * loss, 0.01 * loss);
 }
 
+TEST_F(TDocumentTest, SavesItsScriptBesideInItsOwnLanguage) {
+  Settings.Environment.ScriptingAlsoSaveToFile = true;
+  Settings.Environment.PascalScripting = true;  // that of the document in front
+  TDocument document;
+  const TPipeline line(document.Network());
+  document.FlowsheetSettings().BasicScripting = true;
+  document.Script().SourceCode = {"Messages.Add \"Hot\""};
+  document.Save(Path("Plant.RV3"));
+  EXPECT_TRUE(QFile::exists(Path("Plant.BSC")));
+}
+
 TEST_F(TDocumentTest, TellsItsListenersOfEachEditOnce) {
   TRecorder recorder;
   {

@@ -30,7 +30,7 @@ TPicture PictureOf(const TClientDataSet& table, TClientDataSet::TRow row) {
 
 TPalette::TPalette() {
   FData.TakeData(*CreateTableDataSet(PaletteTable));
-  FData.SetIndexFieldNames("Name");
+  FData.SetIndexFieldNames("Kind");
 }
 
 bool TPalette::LoadFromFile(const QString& fileName) {
@@ -107,15 +107,26 @@ QImage CreateComponentBitmap(const TClientDataSet& paletteData, int kind, int si
 
 QImage TNodeIconBitmapList::GetNodeIconBitmap(const TClientDataSet& paletteData, int kind,
                                               const QRect& place) {
-  const auto key = std::make_tuple(kind, place.width(), place.height());
+  // A file may have nodes of any size, and thousands of different ones.
+  constexpr int largestSide = 1000;
+  constexpr qint64 mostPixels = 50'000'000;
+  const QSize size = place.size().boundedTo({largestSide, largestSide});
+  const auto key = std::make_tuple(kind, size.width(), size.height());
   if (const auto found = FBitmaps.find(key); found != FBitmaps.end()) return found->second;
   const TPicture picture = CreateComponentMetafile(paletteData, kind);
-  if (picture.IsEmpty() || place.isEmpty()) return {};
-  return FBitmaps.emplace(key, picture.ToImage(place.size())).first->second;
+  if (picture.IsEmpty() || size.isEmpty()) return {};
+  if (FPixels > mostPixels) Clear();
+  FPixels += qint64(size.width()) * size.height();
+  return FBitmaps.emplace(key, picture.ToImage(size)).first->second;
 }
 
 void TNodeIconBitmapList::Remove(int kind) {
   std::erase_if(FBitmaps, [&](const auto& entry) { return std::get<0>(entry.first) == kind; });
+}
+
+void TNodeIconBitmapList::Clear() {
+  FBitmaps.clear();
+  FPixels = 0;
 }
 
 // --- TRDBServer

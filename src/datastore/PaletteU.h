@@ -20,7 +20,8 @@ class TPalette {
  public:
   TPalette();
 
-  // Group, Kind, Parent, Name, Cost, BlobData and Available, in order of the names.
+  // Group, Kind, Parent, Name, Cost, BlobData and Available, in the order of kinds, whatever that
+  // of the file.
   TClientDataSet& Data() { return FData; }
   const TRDBFileLink& Link() const { return FLink; }
 
@@ -52,16 +53,17 @@ TPicture CreateComponentMetafile(const TClientDataSet& paletteData, int kind);
 QImage CreateComponentBitmap(const TClientDataSet& paletteData, int kind, int size);
 
 // Node icons by kind and size in pixels. A zoom step makes one of each kind; later drawing at the
-// same size costs a look-up.
+// same size costs a look-up. Those of huge nodes are made smaller, to be stretched.
 class TNodeIconBitmapList {
  public:
   // Null when the kind has no picture.
   QImage GetNodeIconBitmap(const TClientDataSet& paletteData, int kind, const QRect& place);
   void Remove(int kind);  // at all sizes
-  void Clear() { FBitmaps.clear(); }
+  void Clear();
 
  private:
   std::map<std::tuple<int, int, int>, QImage> FBitmaps;
+  qint64 FPixels = 0;  // of all together
 };
 
 // The database of the program: the tables of the data folder and the palette.

@@ -27,7 +27,10 @@ TItem& ItemOf(std::vector<TItem>& items, QHash<QString, size_t>& places, const T
 
 }  // namespace
 
-TRVBillOfMaterials::TRVBillOfMaterials(TNetwork& network) {
+TRVBillOfMaterials::TRVBillOfMaterials(TNetwork& network, bool selectedOnly) {
+  const auto isLeftOut = [&](int id) {
+    return selectedOnly && !network.Selection().isElementSelectedById(id);
+  };
   const TRVEnvironmentDataSet& definitions = AppEnvironmentSet();
   if (const auto units = definitions.GetResultUnits(); units && units->UnitId(ruLength) >= 0) {
     LengthUnit = units->UnitId(ruLength);
@@ -35,6 +38,7 @@ TRVBillOfMaterials::TRVBillOfMaterials(TNetwork& network) {
   }
   QHash<QString, size_t> nodes, pipes;
   for (const int id : network.GetNodeNumbers()) {
+    if (isLeftOut(id)) continue;
     const TElementRow node = network.Row(id);
     // Some elements stand for several components in a row.
     const bool hasQuantity = definitions.FindDefinition({node.Kind(), true, fmComponentQuantity,
@@ -43,6 +47,7 @@ TRVBillOfMaterials::TRVBillOfMaterials(TNetwork& network) {
         hasQuantity ? std::max(node.Integer(fmComponentQuantity, 1), 1) : 1;
   }
   for (const int id : network.GetPipeNumbers()) {
+    if (isLeftOut(id)) continue;
     const TElementRow pipe = network.Row(id);
     ItemOf(Pipes, pipes, pipe).Length += AppUnitServer().Convert(
         pipe.Integer(fmPipeLengthUnit), LengthUnit, pipe.Float(fmPipeLength));

@@ -25,6 +25,6 @@ struct TRVBillOfMaterials {
   int LengthDigits = 2;
 
   // In the unit and with the digits that the user has chosen for lengths.
-  explicit TRVBillOfMaterials(TNetwork& network);
+  explicit TRVBillOfMaterials(TNetwork& network, bool selectedOnly = false);
   QString GetPipeLengthAsStr(const TPipeItem& item) const;  // "12.50 m"
 };

@@ -1,14 +1,15 @@
 #include "document/CalculationStudiesU.h"
 
+#include <QScopeGuard>
 #include <algorithm>
 #include <cmath>
 #include <exception>
 #include <utility>
 
-#include "datastore/AddInfoU.h"
 #include "document/BusyGuardU.h"
 #include "document/ElementSettersU.h"
 #include "document/ElementTextsU.h"
+#include "document/NetworkDataU.h"
 #include "foundation/JsonValueU.h"
 #include "foundation/TextsU.h"
 #include "foundation/UnitServerU.h"
@@ -21,18 +22,16 @@ std::optional<double> NumberOf(const TRVBaseRow& row) {
   return std::isfinite(value) ? std::optional(value) : std::nullopt;
 }
 
-// Speed and impeller are numbers too, although they are chosen in a dialog: it knows their range.
-// False for a booster that has no other.
-bool AddBoosterRange(TNetwork& network, TStudyValueInfo& info) {
+// The setters refuse what the model does not come in.
+void TakeBoosterRange(TNetwork& network, TStudyValueInfo& info) {
   const auto data = network.GetEquipmentData(info.Value.ElementId);
-  if (!data) return false;
-  TAddInfoPump pump(network.Row(info.Value.ElementId).Kind());
-  pump.FromBytes(*data);
+  if (!data) return;
+  const int kind = network.Row(info.Value.ElementId).Kind();
+  const TBoosterRanges ranges = BoosterRangesOf(kind, *data);
   const bool isSpeed = info.Value.PropertyId == fmBoosterOperatingSpeed;
-  info.Limits = isSpeed ? TNumberLimits{pump.MinSpeed, pump.MaxSpeed}
-                        : TNumberLimits{pump.MinImpeller, pump.MaxImpeller};
-  info.Unit = isSpeed ? QString("RPM") : AppUnitServer().GetUnitName(pump.ImpellerUnit);
-  return info.Limits.HasRange();
+  const TBoosterRange& range = isSpeed ? ranges.Speed : ranges.Impeller;
+  info.Limits = {range.Least, range.Most};
+  if (isSpeed) info.Unit = "RPM";
 }
 
 QString ProblemOf(TDocument& document, int result) {
@@ -49,9 +48,9 @@ bool HasConverged(const TDocument& document) {
   return document.IsCalculated() && document.CalculationSettings().ConvergenceCount > 0;
 }
 
-struct TTakeBack {};  // ends the undo step of a study
+struct TTakeBack {};  // ends the undo step of a case
 
-// Calculates a document with other inputs, as long as it lives in an undo step that is taken back.
+// Calculates a document with other inputs, each time in an undo step that is taken back.
 class TStudyRun : public TCalculationObserver {
  public:
   TStudyRun(TDocument& document, const TStudyHooks& hooks)
@@ -61,19 +60,15 @@ class TStudyRun : public TCalculationObserver {
 
   bool IsStopped() const { return FIsStopped; }
 
-  // What `work` does to the document is gone afterwards, whatever happens. Its results are those of
-  // the own inputs again where it had any, unless the user has no time for that.
+  // Afterwards the results are those of the own inputs again where there were any, unless the user
+  // has no time for that.
   void Run(const std::function<void()>& work) {
     { const TBusyGuard throwsWhenBusy; }
     const bool wasCalculated = HasConverged(FDocument);
     const bool wasModified = FDocument.IsModified();
     std::exception_ptr failure;
     try {
-      FDocument.Edit(TUndoOp::uoTrackChanges, [&](TNetwork&) {
-        work();
-        throw TTakeBack();
-      });
-    } catch (const TTakeBack&) {
+      work();
     } catch (...) {
       failure = std::current_exception();
     }
@@ -93,21 +88,18 @@ class TStudyRun : public TCalculationObserver {
                    .Results = std::vector<std::optional<double>>(results.size()),
                    .Problem = {},
                    .Messages = {}};
-    for (size_t i = 0; i < inputs.size(); ++i)
-      if (!Write(inputs[i], one.Inputs[i])) {
-        one.Problem = Text("_StudyRefused", "The element does not take this value");
-        return one;
-      }
-    if (FHooks.RunScript) one.Messages = FHooks.RunScript(number, count);
-    const int result = FDocument.Calculate(this);
-    if (FIsStopped) return one;
-    if (result != crSolved) one.Problem = ProblemOf(FDocument, result);
-    TakeMessages(one);
-    if (result != crSolved) return one;
-    for (size_t i = 0; i < results.size(); ++i)
-      if (const TRVResultRow* row =
-              FReader.Results(results[i].ElementId).FindRow(results[i].PropertyId))
-        one.Results[i] = NumberOf(*row);
+    // Every case begins with the network as it was, whatever a script does to it.
+    TNetworkUndoManager& undo = FDocument.Network().UndoManager();
+    const bool isAvailable = undo.Available();
+    undo.SetAvailable(true);
+    const auto atEnd = qScopeGuard([&] { undo.SetAvailable(isAvailable); });
+    try {
+      FDocument.Edit(TUndoOp::uoTrackChanges, [&](TNetwork&) {
+        Calculate(one, inputs, results, number, count);
+        throw TTakeBack();
+      });
+    } catch (const TTakeBack&) {
+    }
     return one;
   }
 
@@ -118,6 +110,26 @@ class TStudyRun : public TCalculationObserver {
   bool OnScriptRuns() override { return OnIteration(0); }
 
  private:
+  void Calculate(TStudyCase& one, const std::vector<TStudyValue>& inputs,
+                 const std::vector<TStudyValue>& results, int number, int count) {
+    for (size_t i = 0; i < inputs.size(); ++i)
+      if (!SetElementPropertyValue(FDocument.Network(), inputs[i].ElementId, inputs[i].PropertyId,
+                                   one.Inputs[i])) {
+        one.Problem = Text("_StudyRefused", "The element does not take this value");
+        return;
+      }
+    if (FHooks.RunScript) one.Messages = FHooks.RunScript(number, count);
+    const int result = FDocument.Calculate(this);
+    if (FIsStopped) return;
+    if (result != crSolved) one.Problem = ProblemOf(FDocument, result);
+    TakeMessages(one);
+    if (result != crSolved) return;
+    for (size_t i = 0; i < results.size(); ++i)
+      if (const TRVResultRow* row =
+              FReader.Results(results[i].ElementId).FindRow(results[i].PropertyId, true))
+        one.Results[i] = NumberOf(*row);
+  }
+
   // What a calculation complains of that was stopped says nothing about the flowsheet.
   void ForgetLastCase() {
     using enum TMessageKind;
@@ -128,13 +140,6 @@ class TStudyRun : public TCalculationObserver {
     FDocument.Changed(TDocumentChange::Calculation);
   }
 
-  bool Write(const TStudyValue& input, double value) {
-    bool isTaken = false;
-    FDocument.Edit(TUndoOp::uoTrackChanges, [&](TNetwork& network) {
-      isTaken = SetElementPropertyValue(network, input.ElementId, input.PropertyId, value);
-    });
-    return isTaken;
-  }
   // What tells whether the case can be relied on. Hints are about the network, not the case.
   void TakeMessages(TStudyCase& one) const {
     for (const TMessageItem& message : FDocument.Messages().Items())
@@ -205,16 +210,17 @@ std::vector<TStudyValueInfo> StudyInputs(TDocument& document, int elementId) {
   for (int i = 0; i < rows.Count(); ++i) {
     const TRVInputRow& row = *rows.GetRow(i);
     const bool isBooster =
-        row.EditorType == etModelDialog &&
-        (row.PropertyId == fmBoosterOperatingSpeed || row.PropertyId == fmBoosterImpellerDiameter);
+        row.PropertyId == fmBoosterOperatingSpeed || row.PropertyId == fmBoosterImpellerDiameter;
     if (!row.Visible || row.PropertyId <= 0 || !(row.IsTypedNumber() || isBooster)) continue;
     TStudyValueInfo info{.Value = {elementId, row.PropertyId},
                          .Name = row.Name,
-                         .Unit = rows.UnitText(row),
+                         .Unit = GetInputUnit(document.Network().Row(elementId), row),
                          .UnitId = GetInputUnitId(document.Network().Row(elementId), row),
                          .Present = NumberOf(row),
                          .Limits = row.Limits()};
-    if (!isBooster || AddBoosterRange(document.Network(), info)) infos.push_back(std::move(info));
+    if (isBooster) TakeBoosterRange(document.Network(), info);
+    // What is chosen in a dialog has no other value without a range.
+    if (row.IsTypedNumber() || info.Limits.HasRange()) infos.push_back(std::move(info));
   }
   return infos;
 }

@@ -5,12 +5,13 @@
 #include <iterator>
 
 #include "foundation/JsonValueU.h"
+#include "foundation/SettingFieldsU.h"
 #include "platform/NumberFormatU.h"
 
 namespace {
 
 // In the order of TSource.
-constexpr const char* SourceNames[] = {"values", "element", "path"};
+constexpr const char* SourceNames[] = {"values", "element", "path", "composite"};
 
 TPtsArray ReadPoints(const TJson& object, const char* name) {
   const TJson* values = JsonGetArray(object, name);
@@ -37,6 +38,43 @@ TPtsArray ReadColumns(const TJson& data) {
   for (size_t i = 0; i < std::min(x->size(), y->size()); ++i)
     points.push_back({JsonToFloat(x->at(i)), JsonToFloat(y->at(i))});
   return points;
+}
+
+using TSetUp = TCompositeChartObject;
+constexpr TSettingField SetUpFields[] = {Field<&TSetUp::ChartType>("type"),
+                                         Field<&TSetUp::StartNode>("startNode"),
+                                         Field<&TSetUp::EndNode>("endNode"),
+                                         Field<&TSetUp::LengthUnit>("lengthUnit"),
+                                         Field<&TSetUp::HeadUnit>("headUnit"),
+                                         Field<&TSetUp::ShowEGL>("energy"),
+                                         Field<&TSetUp::ShowHGL>("hydraulic"),
+                                         Field<&TSetUp::ShowElevation>("elevation"),
+                                         Field<&TSetUp::ShowNodeLabel>("nodeNames"),
+                                         Field<&TSetUp::ShowPipeLabel>("pipeNames"),
+                                         Field<&TSetUp::ShowElevationScaleFromZero>("fromZero"),
+                                         Field<&TSetUp::BoosterCombineType>("combine"),
+                                         Field<&TSetUp::BoosterFlowUnit>("boosterFlowUnit"),
+                                         Field<&TSetUp::BoosterHeadUnit>("boosterHeadUnit"),
+                                         Field<&TSetUp::ShowCompositeCurve>("compositeCurve"),
+                                         Field<&TSetUp::ShowIndividualCurves>("boosterCurves"),
+                                         Field<&TSetUp::ShowDutyPoint>("dutyPoints"),
+                                         Field<&TSetUp::ShowSystemCurve>("systemCurve")};
+
+TJson SetUpToJson(const TSetUp& setUp) {
+  TJson json = TJson::object();
+  TSettingFields(SetUpFields).WriteJson(&setUp, json);
+  JsonWrite(
+      json, "boosters",
+      TJson(std::vector<int>(setUp.BoosterNodeNumbers.begin(), setUp.BoosterNodeNumbers.end())));
+  return json;
+}
+
+TSetUp SetUpFromJson(const TJson& json) {
+  TSetUp setUp;
+  TSettingFields(SetUpFields).ReadJson(&setUp, json, TSettingFields::TMissing::AsDescribed);
+  if (const TJson* boosters = JsonGetArray(json, "boosters"))
+    for (const TJson& id : *boosters) setUp.BoosterNodeNumbers += JsonToInt(id);
+  return setUp;
 }
 
 }  // namespace
@@ -70,6 +108,17 @@ QVector<QStringList> TChart::Table() const {
   return lines;
 }
 
+std::vector<int*> TChartObject::ElementIds() {
+  std::vector<int*> ids;
+  if (Source == Element) ids = {&ElementId};
+  if (Source == Path) ids = {&StartNode, &EndNode};
+  if (Source == Composite) {
+    ids = {&CompositeSetUp.StartNode, &CompositeSetUp.EndNode};
+    for (int& booster : CompositeSetUp.BoosterNodeNumbers) ids.push_back(&booster);
+  }
+  return ids;
+}
+
 TChartObject TChartObject::FromJson(const QString& text) {
   TChartObject object;
   if (text.trimmed().isEmpty()) return object;
@@ -91,6 +140,8 @@ TChartObject TChartObject::FromJson(const QString& text) {
     object.StartNode = JsonReadInt(*properties, "startNode");
     object.EndNode = JsonReadInt(*properties, "endNode");
     object.PathProperty = JsonReadInt(*properties, "pathProperty");
+    if (const TJson* setUp = JsonGetObject(*properties, "composite"))
+      object.CompositeSetUp = SetUpFromJson(*setUp);
   }
   if (const TJson* data = JsonGetObject(document, "data")) {
     if (const TJson* curves = JsonGetArray(*data, "curves"))
@@ -126,6 +177,8 @@ QString TChartObject::ToJson() const {
     JsonWrite(properties, "startNode", StartNode);
     JsonWrite(properties, "endNode", EndNode);
     JsonWrite(properties, "pathProperty", PathProperty);
+  } else if (Source == Composite) {
+    JsonWrite(properties, "composite", SetUpToJson(CompositeSetUp));
   }
 
   TJson curves = TJson::array();

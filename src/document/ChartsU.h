@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "foundation/RegressionFitU.h"
+#include "network/CompositeChartU.h"
 #include "platform/ColorsU.h"
 
 // Into which the line of a calculated curve is divided.
@@ -56,11 +57,11 @@ struct TChart {
   QVector<QStringList> Table() const;
 };
 
-// The content of a chart on a flowsheet: curves of its own, or those of an element or a flow path,
-// which follow the calculation. It is stored as JSON with the members "properties" and "data";
-// scripts fill the arrays "x" and "y" of the latter.
+// The content of a chart on a flowsheet: curves of its own, or those of an element, a flow path or
+// a composite chart, which follow the calculation. It is stored as JSON with the members
+// "properties" and "data"; scripts fill the arrays "x" and "y" of the latter.
 struct TChartObject {
-  enum TSource : int { Values = 0, Element = 1, Path = 2 };
+  enum TSource : int { Values = 0, Element = 1, Path = 2, Composite = 3 };
 
   TChart Chart;  // texts that are empty are those of the source
   bool HasLegend = true;
@@ -70,6 +71,10 @@ struct TChartObject {
   int StartNode = 0;
   int EndNode = 0;
   int PathProperty = 0;
+  TCompositeChartObject CompositeSetUp;
+
+  // Of all elements that it follows.
+  std::vector<int*> ElementIds();
 
   // Throws for a text that is no JSON. An empty one gives an empty chart.
   static TChartObject FromJson(const QString& text);

@@ -133,12 +133,11 @@ void CopyToBackupFolder(const QString& fileName) {
               ReadWholeFile(file.filePath()));
 }
 
-void SaveScriptBeside(const QString& fileName, const QStringList& source) {
-  const TRVEnvironmentSettings& environment = AppDocumentObjects().Settings.Environment;
-  if (!environment.ScriptingAlsoSaveToFile || source.isEmpty()) return;
+void SaveScriptBeside(const QString& fileName, const QStringList& source, bool isBasic) {
+  if (!AppDocumentObjects().Settings.Environment.ScriptingAlsoSaveToFile || source.isEmpty())
+    return;
   const QFileInfo file(FindPath(fileName));
-  SaveTextToFile(file.path() + u'/' + file.completeBaseName() +
-                     (environment.PascalScripting ? ".PSC" : ".BSC"),
+  SaveTextToFile(file.path() + u'/' + file.completeBaseName() + (isBasic ? ".BSC" : ".PSC"),
                  JoinLines(source));
 }
 
@@ -225,13 +224,22 @@ bool TDocument::Read(const QString& fileName, const std::function<bool(TContent&
     FFlowsheetSettings = content.Flowsheet;
     FCalculationSettings = content.Calculation;
     FScript = content.Script;
-    FMayRunScripts = FScript.SourceCode.isEmpty() && !HasElementScripts(FNetwork);
+    // Watches run as soon as any script is held.
+    FMayRunScripts =
+        FScript.SourceCode.isEmpty() && FScript.Watches.isEmpty() && !HasElementScripts(FNetwork);
     FMessages = content.Messages;
     FCompositeChart = {};
     FIsNewFile = content.IsForeign;
     FFile = FIsNewFile ? TRDBFileLink() : TRDBFileLink::Of(FindPath(fileName));
     ListBuildErrors();
     ListWarnings();
+    // The file holds the status, but not the message.
+    if (CalculationStatus() == csCalculationError)
+      FMessages.Add({0, TMessageKind::mkCalculationError,
+                     Text("_SavedWithError",
+                          "This network was saved after a calculation that failed. Calculate it "
+                          "again to see why."),
+                     0});
     FNetwork.SetFileModified(false);
     FDataInUse = {};
     try {
@@ -343,7 +351,8 @@ std::vector<TError> TDocument::Write(const QString& fileName,
     attempt([&] { FStationModel.Saved(); });
     attempt([&] { FStationModel.EndSave(); });
     attempt([&] { CopyToBackupFolder(target); });
-    attempt([&] { SaveScriptBeside(target, FScript.SourceCode); });
+    attempt(
+        [&] { SaveScriptBeside(target, FScript.SourceCode, FFlowsheetSettings.BasicScripting); });
   }
   Changed(TDocumentChange::FileName);
   return problems;

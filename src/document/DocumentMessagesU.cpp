@@ -156,8 +156,9 @@ QString MessageNote(const TMessageItem& item) {
   return {};
 }
 
-TMessageItem CalculationErrorMessage(int error, int elementId) {
-  return {error, mkCalculationError, GetCalculationErrorText(error, elementId), elementId};
+TMessageItem CalculationErrorMessage(int error, int elementId, const QString& reason) {
+  const QString text = GetCalculationErrorText(error, elementId);
+  return {error, mkCalculationError, reason.isEmpty() ? text : text + ": " + reason, elementId};
 }
 
 TMessageItem BuildErrorMessage(int error, int elementId) {
@@ -171,25 +172,31 @@ TMessageItem SolverWarningMessage(int warning, int elementId) {
 std::vector<TMessageItem> GetSolverWarnings(TNetwork& network) {
   std::vector<TMessageItem> messages;
   QHash<int, QString> texts;
-  for (const QVector<int>& ids : {network.GetNodeNumbers(), network.GetPipeNumbers()})
-    for (const int id : ids) {
-      const QString warnings = network.Row(id).Text(fmComponentWarnings);
-      if (warnings.isEmpty()) continue;
-      for (const QStringView part : qTokenize(warnings, u';', Qt::SkipEmptyParts)) {
-        const int warning = part.toInt();
-        QString& text = texts[warning];
-        if (text.isEmpty()) text = SolverWarningText(warning);
-        messages.push_back({warning, mkWarning, text, id});
-      }
+  const QVector<int> ids = network.GetElementNumbers(
+      [](const TElementRow& element) { return !element.Text(fmComponentWarnings).isEmpty(); });
+  for (const int id : ids) {
+    const QString warnings = network.Row(id).Text(fmComponentWarnings);
+    for (const QStringView part : qTokenize(warnings, u';', Qt::SkipEmptyParts)) {
+      const int warning = part.toInt();
+      QString& text = texts[warning];
+      if (text.isEmpty()) text = SolverWarningText(warning);
+      messages.push_back({warning, mkWarning, text, id});
     }
+  }
   return messages;
 }
 
-TDocumentMessages GetReportMessages(const TDocumentMessages& messages, TNetwork& network) {
+TDocumentMessages GetReportMessages(const TDocumentMessages& messages, TNetwork& network,
+                                    bool selectedOnly) {
   TDocumentMessages all = messages;
   all.Clear({mkUser});
   for (const TMessageItem& warning : GetSolverWarnings(network)) all.Add(warning);
-  return all;
+  if (!selectedOnly) return all;
+  TDocumentMessages selected;
+  for (const TMessageItem& item : all.Items())
+    if (item.ElementId == 0 || network.Selection().isElementSelectedById(item.ElementId))
+      selected.Add(item);
+  return selected;
 }
 
 namespace {

@@ -78,13 +78,16 @@ QString NamedMessageCaption(const TMessageItem& item, TNetwork& network);
 QString MessageNote(const TMessageItem& item);
 
 // --- Messages with the text that belongs to their number
-TMessageItem CalculationErrorMessage(int error, int elementId = 0);
+// reason: what else is known about it, "" for nothing.
+TMessageItem CalculationErrorMessage(int error, int elementId = 0, const QString& reason = {});
 TMessageItem BuildErrorMessage(int error, int elementId);
 TMessageItem SolverWarningMessage(int warning, int elementId);
 // All warnings of all elements, also those that the user does not want to see in the list.
 std::vector<TMessageItem> GetSolverWarnings(TNetwork& network);
-// What reports say: all warnings, whatever the list leaves out, and nothing of scripts.
-TDocumentMessages GetReportMessages(const TDocumentMessages& messages, TNetwork& network);
+// What reports say: all warnings, whatever the list leaves out, and nothing of scripts. What is not
+// about one element is said of the selected ones, too.
+TDocumentMessages GetReportMessages(const TDocumentMessages& messages, TNetwork& network,
+                                    bool selectedOnly = false);
 // A component, fluid or solid of the element that no database has.
 TMessageItem MissingComponentMessage(int elementId, int kind, const QString& name);
 TMessageItem MissingFluidMessage(int elementId, const QString& fluid);

@@ -32,6 +32,7 @@
 class TDocument;
 class TDocumentList;
 struct TFileProgress;
+struct TSolveError;
 
 // Why a document changed: what its views have to bring up to date.
 enum class TDocumentChange {
@@ -85,7 +86,7 @@ class TCalculationObserver {
   virtual bool OnIteration(int /*iteration*/) { return false; }  // true stops it
   virtual bool OnScriptRuns() { return false; }  // of an element, within an iteration; likewise
   virtual void OnStage(int /*stage*/, int /*value*/) {}  // a TSolveStage
-  virtual void OnError(int /*error*/, int /*elementId*/) {}
+  virtual void OnError(const TSolveError& /*error*/) {}
 };
 
 class TDocument {

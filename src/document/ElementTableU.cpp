@@ -152,6 +152,9 @@ void TElementTable::Sort(size_t section, int column, bool isAscending) {
   std::ranges::transform(keys, sorted.Elements.begin(), &TKey::Id);
 }
 
-QString TElementTable::RowCaption(int elementId) const {
+QString TElementTable::RowCaption(const TSection& section, int elementId) const {
+  const bool hasNames = std::ranges::any_of(
+      section.Columns, [](const TColumn& column) { return column.PropertyId == fmUniqueName; });
+  if (hasNames) return QString::number(elementId);
   return GetNumberWithName(FDocument.Network().Row(elementId));
 }

@@ -43,8 +43,8 @@ class TElementTable {
   // Orders the elements of a section by a column, -1 being that of the ids; numbers as numbers,
   // whatever their units. Those without a value come last. Equal ones keep their order.
   void Sort(size_t section, int column, bool isAscending);
-  // "HX-5 [43]", or the number alone.
-  QString RowCaption(int elementId) const;
+  // "HX-5 [43]", or the number alone where a column has the names.
+  QString RowCaption(const TSection& section, int elementId) const;
 
  private:
   bool IsChosen(const TRVBaseRow& row) const;

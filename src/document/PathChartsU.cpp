@@ -5,10 +5,11 @@
 
 #include "dictionary/EnvironmentDataSetU.h"
 #include "dictionary/ResultUnitsU.h"
-#include "document/ChartsU.h"
 #include "document/DocumentObjectsU.h"
+#include "document/ResultChartsU.h"
 #include "elements/BoosterAffinityU.h"
 #include "foundation/AtmosphereU.h"
+#include "foundation/TextsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/ElementValuesU.h"
@@ -161,7 +162,12 @@ double LiftOf(const TElementRow& booster, const TBoosterUnits& units) {
 
 // A lift that any flow needs, and losses that grow with its square. It ends where it leaves the
 // curves of the boosters below: a valve that holds the flow would let it rise to many times these.
-TPtsArray SystemCurve(double lift, const TXYData& duty, double longest, const TPtsArray& boosters) {
+TPtsArray SystemCurve(const TElementRow& booster, const TBoosterUnits& units, const TXYData& duty,
+                      double longest, const TPtsArray& boosters) {
+  // Slow slurries settle and pastes stick, so that they lose more than such a curve says.
+  const int phase = booster.Integer(fmPhaseState);
+  if (IsSuspension(phase) || phase == psNonNewtonian) return {};
+  const double lift = LiftOf(booster, units);
   if (lift > duty.Y) return {};
   double highest = duty.Y;
   for (const TXYData& point : boosters) highest = std::max(highest, point.Y);
@@ -192,9 +198,18 @@ TPathUnits PathUnitsOfResults() {
   return units;
 }
 
-TGradeLines FindGradeLines(TDocument& document) {
+void TakeUnitsOfResults(TCompositeChartObject& chart) {
+  if (chart.StartNode != 0 || chart.EndNode != 0 || !chart.BoosterNodeNumbers.empty()) return;
+  const TPathUnits units = PathUnitsOfResults();
+  chart.LengthUnit = units.Length;
+  chart.HeadUnit = units.GaugeHead;
+  chart.BoosterFlowUnit = units.Flow;
+  chart.BoosterHeadUnit = units.Head;
+}
+
+TGradeLines FindGradeLines(TDocument& document, const TCompositeChartObject& setUp) {
   TNetwork& network = document.Network();
-  TCompositeChartObject& chart = document.CompositeChart();
+  TCompositeChartObject chart = setUp;
   if (!network.Row(chart.StartNode))
     throw TError("_ChartingError101", "Start Node does not exist.");
   if (!network.Row(chart.EndNode)) throw TError("_ChartingError102", "End Node does not exist.");
@@ -230,8 +245,7 @@ TGradeLines FindGradeLines(TDocument& document) {
   return lines;
 }
 
-TCombinedBoosters CombineBoosters(TDocument& document) {
-  const TCompositeChartObject& chart = document.CompositeChart();
+TCombinedBoosters CombineBoosters(TDocument& document, const TCompositeChartObject& chart) {
   const TDocumentScope scope(document);
   const TBoosterUnits units{chart.BoosterFlowUnit, chart.BoosterHeadUnit};
   TCombinedBoosters result;
@@ -250,10 +264,69 @@ TCombinedBoosters CombineBoosters(TDocument& document) {
   result.Duty = CombinedDuty(document.Network(), result.Boosters, isParallel);
   if (result.Duty) {
     const TElementRow first = document.Network().Row(result.Boosters.front().BoosterId);
-    result.System = SystemCurve(LiftOf(first, units), *result.Duty,
+    result.System = SystemCurve(first, units, *result.Duty,
                                 std::max(result.Heads.back().X, result.Duty->X), result.Heads);
   }
   return result;
+}
+
+namespace {
+
+// Short, as there is little room in a chart.
+QString ShortNameOf(TDocument& document, int id) {
+  const QString name = document.Network().Row(id).Text(fmUniqueName);
+  return name.isEmpty() ? QString("[%1]").arg(id) : name;
+}
+
+TChart ChartOfGradeLines(TDocument& document, const TCompositeChartObject& setUp) {
+  const TGradeLines lines = FindGradeLines(document, setUp);
+  const auto nameOf = [&](int id) { return ShortNameOf(document, id); };
+  TChart chart{
+      .Title = QStringLiteral("%1 – %2").arg(nameOf(setUp.StartNode), nameOf(setUp.EndNode)),
+      .Axes = {.X = AxisCaption(Text("_ChartLength", "Length"), setUp.LengthUnit),
+               .Left = AxisCaption(Text("_ChartHead", "Head"), setUp.HeadUnit),
+               .IsFromZero = setUp.ShowElevationScaleFromZero}};
+  const auto add = [&](bool isShown, const QString& name, const TPtsArray& line) {
+    if (isShown && !line.empty()) chart.Curves.push_back({.Name = name, .Line = line});
+  };
+  add(setUp.ShowEGL, Text("_ChartShowEGL", "Energy grade line"), lines.Energy);
+  add(setUp.ShowHGL, Text("_ChartShowHGL", "Hydraulic grade line"), lines.Hydraulic);
+  add(setUp.ShowElevation, Text("_ChartShowElevation", "Elevation"), lines.Elevation);
+  if (setUp.ShowNodeLabel)
+    for (const auto& node : lines.Nodes) chart.Labels.push_back({node.At, nameOf(node.ElementId)});
+  if (setUp.ShowPipeLabel)
+    for (const auto& pipe : lines.Pipes) chart.Labels.push_back({pipe.At, nameOf(pipe.ElementId)});
+  return chart;
+}
+
+TChart ChartOfBoosters(TDocument& document, const TCompositeChartObject& setUp) {
+  const TCombinedBoosters boosters = CombineBoosters(document, setUp);
+  TChart chart{.Axes = {.X = AxisCaption(Text("_ChartFlow", "Flow"), setUp.BoosterFlowUnit),
+                        .Left = AxisCaption(Text("_ChartHead", "Head"), setUp.BoosterHeadUnit)}};
+  const auto add = [&](const QString& name, const TPtsArray& line,
+                       const std::optional<TXYData>& duty) {
+    TPtsArray points;
+    if (duty && setUp.ShowDutyPoint) points = {*duty};
+    chart.Curves.push_back({.Name = name, .Points = points, .Line = line});
+  };
+  if (setUp.ShowCompositeCurve)
+    add(Text("_ChartShowComposite", "Composite curve"), boosters.Heads, boosters.Duty);
+  if (setUp.ShowSystemCurve && !boosters.System.empty())
+    add(Text("_ChartShowSystem", "System curve"), boosters.System, {});
+  QStringList names;
+  for (const TBoosterCurve& booster : boosters.Boosters) {
+    names += ShortNameOf(document, booster.BoosterId);
+    if (setUp.ShowIndividualCurves) add(names.last(), booster.Heads, booster.Duty);
+  }
+  chart.Title = names.join(u" + ");
+  return chart;
+}
+
+}  // namespace
+
+TChart FindCompositeChart(TDocument& document, const TCompositeChartObject& chart) {
+  return chart.ChartType == ccBoosters ? ChartOfBoosters(document, chart)
+                                       : ChartOfGradeLines(document, chart);
 }
 
 TPtsArray FindSystemCurve(TDocument& document, int boosterId, int flowUnit, int headUnit,
@@ -262,7 +335,7 @@ TPtsArray FindSystemCurve(TDocument& document, int boosterId, int flowUnit, int 
   const TBoosterUnits units{flowUnit, headUnit};
   const auto duty = DutyOf(document, boosterId, units);
   if (!duty) return {};
-  return SystemCurve(LiftOf(document.Network().Row(boosterId), units), *duty, longest,
+  return SystemCurve(document.Network().Row(boosterId), units, *duty, longest,
                      HeadsOf(document, boosterId, units));
 }
 

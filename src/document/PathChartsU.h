@@ -4,6 +4,7 @@
 
 #include <optional>
 
+#include "document/ChartsU.h"
 #include "document/DocumentU.h"
 #include "foundation/RegressionFitU.h"
 #include "foundation/UnitIdsU.h"
@@ -16,6 +17,8 @@ struct TPathUnits {
   int GaugeHead = utMetreFluidGauge;
 };
 TPathUnits PathUnitsOfResults();
+// Where nothing is chosen for the chart yet.
+void TakeUnitsOfResults(TCompositeChartObject& chart);
 
 // Heads over the way from the first node.
 struct TGradeLines {
@@ -29,9 +32,9 @@ struct TGradeLines {
   std::vector<TMark> Nodes;  // on the highest line
   std::vector<TMark> Pipes;  // half-way, on the ground
 };
-// Along the shortest path that the flow takes between the nodes of the document's composite chart.
-// Throws a TError that the user can read when there is none.
-TGradeLines FindGradeLines(TDocument& document);
+// Along the shortest path that the flow takes between the nodes of the chart. Throws a TError that
+// the user can read when there is none.
+TGradeLines FindGradeLines(TDocument& document, const TCompositeChartObject& chart);
 
 // Heads over flow.
 struct TBoosterCurve {
@@ -47,9 +50,12 @@ struct TCombinedBoosters {
   std::optional<TXYData> Duty;
   TPtsArray System;  // what the network asks for at other flows
 };
-// The boosters of the document's composite chart. Throws a TError that the user can read when fewer
-// than two of them have a curve.
-TCombinedBoosters CombineBoosters(TDocument& document);
+// The boosters of the chart. Throws a TError that the user can read when fewer than two of them
+// have a curve.
+TCombinedBoosters CombineBoosters(TDocument& document, const TCompositeChartObject& chart);
+
+// Either of the two as the chart is set up. The title names the ends of a path. Throws as they do.
+TChart FindCompositeChart(TDocument& document, const TCompositeChartObject& chart);
 
 // What the network asks of one booster, up to this flow. Empty where it does not work.
 TPtsArray FindSystemCurve(TDocument& document, int boosterId, int flowUnit, int headUnit,

@@ -165,7 +165,6 @@ class TResultCharts {
                                      .GasViscosity = FElement.Float(fmLightPhaseViscosity),
                                      .SurfaceTension = FElement.Float(fmSurfaceTension)},
                            .Diameter = diameter,
-                           .Area = CircleArea(diameter),
                            .Theta = FElement.Float(fmPipeSlopeAngle),
                            .Friction = TFrictionCurve(diameter, roughness),
                            .Gravity = AppUnitServer().Gravity()};

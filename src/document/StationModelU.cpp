@@ -166,9 +166,7 @@ void TStationModelLink::InsertBlock() {
     block.LoadFromFile(file);
     FBlock = FNetwork.InternalPasteClipDataEx(block, {2, 2});
   } else {
-    FBlock = {
-        FNetwork.AddGraphicObject(ekText, {2, 2, 0, 0}, Settings().Flowsheet.TextFont, UsualBlock)};
-    FitTextElementToText(FNetwork, FBlock.first());
+    FBlock = {AddFittedText(FNetwork, {2, 2}, Settings().Flowsheet.TextFont, UsualBlock)};
   }
   FNetwork.Selection().ClearSelections();
   for (const int id : selected)

@@ -350,8 +350,9 @@ constexpr TWarningNote Notes[] = {
     {swIso4126ForGasOnly,
      "ISO 4126 was chosen to size this relief device, and the fluid is not a gas. Choose API 520."},
     {swPulpConcentrationOutsideRange,
-     "The losses of pulp stock are known for 0.5 to 6 % of fibre, and this stock is outside. Check "
-     "the concentration entered at the supply."},
+     "The losses of pulp stock are known for 0.5 to 6 % of fibre and up to 95 °C, and this stock "
+     "is "
+     "outside. Check the concentration and the temperature entered at the supply."},
     {swSolidsAboveBedVoidage,
      "The slurry holds more solids than a settled bed would, which cannot flow. Check the "
      "concentration entered at the supply and the density of the solid."},
@@ -388,8 +389,9 @@ constexpr TWarningNote Notes[] = {
      "No size fits the design values of this element. Check the design flow or pressure loss, and "
      "that the element carries flow."},
     {swCannotSizeAccurately,
-     "The size found is close to that of the pipe or outside the range of the standard, and is an "
-     "estimate. Allow a larger pressure loss for a result within the range."},
+     "The bore is close to the size of the pipe, or the flow is slower than the standard covers. "
+     "Size and pressure loss are estimates. Take a narrower pipe, or allow a larger pressure "
+     "loss."},
     {swInsufficientPressureToSize,
      "The design pressure loss is more than the network can provide here. Lower it, or raise the "
      "supply pressure."},
@@ -461,10 +463,11 @@ constexpr TWarningNote Notes[] = {
      "The slurry is fast enough to keep all solids in suspension. A larger pipe would save energy "
      "and wear, as long as the velocity stays above the deposition velocity."},
     {swDeratingMethodInappropriate,
-     "What is known of pumps does not reach this far. A derating method for settling slurries says "
-     "nothing of a non-Newtonian fluid: choose a fixed reduction ratio from the manufacturer "
-     "instead. Of a liquid beyond the chart for viscous ones the pump gives less than shown: warm "
-     "it, or choose a pump of positive displacement."},
+     "What is known of pumps does not reach this far, and the pump gives less than shown. Of a "
+     "non-Newtonian fluid, such as thick sludge, neither the chart for viscous liquids nor the "
+     "methods for settling slurries say anything: choose a fixed reduction ratio from the "
+     "manufacturer. Warm a liquid that is too thick for the chart, or choose a pump of positive "
+     "displacement."},
     {swReliefOrificeDiffers,
      "The letter in the name of an API 526 valve stands for its orifice, but the element is "
      "calculated with another one. Choose the orifice of the valve, or the valve again."},

@@ -80,7 +80,7 @@ double TVirtualBooster::NPSHAvailable() const {
   const TFluidState& in = Inlet();
   // A gas cannot cavitate, and two phases boil already.
   if (IsGasPhase(in.PhaseState) || IsTwoPhase(in.PhaseState)) return 0;
-  return in.StagnationPressure - in.VaporPressure;
+  return in.StagnationPressure - FSupplyNode->CavitationPressure();
 }
 
 void TVirtualBooster::FlashOutlet() {
@@ -270,15 +270,24 @@ double TVirtualCentrifugalPump::GetPressureLoss() {
   return TVirtualPressureBooster::GetPressureLoss();
 }
 
-void TVirtualCentrifugalPump::CorrectCurves() {
+double TVirtualCentrifugalPump::ThickViscosity() const {
   constexpr double thinnest = 4.3;  // cSt, that matters
+  const double viscosity = 1e6 * Inlet().Viscosity / Inlet().Density;
+  return Context().Options.CorrectPumpsForViscosity && viscosity > thinnest ? viscosity : 0;
+}
+
+void TVirtualCentrifugalPump::CorrectCurves() {
   const TFluidState& in = Inlet();
   FAffinityLawCorrector.Reset();
-  const double viscosity = 1e6 * in.Viscosity / in.Density;
-  if (Context().Options.CorrectPumpsForViscosity && IsLiquidPhase(in.PhaseState) &&
-      viscosity > thinnest)
+  if (const double viscosity = ThickViscosity(); viscosity > 0 && IsLiquidPhase(in.PhaseState))
     FAffinityLawCorrector.DoViscosityCorrections(Context().Units, in.Density, viscosity);
   DerateForSolids();
+}
+
+bool TVirtualCentrifugalPump::IsBeyondDerating() const {
+  if (FAffinityLawCorrector.IsAboveChart()) return true;
+  if (Inlet().PhaseState != psNonNewtonian || FSolidsDerationBy == TDerating::Fixed) return false;
+  return FSolidsDerationBy != TDerating::None || ThickViscosity() > 0;
 }
 
 // --- Solids in the pumped liquid
@@ -304,8 +313,7 @@ double TVirtualCentrifugalPump::SolidsHeadRatio() const {
     return HydraulicInstituteHeadRatio(solids);
 
   const TSlurrySettings& settings = Context().Options.Slurry;
-  constexpr int singleSize = 5;  // of the correlations of settling slurries
-  if (FSolidsDerationBy == TDerating::Monosize && settings.Correlation == singleSize) {
+  if (FSolidsDerationBy == TDerating::Monosize && settings.Correlation == smVsm) {
     solids.D50 = 0.001;
     return MonosizeHeadRatio(solids, 0);
   }
@@ -408,9 +416,7 @@ void TVirtualCentrifugalPump::AssignDuty(const TElementRow& element) {
   if (corrector.IsAffinityCorrected()) AddWarning(swAffinityLawCorrected);
   if (corrector.IsSolidsCorrected()) AddWarning(swPumpCorrectedForSolids);
   if (takesMorePower) AddWarning(swPowerCorrectedForDerating);
-  const bool isForSlurries = FSolidsDerationBy > TDerating::Fixed;
-  if (corrector.IsAboveChart() || (Inlet().PhaseState == psNonNewtonian && isForSlurries))
-    AddWarning(swDeratingMethodInappropriate);
+  if (IsBeyondDerating()) AddWarning(swDeratingMethodInappropriate);
   AssignSystemCurve(element);
 }
 

@@ -80,6 +80,10 @@ class TVirtualCentrifugalPump : public TVirtualPressureBooster {
 
  private:
   enum class TDerating { None, Fixed, King, HydraulicInstitute, FourComponent, Monosize };
+  // cSt; 0 for what flows like water.
+  double ThickViscosity() const;
+  // Whether it gives less than its curve, and nothing tells how much.
+  bool IsBeyondDerating() const;
   void DerateForSolids();
   double SolidsHeadRatio() const;
   void AssignNPSH(const TElementRow& element);

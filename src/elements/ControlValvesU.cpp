@@ -28,7 +28,7 @@ constexpr double RangeTolerance = 1e-6;
 
 double NeighbourDiameter(const TResistancePipe& link, const TBaseNode& node) {
   for (const TResistancePipe* pipe : node.FAttachedPipes)
-    if (pipe != &link && pipe->FDiameter > 0) return pipe->FDiameter;
+    if (pipe != &link && pipe->FCSA > 0) return DiameterOfArea(pipe->FCSA);
   return link.FDiameter;
 }
 
@@ -114,7 +114,7 @@ TValveFluid TVirtualControlValve::Fluid() const {
           .Density = InletDensity(),
           .Viscosity = InletViscosity(),
           .SpecificHeatRatio = ExpansionExponent(),
-          .VaporPressure = Inlet().VaporPressure,
+          .VaporPressure = FSupplyNode->CavitationPressure(),
           .CriticalPressure = CriticalPressureOf(*FSupplyNode),
           .GasShare = GasShare()};
 }
@@ -206,13 +206,10 @@ double TVirtualControlValve::FindOpening(double cv) {
   const TValvePosition position =
       CalculateControlValveOpening(FCvRec.CurveFit, FCvRec.CvDefinition, cv);
   if (position.Warning != swNone) AddWarning(position.Warning);
-  const TSolveOptions& options = Context().Options;
-  const bool isGas = IsGasPhase(Inlet().PhaseState);
-  if (!isGas && !IsLiquidPhase(Inlet().PhaseState)) return position.Opening;
-  if (position.Opening < (isGas ? options.MinGasOpening : options.MinLiquidOpening))
-    AddWarning(swValvePositionBelowMinimum);
-  if (position.Opening > (isGas ? options.MaxGasOpening : options.MaxLiquidOpening))
-    AddWarning(swValvePositionAboveMaximum);
+  if (const TWarningLimits* limits = Context().Options.LimitsOf(Inlet().PhaseState)) {
+    if (position.Opening < limits->MinOpening) AddWarning(swValvePositionBelowMinimum);
+    if (position.Opening > limits->MaxOpening) AddWarning(swValvePositionAboveMaximum);
+  }
   return position.Opening;
 }
 
@@ -242,8 +239,8 @@ void TVirtualControlValve::AssignSurgeResults(const TElementRow& element) const 
   element.SetFloat(fmHytranDiameter, FDiameter);
   element.SetValue(fmHytranCoeffs, SurgeCurve([this](double opening) {
                      const double cv = CurveFitRecordValueAt(FCvRec.CurveFit, opening);
-                     return FlowCoefficientToLOverD(TFlowCoefficient(FCvRec.CvDefinition),
-                                                    FDiameter, cv);
+                     return FlowCoefficientToInverseRootK(TFlowCoefficient(FCvRec.CvDefinition),
+                                                          FDiameter, cv);
                    }));
 }
 

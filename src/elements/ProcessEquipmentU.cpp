@@ -74,7 +74,19 @@ TElementModels ProcessEquipmentModels() {
 void TVirtualProcessEquipment::Replace(TBaseNode& node, const TElementRow& element,
                                        TSolverNetwork& network) {
   ReplaceNode(node, 0, network);
+  FPipeArea = CircleArea(MeanPipeSize(*this));
   ReadEquipment(element);
+}
+
+TResistanceInput TVirtualProcessEquipment::Input() const {
+  TResistanceInput input = ResistanceInputOf(*this);
+  input.PipeArea = FPipeArea;
+  const bool isHeated = FHeatLossModel != hlNone && IsLiquidPhase(Inlet().PhaseState) &&
+                        IsLiquidPhase(FOut.PhaseState);
+  if (isHeated)
+    input.Viscosity *= MeanThickening({Inlet().Temperature, Inlet().Viscosity},
+                                      {FOut.Temperature, FOut.Viscosity});
+  return input;
 }
 
 bool TVirtualProcessEquipment::IsRuledWhenOpen() const {
@@ -87,16 +99,18 @@ TControllerLink::TRange TVirtualProcessEquipment::Next(TRange range, const TPoin
 }
 
 double TVirtualProcessEquipment::OpenLoss(double massFlow) const {
-  TResistanceInput link = ResistanceInputOf(*this);
+  TResistanceInput link = Input();
   // Nothing is lost without any flow, but what it takes to start one.
   link.MassFlow = massFlow != 0 ? massFlow : Context().Options.AssumedZeroFlow;
   return Loss(link).PressureLoss;
 }
 
 double TVirtualProcessEquipment::GetPressureLoss() {
+  // Below no pressure at all it would leave as warm as it came, and as thin.
+  FLeavesAtEndPressure = FHeatLossModel != hlNone && FSupplyNode->IsLiquid();
   if (HasFixedLoss()) return TThresholdLink::GetPressureLoss();
   if (FStatus == esIgnoreLosses) return GetZeroPressureLoss();
-  return TakeLoss(Loss(ResistanceInputOf(*this)));
+  return TakeLoss(Loss(Input()));
 }
 
 void TVirtualProcessEquipment::AssignResults(const TElementRow& element) {
@@ -107,8 +121,10 @@ void TVirtualProcessEquipment::AssignResults(const TElementRow& element) {
   TThresholdLink::AssignResults(element);
 }
 
-void TVirtualProcessEquipment::TakeArea(double area) {
-  if (area > 0) FCSA = FOutCSA = area;
+void TVirtualProcessEquipment::TakePassage(double area, double diameter) {
+  if (!(area > 0 && diameter > 0)) return;
+  FCSA = FOutCSA = area;
+  FDiameter = diameter;
 }
 
 // --- Filters, beds and separators
@@ -186,7 +202,7 @@ void TVirtualThroughTubeBundle::ReadEquipment(const TElementRow& element) {
 void TVirtualAroundTubeBundle::ReadEquipment(const TElementRow& element) {
   FDecomposedKind = TDecomposedKind::dkAroundTubeBundle;
   FGeometry = ReadShell(Context(), element);
-  TakeArea(FGeometry.Area);
+  TakePassage(FGeometry.Area, FGeometry.Shell.HydraulicDiameter);
 }
 
 void TVirtualAroundTubeBundle::AddWarnings() {
@@ -230,9 +246,10 @@ void TVirtualShellandTubeHeatExchanger::ReadEquipment(const TElementRow& element
   FGeometry = ReadShell(Context(), element);
   if (!HasGeometry()) return;
   if (FIsShellSide) {
-    TakeArea(FGeometry.Area);
+    TakePassage(FGeometry.Area, FGeometry.Shell.HydraulicDiameter);
   } else if (FTubes.TubeCount >= 1 && FTubes.PassCount >= 1) {
-    TakeArea(CircleArea(FTubes.TubeDiameter) * FTubes.TubeCount / FTubes.PassCount);
+    TakePassage(CircleArea(FTubes.TubeDiameter) * FTubes.TubeCount / FTubes.PassCount,
+                FTubes.TubeDiameter);
   }
 }
 
@@ -256,7 +273,7 @@ void TVirtualPlateHeatExchanger::ReadEquipment(const TElementRow& element) {
   const double gap = size(fmPlateExchangerPlateGap, fmPlateExchangerPlateGapUnit);
   FHydraulicDiameter = width > 0 && gap > 0 ? 2 * width * gap / (width + gap) : FDiameter;
   // Every other channel belongs to the other fluid.
-  if (HasGeometry()) TakeArea(gap * width * (FPlateCount / 2));
+  if (HasGeometry()) TakePassage(gap * width * (FPlateCount / 2), FHydraulicDiameter);
 }
 
 TResistanceResult TVirtualPlateHeatExchanger::Loss(const TResistanceInput& link) const {

@@ -27,7 +27,13 @@ class TVirtualProcessEquipment : public TThresholdLink {
   virtual bool HasFixedLoss() const { return false; }
   double OpenLoss(double massFlow) const override;
   bool IsRuledWhenOpen() const override;
-  void TakeArea(double area);
+  // Of the way through, where that is not as wide as the pipes.
+  void TakePassage(double area, double diameter);
+
+ private:
+  TResistanceInput Input() const;
+
+  double FPipeArea = 0;
 };
 
 class TVirtualInlineFilter final : public TVirtualProcessEquipment {

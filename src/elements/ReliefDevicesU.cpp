@@ -224,8 +224,8 @@ double TVirtualReliefDevice::OpenLoss(double massFlow) const {
   const TResistancePipe* behind = PipeAt(*this, *FDemandNode);
   return CalculateKLoss(input, FKrValue,
                         {.IsOutlet = FIsOfOutlet,
-                         .InletDiameter = before ? before->FDiameter : 0,
-                         .OutletDiameter = behind ? behind->FDiameter : 0})
+                         .InletArea = before ? before->FCSA : 0,
+                         .OutletArea = behind ? behind->FCSA : 0})
       .PressureLoss;
 }
 
@@ -290,7 +290,7 @@ TReliefInput TVirtualReliefDevice::InputAt(double inletPressure, double backPres
           .SpecificHeatRatio = Gas().SpecificHeatRatio,
           .MolecularWeight = Gas().MolecularWeight,
           .SpecificHeat = in.SpecificHeat,
-          .VaporPressure = in.VaporPressure,
+          .VaporPressure = FSupplyNode->CavitationPressure(),
           .Quality = in.Quality,
           .DischargeCoefficient = FDesignCoefficientKd,
           .BackPressureCorrection = FBackPressureCorrectionFactor,

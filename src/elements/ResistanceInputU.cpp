@@ -2,6 +2,7 @@
 
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
+#include "losses/PipeMathU.h"
 #include "network/ElementU.h"
 #include "physprops/PropertyCodesU.h"
 #include "solver/PhysicalPipeU.h"
@@ -28,6 +29,8 @@ TResistanceInput ResistanceInputOf(const TResistancePipe& link, double quantity)
           .PhaseState = in.PhaseState,
           .UpstreamReynoldsNo = in.PhaseState == psNonNewtonian ? UpstreamReynoldsNo(link) : 0,
           .Limits = link.Context().Options.Friction,
+          .Rheology = in.PhaseState == psNonNewtonian ? std::optional(link.FSupplyNode->FRheology)
+                                                      : std::nullopt,
           .ExpandsFrom = gasShare > 0 ? in.StagnationPressure : 0,
           .GasShare = gasShare};
 }
@@ -36,6 +39,10 @@ const TResistancePipe* PipeAt(const TResistancePipe& link, const TBaseNode& end)
   for (const TResistancePipe* pipe : end.FAttachedPipes)
     if (pipe != &link && pipe->IsPhysicalPipe()) return pipe;
   return nullptr;
+}
+
+double MeanPipeSize(const TResistancePipe& link) {
+  return (DiameterOfArea(link.FCSA) + DiameterOfArea(link.FOutCSA)) / 2;
 }
 
 double KOfPipeBefore(const TResistancePipe& link, double loss) {

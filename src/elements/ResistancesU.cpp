@@ -66,8 +66,8 @@ TResistanceResult TVirtualKNode::Loss() {
   const TResistancePipe* behind = PipeAt(*this, *FDemandNode);
   return CalculateKLoss(ResistanceInputOf(*this, FQuantity), KValue(),
                         {.IsOutlet = FIsOfOutlet,
-                         .InletDiameter = before ? before->FDiameter : 0,
-                         .OutletDiameter = behind ? behind->FDiameter : 0});
+                         .InletArea = before ? before->FCSA : 0,
+                         .OutletArea = behind ? behind->FCSA : 0});
 }
 
 void TVirtualKNode::AssignResults(const TElementRow& element) {

@@ -68,7 +68,7 @@ TRestrictionInput RestrictionInputOf(const TResistancePipe& link, double pressur
           .StaticPressure = in.StagnationPressure - in.Density * velocity * velocity / 2,
           .StagnationPressure = in.StagnationPressure,
           .PressureDrop = pressureDrop,
-          .PipeDiameter = pipe ? pipe->FDiameter : link.FDiameter,
+          .PipeDiameter = pipe ? DiameterOfArea(pipe->FOutCSA) : link.FDiameter,
           .Limits = link.Context().Options.Friction,
           .ApparentViscosity = std::move(apparentViscosity)};
 }
@@ -118,6 +118,11 @@ TOrificeLoss TRestrictionShape::LossOf(const TRestrictionInput& input, double bo
   }
 }
 
+bool TRestrictionShape::IsInRange(const TRestrictionInput& input, double bore) const {
+  if (Kind == ekSharpOrifice) return IsOrificeInRange(input, bore);
+  return Kind != ekNozzle || IsNozzleInRange(input, bore, Nozzle);
+}
+
 TRestrictionSize TRestrictionShape::SizeFor(const TRestrictionInput& input) const {
   switch (Kind) {
     case ekThickOrifice:
@@ -163,19 +168,23 @@ double TVirtualOrifice::DischargeCoefficient() const {
 }
 
 void TVirtualOrifice::AssignResults(const TElementRow& element) {
-  const double beta = FOrificeDiameter / FDiameter;
+  const TRestrictionInput input = RestrictionInputOf(*this, 0);
+  const double pipe = input.PipeDiameter;
+  const double beta = FOrificeDiameter / pipe;
   const TOrificeTappings taps = LossAt(FMassFlow).Taps;
   constexpr double largestStationLoss = 25000;  // Pa between flange taps
   if (beta < LeastBeta || beta > LargestBeta) AddWarning(swOrificeBetaOutsideLimits);
   if (Context().Options.IsForStations && taps.Flange > largestStationLoss)
     AddWarning(swOrificeLossOutsideLimits);
+  if (Range() != TRange::Holding && !PassesNothing() && !FShape.IsInRange(input, FOrificeDiameter))
+    AddWarning(swCannotSizeAccurately);
   TVirtualSonicSizeChange::AssignResults(element);
   const double k = KOfPipeBefore(*this, FPressureLoss);
   element.SetFloat(fmResultKValue, k);
   element.SetFloat(fmEquivalentLength, KToLOverD(FDiameter, k));
   element.SetFloat(fmCalculatedSize, 0);
   AssignTaps(element, taps);
-  AssignChokedResults(element, FOrificeDiameter, FDiameter);
+  AssignChokedResults(element, FOrificeDiameter, pipe);
 }
 
 // --- Sized by the calculation
@@ -327,12 +336,12 @@ void TVirtualReducer::Replace(TBaseNode& node, const TElementRow& element,
   FPipes = {PipeAt(*this, *FSupplyNode), PipeAt(*this, *FDemandNode)};
   FIsAbrupt = element.Kind() == ekAbruptSizeChange;
   FChange.IsEccentric = element.Integer(fmReducerType) == eccentric;
-  const double in = PipeBefore().FDiameter;
-  const double out = PipeBehind().FDiameter;
-  FSonicArea = CircleArea(std::min(in, out));
+  const double in = PipeBefore().FCSA;
+  const double out = PipeBehind().FCSA;
+  FSonicArea = std::min(in, out);
   if (!FIsAbrupt && element.Integer(fmUseComponentDatabase) != 0) {
     const auto& standardLength = Context().Data.OnGetStandardReducerLength;
-    FChange.Length = standardLength ? standardLength(std::max(in, out)) : 0;
+    FChange.Length = standardLength ? standardLength(DiameterOfArea(std::max(in, out))) : 0;
     FIsAbrupt = !(FChange.Length > 0);  // none of this size is made
   } else if (!FIsAbrupt) {
     FChange.Length = Context().Read(element, fmReducerLength, fmReducerLengthUnit, utMetre);
@@ -344,9 +353,8 @@ TSizeChangeLoss TVirtualReducer::LossAt(double massFlow) const {
   const TResistancePipe& before = PipeBefore();
   const TResistancePipe& behind = PipeBehind();
   TSizeChange change = FChange;
-  change.InletDiameter = before.FDiameter;
   change.InletArea = before.FCSA;
-  change.OutletDiameter = behind.FDiameter;
+  change.InletDiameter = before.FDiameter;
   change.OutletArea = behind.FCSA;
   const double density = Inlet().Density;
   return FIsAbrupt ? CalculateAbruptSizeChangeLoss(massFlow, density, InletViscosity(), change)
@@ -359,7 +367,7 @@ double TVirtualReducer::OpenLoss(double massFlow) const {
 
 double TVirtualReducer::DischargeCoefficient() const {
   // A jet narrows behind a contraction, not before it widens.
-  if (PipeBefore().FDiameter < PipeBehind().FDiameter) return 1;
+  if (PipeBefore().FCSA < PipeBehind().FCSA) return 1;
   return FIsAbrupt ? 0.62 : 0.72;
 }
 
@@ -370,7 +378,7 @@ void TVirtualReducer::AssignResults(const TElementRow& element) {
     element.SetFloat(fmResultKValue, k);
     element.SetFloat(fmEquivalentLength, KToLOverD(FDiameter, k));
   }
-  const double in = PipeBefore().FDiameter;
-  const double out = PipeBehind().FDiameter;
+  const double in = DiameterOfArea(PipeBefore().FCSA);
+  const double out = DiameterOfArea(PipeBehind().FCSA);
   AssignChokedResults(element, std::min(in, out), std::max(in, out));
 }

@@ -21,6 +21,7 @@ struct TRestrictionShape {
 
   bool IsPlate() const;  // with a sharp edge, behind which the jet is narrower than the bore
   TOrificeLoss LossOf(const TRestrictionInput& input, double bore) const;
+  bool IsInRange(const TRestrictionInput& input, double bore) const;  // of its formula
   TRestrictionSize SizeFor(const TRestrictionInput& input) const;
 };
 

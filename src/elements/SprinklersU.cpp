@@ -71,8 +71,10 @@ void TVirtualSprinkler::Replace(TBaseNode& node, const TElementRow& element,
   ReplaceOpenEnd(node, pressure.InPascal(node, density), network);
   FDecomposedKind = TDecomposedKind::dkSprinkler;
   const double size = Context().Units.Convert(FData.SizeUnit, utMetre, FData.NominalSize);
-  if (size > 0 && FStatus != esIgnoreLosses) FDiameter = size;
-  FCSA = CircleArea(FDiameter);
+  if (size > 0 && FStatus != esIgnoreLosses) {
+    FDiameter = size;
+    FCSA = CircleArea(size);
+  }
   // That of its jet: all the pressure becomes speed there.
   constexpr double flow = 1;
   FSonicArea = flow / std::sqrt(2 * Inlet().Density * OpenLoss(flow));

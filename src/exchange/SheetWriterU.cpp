@@ -83,14 +83,34 @@ int CountWrappedLines(const QString& text, int width) {
   return count;
 }
 
+constexpr int MostLines = 27;  // a row can't be higher
+
+// Bold letters are wider than digits, by which widths are measured.
+int CharactersIn(double width) {
+  return std::max(1, int(0.9 * width));
+}
+
 }  // namespace
 
 int WrappedHeight(const QString& text, double width) {
   constexpr int lineHeight = 20;
-  constexpr int mostLines = 27;  // a row can't be higher
-  // Bold letters are wider than digits, by which widths are measured.
-  const int room = std::max(1, int(0.9 * width));
-  return std::min(CountWrappedLines(text, room), mostLines) * lineHeight;
+  return std::min(CountWrappedLines(text, CharactersIn(width)), MostLines) * lineHeight;
+}
+
+QString TakeRowOf(QString& text, double width) {
+  const int room = CharactersIn(width);
+  if (CountWrappedLines(text, room) <= MostLines) return std::exchange(text, {});
+  std::vector<qsizetype> ends;
+  for (qsizetype i = 0; i < text.size(); ++i)
+    if (text[i] == u' ' || text[i] == u'\n') ends.push_back(i);
+  const auto fits = [&](qsizetype end) {
+    return CountWrappedLines(text.left(end), room) <= MostLines;
+  };
+  const auto end = std::ranges::partition_point(ends, fits);
+  const qsizetype length = end == ends.begin() ? qsizetype(room) * MostLines : *std::prev(end);
+  const QString row = text.left(length);
+  text = text.mid(end == ends.begin() ? length : length + 1);
+  return row;
 }
 
 void WriteSheet(const QString& fileName, const std::vector<QVariantList>& rows,

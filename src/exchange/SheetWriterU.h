@@ -52,6 +52,10 @@ struct TCellFormat {
 // rows one line high unless the file says otherwise.
 int WrappedHeight(const QString& text, double width);
 
+// Takes as much of a text as has room in one row, which cannot be higher than 409 points. The rest
+// is for the next row.
+QString TakeRowOf(QString& text, double width);
+
 class TWorkbookWriter {
  public:
   TWorkbookWriter();

@@ -46,8 +46,16 @@ class TPairs {
   }
   void Add(const QVariant& a, const QVariant& b = {}, bool isBold = false) {
     Write(0, a, isBold);
-    Write(1, b, isBold);
-    ++FRow;
+    if (!VarIsText(b)) {
+      Write(1, b, isBold);
+      ++FRow;
+      return;
+    }
+    QString rest = VarToText(b);
+    do {
+      Write(1, TakeRowOf(rest, WideColumn), isBold);
+      ++FRow;
+    } while (!rest.isEmpty());
   }
   void Add(const QString& name, double value, int decimals, const QString& unit) {
     Write(0, name, false);
@@ -132,8 +140,8 @@ void WriteProject(TWorkbookWriter& book, TDocument& document) {
   lines.Add(Text("_ExcelNotes", "Notes"), RtfToPlainText(properties.FComments));
 }
 
-void WriteBill(TWorkbookWriter& book, TNetwork& network) {
-  const TRVBillOfMaterials bill(network);
+void WriteBill(TWorkbookWriter& book, TNetwork& network, bool selectedOnly) {
+  const TRVBillOfMaterials bill(network, selectedOnly);
   TPairs lines(book, BillSheet, 0, {.Align = Left});
   lines.Title(Text("_BillOfMaterials", "Bill Of Materials"));
   lines.Skip();
@@ -146,9 +154,9 @@ void WriteBill(TWorkbookWriter& book, TNetwork& network) {
               AppUnitServer().GetUnitName(bill.LengthUnit));
 }
 
-void WriteWarnings(TWorkbookWriter& book, TDocument& document) {
+void WriteWarnings(TWorkbookWriter& book, TDocument& document, bool selectedOnly) {
   TNetwork& network = document.Network();
-  const TDocumentMessages messages = GetReportMessages(document.Messages(), network);
+  const TDocumentMessages messages = GetReportMessages(document.Messages(), network, selectedOnly);
   TPairs lines(book, WarningsSheet, 0, {.Align = Left});
   lines.Title(Text("_ReportWarnings", "Warnings"));
   // Results may be older than the inputs beside them.
@@ -194,13 +202,17 @@ class TTableSheet {
         FNetwork(document.Network()),
         FTable(document,
                {.Columns = TElementTable::TColumnChoice::Export, .Form = TTextForm::Export}),
-        FSelectedOnly(selectedOnly && FNetwork.Selection().isElementSelected()) {
+        FSelectedOnly(selectedOnly) {
     book.AddSheet(TableSheet);
     book.SetLandscape(false, KeyColumns);
+    if (document.IsCalculated()) return;
+    book.Write(0, 0, CalculationStatusText(document.CalculationStatus()), {.IsBold = true});
+    FRow = 2;
   }
 
   void Write(const TWorkbookProgress& progress) {
     const double count = FNetwork.NodeCount() + FNetwork.PipeCount();
+    const int firstRow = FRow;
     int written = 0;
     int tables = 0;
     for (TElementTable::TSection section : FTable.Sections()) {
@@ -224,7 +236,7 @@ class TTableSheet {
       FBook.SetWidth(column, column, FWidths[column]);
     // The titles of one kind would mislead above the values of another.
     constexpr int titleRows = 2;
-    FBook.Freeze(tables == 1 ? titleRows : 0, KeyColumns);
+    FBook.Freeze(tables == 1 ? firstRow + titleRows : 0, KeyColumns);
   }
 
  private:
@@ -527,6 +539,8 @@ void WriteExcelWorkbook(TDocument& document, const QString& fileName,
                         const TRVPrintSettings& settings, const TWorkbookPicture& flowsheet,
                         const TWorkbookProgress& progress) {
   const TDocumentScope scope(document);
+  const bool selectedOnly =
+      settings.ExcelSelectedElementsOnly && document.Network().Selection().isElementSelected();
   TExcelInputList cells;
   TWorkbookWriter book;
   if (settings.ExcelProjectTitle)
@@ -544,15 +558,14 @@ void WriteExcelWorkbook(TDocument& document, const QString& fileName,
       added.get();
     });
   if (settings.ExcelTable)
-    Try(TError("_ExcelError106", "Unable to transfer Result Data.\n%1"), [&] {
-      TTableSheet(book, document, settings.ExcelSelectedElementsOnly, cells).Write(progress);
-    });
+    Try(TError("_ExcelError106", "Unable to transfer Result Data.\n%1"),
+        [&] { TTableSheet(book, document, selectedOnly, cells).Write(progress); });
   if (settings.ExcelBillOfMaterials)
     Try(TError("_ExcelError108", "Unable to transfer the Bill Of Materials.\n%1"),
-        [&] { WriteBill(book, document.Network()); });
+        [&] { WriteBill(book, document.Network(), selectedOnly); });
   if (settings.ExcelWarnings)
     Try(TError("_ExcelError109", "Unable to transfer the Warnings.\n%1"),
-        [&] { WriteWarnings(book, document); });
+        [&] { WriteWarnings(book, document, selectedOnly); });
   Try(TError("_ExcelError102", "Unable to create the Rivulet3 workbook in Excel.\n%1"),
       [&] { book.Save(fileName); });
   cells.Workbook = TRDBFileLink::Of(fileName);

@@ -105,7 +105,7 @@ double RoughOverSmooth(const TResistanceInput& link, double roughness, double re
 template <class TResult, class TKAt>
 TResult LoseHeads(const TResistanceInput& link, TKAt kAt) {
   TResult result;
-  const double area = link.Area > 0 ? link.Area : CircleArea(link.Diameter);
+  const double area = link.FlowArea();
   const auto lossAt = [&](double flow) {
     result.K = FiniteOr(kAt(flow), 0);
     const double loss = FiniteOr(
@@ -477,7 +477,7 @@ TBendLossResult CalculateBendPressureLoss(const TResistanceInput& link, const TB
     return r * 0.0175 * bend.Angle * friction + local;
   };
   TBendLossResult result = LoseHeads<TBendLossResult>(link, [&](double flow) {
-    const double re = PipeReynoldsNo(flow, link.Diameter, link.Viscosity);
+    const double re = link.ReynoldsNo(flow);
     switch (bend.DefinedBy) {
       case TFittingMethod::Idelchik:
         return idelchikK(re);
@@ -511,7 +511,7 @@ TResistanceResult CalculateMitreBendPressureLoss(const TResistanceInput& link,
                                                  const TMitreBend& bend, double localK) {
   if (!(link.Diameter > 0 && link.MassFlow != 0)) return {};
   return LoseHeads<TResistanceResult>(link, [&](double flow) {
-    const double re = PipeReynoldsNo(flow, link.Diameter, link.Viscosity);
+    const double re = link.ReynoldsNo(flow);
     if (bend.DefinedBy == TFittingMethod::Crane) {
       return localK * GetTurbulentFrictionFactor(link.Diameter) + SlowFlowK(link, re);
     }

@@ -34,6 +34,9 @@ class TFrictionCurve {
   // 0.1 for a Reynolds number of 0 and for one that is not a number.
   double operator()(double reynoldsNo) const;
 
+  // The factor as if the flow were turbulent.
+  double Turbulent(double reynoldsNo) const;
+
   // The factor at a flow that differs by less than some per cent, from the one at the Reynolds
   // number. For turbulent flows it follows the tangent, which takes no logarithm.
   double Near(double reynoldsNo, double factor, double flowRatio) const;
@@ -45,7 +48,6 @@ class TFrictionCurve {
   std::optional<double> GrowthOverTransition(double reynoldsNo, double lossRatio) const;
 
  private:
-  double Turbulent(double reynoldsNo) const;
   double Transition(double reynoldsNo) const;
   double ReynoldsNoOf(double loss) const;  // the loss in terms of f·Re²
 

@@ -21,13 +21,17 @@ double SignedSquare(double x) {
   return x * std::abs(x);
 }
 
-double FlowArea(const TResistanceInput& link) {
-  return link.Area > 0 ? link.Area : CircleArea(link.Diameter);
-}
-
 // ½·m|m|/(ρA²)
 double VelocityHead(const TResistanceInput& link, double flow, double area) {
   return 0.5 * SignedSquare(flow) / (link.Density * area * area);
+}
+
+double PipeArea(const TResistanceInput& link) {
+  return link.PipeArea > 0 ? link.PipeArea : CircleArea(link.Diameter);
+}
+
+double EntryExitLoss(const TResistanceInput& link, double flow) {
+  return EntryExitHeads * VelocityHead(link, flow, PipeArea(link));
 }
 
 // The loss at the flow and at the second point of the derivative's secant.
@@ -39,13 +43,14 @@ TResistanceResult Evaluate(const TResistanceInput& link, TLossAt lossAt) {
   TResistanceResult result;
   result.SecondLoss = expanded(SecondFlowRatio * link.MassFlow);
   result.PressureLoss = expanded(link.MassFlow);
+  if (link.Rheology) result.SecondLoss = DampedSecondLoss(result.PressureLoss, result.SecondLoss);
   result.Derivative = TLossDerivative::Secant;
   result.UpdateOutlet = true;
   return result;
 }
 
 TResistanceResult LoseHeads(const TResistanceInput& link, double k) {
-  const double area = FlowArea(link);
+  const double area = link.FlowArea();
   TResistanceResult result = Evaluate(
       link, [&](double flow) { return link.Quantity * k * VelocityHead(link, flow, area); });
   result.K = k;
@@ -56,18 +61,25 @@ TResistanceResult LoseHeads(const TResistanceInput& link, double k) {
 double TubeSideLoss(const TResistanceInput& link, const TTubeBundle& tubes, double flow,
                     double extraHeads) {
   const double d = tubes.TubeDiameter;
-  const double flux = tubes.PassCount / tubes.TubeCount * std::abs(flow) / CircleArea(d);
-  const double reynoldsNo = flux * d / link.Viscosity;
-  const double factor = GetFrictionFactorFromReynolds(reynoldsNo, d, TubeRoughness, link.Limits);
+  const TPipeLossInput tube{.MassFlow = tubes.PassCount / tubes.TubeCount * std::abs(flow),
+                            .Density = link.Density,
+                            .Viscosity = link.Viscosity,
+                            .Diameter = d,
+                            .Length = tubes.PassCount * tubes.TubeLength,
+                            .Friction = TFrictionCurve(d, TubeRoughness, link.Limits)};
+  const TPipeLossResult friction = link.Rheology
+                                       ? CalculateNonNewtonianPressureLoss(tube, *link.Rheology)
+                                       : CalculateDarcyPressureLoss(tube);
+  const double flux = tube.MassFlow / CircleArea(d);
   const double head = flux * flux / (2 * link.Density);
-  const double headsPerPass = reynoldsNo < link.Limits.LaminarEnd ? 3.25 : 2;
-  return head * (factor * tubes.PassCount * tubes.TubeLength / d + extraHeads +
-                 tubes.PassCount * headsPerPass - 1.5);
+  const double headsPerPass = friction.ReynoldsNo < link.Limits.LaminarEnd ? 3.25 : 2;
+  return friction.PressureLoss + head * (extraHeads + tubes.PassCount * headsPerPass - 1.5);
 }
 
 double ShellSideLoss(const TResistanceInput& link, const TShellSide& shell, double flow) {
   const double flux = flow / link.Area;
-  const double reynoldsNo = std::abs(flux) * shell.HydraulicDiameter / link.Viscosity;
+  const double d = shell.HydraulicDiameter;
+  const double reynoldsNo = std::abs(flux) * d / link.ViscosityIn(d, flux);
   // Kern's chart for slow flow, which begins at 10 with a factor of 6. Slower flow is laminar. The
   // law of fast flow takes over where it gives more, so that more flow never loses less.
   constexpr double turbulent = 200;
@@ -78,7 +90,7 @@ double ShellSideLoss(const TResistanceInput& link, const TShellSide& shell, doub
   }
   return factor * SignedSquare(flux) / 2 * (shell.BaffleCount + 1) * shell.ShellInsideDiameter /
              (link.Density * shell.HydraulicDiameter) +
-         EntryExitHeads * VelocityHead(link, flow, CircleArea(link.Diameter));
+         EntryExitLoss(link, flow);
 }
 
 TResistanceResult LoseConstant(const TResistanceInput& link, double loss,
@@ -113,6 +125,18 @@ double CvToK(TFlowCoefficient unit, double diameter, double coefficient) {
 
 }  // namespace
 
+double TResistanceInput::FlowArea() const {
+  return Area > 0 ? Area : CircleArea(Diameter);
+}
+
+double TResistanceInput::ReynoldsNo(double flow) const {
+  return std::abs(flow * Diameter / (FlowArea() * Viscosity));
+}
+
+double TResistanceInput::ViscosityIn(double diameter, double flux) const {
+  return Rheology ? EffectiveViscosity(*Rheology, flux / Density, diameter) : Viscosity;
+}
+
 double SpeedFactor(double massFlux, double density, double pressure) {
   constexpr double ratio = 1.4;  // of the specific heats; others hardly differ
   constexpr double fastest = 0.4;
@@ -137,7 +161,7 @@ double LossOfExpanding(const TResistanceInput& link, double flow, double loss) {
   const double pressure = link.ExpandsFrom;
   if (!(pressure > 0 && link.Density > 0)) return loss;
   const double share =
-      std::abs(loss) / pressure * SpeedFactor(flow / FlowArea(link), link.Density, pressure);
+      std::abs(loss) / pressure * SpeedFactor(flow / link.FlowArea(), link.Density, pressure);
   const double left = std::sqrt(1 - 2 * std::min(share, most));
   const double ofGas =
       std::copysign(pressure * (1 - left + std::max(share - most, 0.0) / left), loss);
@@ -154,8 +178,8 @@ double CorrectKForNonNewtonian(double k, const TResistanceInput& link) {
 TResistanceResult CalculateKLoss(const TResistanceInput& link, double k, const TLossBasis& basis) {
   if (!(link.Diameter > 0)) return {};
   double corrected = CorrectKForNonNewtonian(k, link);
-  if (basis.IsOutlet && basis.InletDiameter > 0 && basis.OutletDiameter > 0) {
-    corrected *= std::pow(basis.InletDiameter / basis.OutletDiameter, 4);
+  if (basis.IsOutlet && basis.InletArea > 0 && basis.OutletArea > 0) {
+    corrected *= Square(basis.InletArea / basis.OutletArea);
   }
   return LoseHeads(link, corrected);
 }
@@ -170,7 +194,7 @@ static double LossWithoutExpansion(const TResistanceInput& link, const TKvRefere
   const double pressure = link.ExpandsFrom * reference.Density / link.Density;
   if (!(pressure > 0)) return measured;
   const double ofGas = measured * (1 - std::min(measured / pressure, 1.0) / 2) /
-                       SpeedFactor(reference.Flow / FlowArea(link), reference.Density, pressure);
+                       SpeedFactor(reference.Flow / link.FlowArea(), reference.Density, pressure);
   return measured + link.GasShare * (ofGas - measured);
 }
 
@@ -214,7 +238,7 @@ namespace {
 TResistanceResult WithSlowFlow(TResistanceResult result, const TResistanceInput& link) {
   if (!IsLiquidPhase(link.PhaseState) || result.PressureLoss == 0) return result;
   const double slow = FiniteOr(link.Quantity * SlowFlowHeads / 2 * link.Viscosity * link.MassFlow /
-                                   (link.Density * CircleArea(link.Diameter) * link.Diameter),
+                                   (link.Density * link.FlowArea() * link.Diameter),
                                0);
   result.PressureLoss += slow;
   result.SecondLoss += SecondFlowRatio * slow;
@@ -268,9 +292,9 @@ TResistanceResult CalculateCheckValvePressureLoss(const TResistanceInput& link, 
   if (definedBy != 2 || !(link.Diameter > 0)) return {};
   const double mm = 1000 * link.Diameter;
   const double k = 1.1657498983 + mm * (0.0036825206 - 0.000001854 * mm);
-  const double area = FlowArea(link);
+  const double area = link.FlowArea();
   const auto kAt = [&](double flow) {
-    const double re = PipeReynoldsNo(flow, link.Diameter, link.Viscosity);
+    const double re = link.ReynoldsNo(flow);
     return re > 0 && re < 100000 ? k + 530 * std::pow(k, 1.25) / re : k;
   };
   TResistanceResult result =
@@ -287,9 +311,12 @@ TResistanceResult CalculatePackedBedPressureLoss(const TResistanceInput& link,
   const double voidage3 = voidage * voidage * voidage;
   const double d = bed.ParticleDiameter;
   return Evaluate(link, [&](double flow) {
-    const double velocity = flow / (link.Density * QuarterPi * bed.BedDiameter * bed.BedDiameter);
+    const double flux = flow / CircleArea(bed.BedDiameter);
+    const double velocity = flux / link.Density;
+    // A paste is as thick as it flows through the pores (Christopher and Middleman, 1965).
+    const double viscosity = link.ViscosityIn(voidage * d / (1.5 * solid), flux / voidage);
     return bed.BedHeight / voidage3 *
-           (150 * solid * solid * link.Viscosity * velocity / (d * d) +
+           (150 * solid * solid * viscosity * velocity / (d * d) +
             1.75 * solid * link.Density * SignedSquare(velocity) / d);
   });
 }
@@ -302,7 +329,7 @@ TResistanceResult CalculateCyclonePressureLoss(const TResistanceInput& link,
   const double rectangle = cyclone.InletHeight * cyclone.InletWidth;
   const bool isRectangular = cyclone.HasRectangularInlet && rectangle > 0;
   const double inletArea = isRectangular ? rectangle : CircleArea(inlet);
-  const double inletOverOutlet = (isRectangular ? rectangle : inlet * inlet) / (outlet * outlet);
+  const double inletOverOutlet = inletArea / (outlet * outlet);
   const double bodyOverOutlet = cyclone.BodyDiameter / outlet;
   return Evaluate(link, [&](double flow) {
     const double inletHead = VelocityHead(link, flow, inletArea);
@@ -400,17 +427,16 @@ TResistanceResult CalculatePipeCoilPressureLoss(const TResistanceInput& link, do
         {64 / (re * ease), 0.32 * std::pow(re, -0.25) + 0.048 * curvature, 1 / (x * x)});
   };
   return Evaluate(link, [&](double flow) {
-    const double re = PipeReynoldsNo(flow, link.Diameter, link.Viscosity);
-    return (re > 0 ? factorAt(re) : 0) * coilLength / d * VelocityHead(link, flow, CircleArea(d));
+    const double flux = std::abs(flow) / PipeArea(link);
+    const double re = flux * d / link.ViscosityIn(d, flux);
+    return (re > 0 ? factorAt(re) : 0) * coilLength / d * VelocityHead(link, flow, PipeArea(link));
   });
 }
 
 TResistanceResult CalculateAutoclavePressureLoss(const TResistanceInput& link,
                                                  bool includeEntryExitLosses) {
   if (!(link.Diameter > 0 && link.MassFlow != 0 && includeEntryExitLosses)) return {};
-  const double area = CircleArea(link.Diameter);
-  return Evaluate(link,
-                  [&](double flow) { return EntryExitHeads * VelocityHead(link, flow, area); });
+  return Evaluate(link, [&](double flow) { return EntryExitLoss(link, flow); });
 }
 
 TResistanceResult CalculateThroughTubeBundlePressureLoss(const TResistanceInput& link,
@@ -484,13 +510,13 @@ TResistanceResult CalculatePlateExchangerPressureLoss(const TResistanceInput& li
       !(link.Diameter > 0 && link.Area > 0 && plateCount > 0 && hydraulicDiameter > 0)) {
     return {};
   }
-  const double nozzle = CircleArea(link.Diameter);
   return Evaluate(link, [&](double flow) {
     const double flux = flow / link.Area;
-    const double re = std::abs(hydraulicDiameter * flux / link.Viscosity);
+    const double re =
+        std::abs(hydraulicDiameter * flux / link.ViscosityIn(hydraulicDiameter, flux));
     const double factor = re > 0 ? 2.5 / std::pow(re, 0.3) : 1.3;
     return SignedSquare(flux) * 2 * factor * plateHeight / (link.Density * hydraulicDiameter) +
-           EntryExitHeads * VelocityHead(link, flow, nozzle);
+           EntryExitLoss(link, flow);
   });
 }
 
@@ -514,9 +540,4 @@ double FlowCoefficientToInverseRootK(TFlowCoefficient unit, double diameter, dou
 
 double KToLOverD(double diameter, double k) {
   return FiniteOr(k / GetTurbulentFrictionFactor(diameter), 0);
-}
-
-double FlowCoefficientToLOverD(TFlowCoefficient unit, double diameter, double coefficient) {
-  if (!(diameter > 0 && coefficient > 0)) return coefficient;
-  return KToLOverD(diameter, CvToK(unit, diameter, coefficient));
 }

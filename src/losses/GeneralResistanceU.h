@@ -6,6 +6,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 
 #include "losses/PipeLossU.h"
 #include "physprops/PropertyCodesU.h"
@@ -15,15 +16,22 @@ struct TResistanceInput {
   double Density = 0;
   double Viscosity = 0;
   double Diameter = 0;
-  double Area = 0;
+  double Area = 0;      // 0: that of the diameter
+  double PipeArea = 0;  // of the pipes that lead to a vessel, which is as wide as Area; 0: likewise
   double Quantity = 1;
   int PhaseState = psLiquid;
   // Of the pipe upstream, for non-Newtonian fluids; 0: there is none
   double UpstreamReynoldsNo = 0;
   TFrictionLimits Limits;
+  std::optional<TPipeRheology> Rheology = {};  // of a non-Newtonian fluid
   // Of a gas that thins as it loses pressure, Pa; 0: the density stays
   double ExpandsFrom = 0;
   double GasShare = 1;  // how far it does so as a gas
+
+  double FlowArea() const;
+  double ReynoldsNo(double flow) const;
+  // In a passage of another diameter, where a paste is as thick as it flows there, kg/(s·m²).
+  double ViscosityIn(double diameter, double flux) const;
 };
 
 // How many times as much a gas loses that flows at this speed as its density at rest tells: it is
@@ -39,10 +47,10 @@ struct TResistanceResult : TPipeLossResult {
 
 // A loss of K velocity heads: fittings, filters, resistances at a boundary.
 struct TLossBasis {
-  // The K refers to the outlet pipe's velocity head; diameters of the pipes at either end.
+  // The K refers to the outlet pipe's velocity head; areas of the pipes at either end.
   bool IsOutlet = false;
-  double InletDiameter = 0;
-  double OutletDiameter = 0;
+  double InletArea = 0;
+  double OutletArea = 0;
 };
 TResistanceResult CalculateKLoss(const TResistanceInput& link, double k,
                                  const TLossBasis& basis = {});
@@ -177,4 +185,3 @@ TResistanceResult CalculateCoolingTowerPressureLoss(const TResistanceInput& link
 double FlowCoefficientToInverseRootK(TFlowCoefficient unit, double diameter, double coefficient);
 // Equivalent lengths in diameters. That of a Kf is the Kf itself.
 double KToLOverD(double diameter, double k);
-double FlowCoefficientToLOverD(TFlowCoefficient unit, double diameter, double coefficient);

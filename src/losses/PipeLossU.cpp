@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/PhysicalConstantsU.h"
 #include "losses/PipeMathU.h"
 #include "platform/FloatGuardU.h"
 
@@ -38,8 +39,37 @@ TPipeCorrelation SelectPipeCorrelation(const TPipeCorrelationChoice& choice) {
   }
 }
 
+double MeanThickening(const TLiquidEnd& inlet, const TLiquidEnd& outlet,
+                      std::optional<double> ambient) {
+  const double growth = std::log(outlet.Viscosity / inlet.Viscosity);
+  constexpr double slight = 1e-6;
+  if (!(std::abs(growth) > slight)) return 1;
+
+  const double start = inlet.Temperature;
+  const double end = outlet.Temperature;
+  constexpr double leastLeft = 1e-9;
+  const double left =
+      ambient ? std::max(FiniteOr((end - *ambient) / (start - *ambient), 1), leastLeft) : 1;
+  // The logarithm of the viscosity of oils follows this power of the temperature.
+  const auto scale = [](double temperature) { return std::pow(temperature + KelvinAtZeroC, -3); };
+  const double range = scale(end) - scale(start);
+  constexpr int pieces = 20;
+  double sum = 0;
+  for (int i = 0; i < pieces; ++i) {
+    const double way = (i + 0.5) / pieces;
+    const double temperature = left < 1 ? *ambient + (start - *ambient) * std::pow(left, way)
+                                        : start + (end - start) * way;
+    sum += std::exp(growth * (scale(temperature) - scale(start)) / range);
+  }
+  return FiniteOr(sum / pieces, 1);
+}
+
 double TPipeLossInput::FlowArea() const {
   return Area > 0 ? Area : CircleArea(Diameter);
+}
+
+double TPipeLossInput::RoundVolumeFlow() const {
+  return MassFlow / Density * (CircleArea(Diameter) / FlowArea());
 }
 
 TPipeLossResult CalculateZeroPipePressureLoss() {
@@ -84,7 +114,7 @@ TPipeLossResult CalculateHazenWilliamsPressureLoss(const TPipeLossInput& pipe, d
   result.CorrelationName = "Hazen Williams";
   result.UpdateOutlet = true;
   result.ForceGasOutlet = true;
-  const double flow = std::abs(pipe.MassFlow / pipe.Density);
+  const double flow = std::abs(pipe.RoundVolumeFlow());
   if (!(flow > 0)) {
     result.HasLoss = false;
     return result;
@@ -92,7 +122,7 @@ TPipeLossResult CalculateHazenWilliamsPressureLoss(const TPipeLossInput& pipe, d
   result.PressureLoss = 10.6529332248 * pipe.Length * std::pow(flow / coefficient, 1.852) *
                         std::pow(1 / pipe.Diameter, 4.87) * pipe.Density * gravity;
   // What Darcy's equation needs for the same loss.
-  const double velocity = flow / pipe.FlowArea();
+  const double velocity = flow / CircleArea(pipe.Diameter);
   result.ReynoldsNo = CalculateReynoldsNo({pipe.Density, pipe.Viscosity, velocity, pipe.Diameter});
   result.FrictionFactor = FiniteOr(
       2 * pipe.Diameter * result.PressureLoss / (pipe.Length * pipe.Density * velocity * velocity),
@@ -124,7 +154,7 @@ TPipeLossResult CalculateShellMitPressureLoss(const TPipeLossInput& pipe) {
   result.ReynoldsNo = CalculateReynoldsNo(
       {pipe.Density, pipe.Viscosity, pipe.MassFlow / (pipe.Density * area), pipe.Diameter});
   if (!(result.ReynoldsNo > 0)) return result;
-  const double flow = pipe.MassFlow / pipe.Density * 3600;
+  const double flow = pipe.RoundVolumeFlow() * 3600;
   const double diameter = 1000 * pipe.Diameter;
   result.FrictionFactor = ShellMitFactor(result.ReynoldsNo);
   // The factor is Fanning's: 16/Re in laminar flow. Hence the 4.
@@ -142,6 +172,24 @@ double DampedSecondLoss(double loss, double secondLoss) {
   constexpr double leastGrowth = 1 + 0.75 * (SecondFlowRatio - 1);
   const double least = leastGrowth * loss;
   return std::abs(secondLoss) > std::abs(least) ? secondLoss : least;
+}
+
+// A plug holds any pressure up to the one that moves it. Slower than any flow worth the name it
+// creeps, so that the pressure across it is settled.
+static constexpr double PlugVelocity = 1e-3;
+
+double EffectiveViscosity(const TPipeRheology& rheology, double velocity, double diameter) {
+  const double v = std::max(std::abs(velocity), PlugVelocity);
+  const double k = rheology.ViscosityCoefficient;
+  const double n = rheology.Exponent;
+  if (rheology.Equation != rlBinghamPlastic)
+    return k * std::pow((3 * n + 1) / (4 * n), n) * std::pow(8 * v / diameter, n - 1);
+  // Whatever the density
+  constexpr double density = 1000;
+  const double reynoldsNo = density * v * diameter / k;
+  const double hedstromNo = density * diameter * diameter * rheology.YieldStress / (k * k);
+  return k * SolveBuckinghamReinerFrictionFactor(hedstromNo, reynoldsNo) * reynoldsNo /
+         RoundLaminar;
 }
 
 TPipeLossResult CalculateNonNewtonianPressureLoss(const TPipeLossInput& pipe,
@@ -180,10 +228,7 @@ TPipeLossResult CalculateNonNewtonianPressureLoss(const TPipeLossInput& pipe,
   };
   TDarcyFriction friction;
   TDarcyFriction secondFriction;
-  // A plug holds any pressure up to the one that moves it. Slower than any flow worth the name it
-  // creeps, so that the pressure across it is settled.
-  constexpr double plugVelocity = 1e-3;
-  const double creep = plugVelocity * pipe.Density * pipe.FlowArea();
+  const double creep = PlugVelocity * pipe.Density * pipe.FlowArea();
   const double share = std::abs(pipe.MassFlow) / creep;
   if (rheology.Equation == rlBinghamPlastic && rheology.YieldStress > 0 && share < 1) {
     result.PressureLoss = share * lossAt(std::copysign(creep, pipe.MassFlow), friction);
@@ -198,6 +243,34 @@ TPipeLossResult CalculateNonNewtonianPressureLoss(const TPipeLossInput& pipe,
   result.Derivative = TLossDerivative::Secant;
   result.UpdateOutlet = true;
   return result;
+}
+
+// Turbulence shears a power law at the wall, where it is as thick as the stress there leaves it,
+// and loses what a Newtonian liquid does that is so everywhere (Edwards and Smith, 1980).
+static double TurbulentFactorByWall(const TPipeLossInput& pipe, const TPipeRheology& rheology,
+                                    double velocity) {
+  constexpr int mostSteps = 20;
+  constexpr double precision = 1e-9;
+  const double n = rheology.Exponent;
+  // What the factor that follows from the stress of another one has over it, both as logarithms
+  const auto excess = [&](double logarithm) {
+    const double stress = std::exp(logarithm) / 8 * pipe.Density * velocity * velocity;
+    const double viscosity =
+        std::pow(rheology.ViscosityCoefficient, 1 / n) * std::pow(stress, (n - 1) / n);
+    const double reynoldsNo = pipe.Density * velocity * pipe.Diameter / viscosity;
+    return std::log(pipe.Friction.Turbulent(reynoldsNo)) - logarithm;
+  };
+  double last = std::log(0.02);
+  double excessOfLast = excess(last);
+  double next = last + excessOfLast * std::min(n, 1.0);
+  for (int i = 0; i < mostSteps && std::abs(next - last) > precision; ++i) {
+    const double excessOfNext = excess(next);
+    const double step = excessOfNext * (next - last) / (excessOfLast - excessOfNext);
+    last = next;
+    excessOfLast = excessOfNext;
+    next += step;
+  }
+  return FiniteOr(std::exp(next), 0);
 }
 
 TDarcyFriction CalculatePowerLawFrictionFactor(const TPipeLossInput& pipe,
@@ -216,12 +289,15 @@ TDarcyFriction CalculatePowerLawFrictionFactor(const TPipeLossInput& pipe,
 
   // Another shape than a round one shears the fluid as if it flowed so much faster.
   const double laminar = 16 / reynoldsNo * std::pow(pipe.Friction.Hindrance(), n);
-  const double turbulent = 0.0682 / std::sqrt(n) / std::pow(reynoldsNo, 1 / (1.87 + 2.39 * n));
+  const double smooth = 0.0682 / std::sqrt(n) / std::pow(reynoldsNo, 1 / (1.87 + 2.39 * n));
   const double transition =
       0.000179 * std::exp(-5.24 * n) * std::pow(reynoldsNo, 0.414 + 0.757 * n);
   const double critical = 2100 + 875 * (1 - n);
   const double distance = std::clamp(reynoldsNo - critical, -500.0, 500.0);
   const double weight = 1 / (1 + std::pow(4, -distance));
+  // The published fit is for smooth pipes.
+  const double turbulent =
+      weight > 0 ? std::max(smooth, TurbulentFactorByWall(pipe, rheology, velocity) / 4) : smooth;
   const double joined = std::pow(std::pow(turbulent, -8) + std::pow(transition, -8), -1.0 / 8);
   // Deep in laminar flow the turbulent part may be out of range. Where turbulence begins it would
   // be below the laminar one, and the loss would fall as the flow grows.
@@ -230,7 +306,9 @@ TDarcyFriction CalculatePowerLawFrictionFactor(const TPipeLossInput& pipe,
   return result;
 }
 
-// Darby, Mun and Boger, 1992, with 0.00029 in place of their 0.000029.
+// Darby, Mun and Boger, 1992, with 0.00029 in place of their 0.000029. This is kept since it is on
+// the safe side: the loss is never less than by theirs and at most 41 % more, at a Hedstrom number
+// of 9000.
 TDarcyFriction CalculateBinghamFrictionFactor(const TPipeLossInput& pipe,
                                               const TPipeRheology& rheology) {
   TDarcyFriction result;
@@ -245,7 +323,9 @@ TDarcyFriction CalculateBinghamFrictionFactor(const TPipeLossInput& pipe,
   const double hedstromNo =
       pipe.Density * diameter * diameter * rheology.YieldStress / (viscosity * viscosity);
   const double a = -1.47 * (1 + 0.146 * std::exp(-0.00029 * hedstromNo));
-  const double turbulent = 4 * std::pow(10, a) * std::pow(reynoldsNo, -0.193);
+  // Theirs is a fit for smooth pipes and large Hedstrom numbers.
+  const double turbulent =
+      std::max(4 * std::pow(10, a) * std::pow(reynoldsNo, -0.193), pipe.Friction(reynoldsNo));
   const double hindrance = pipe.Friction.Hindrance();
   const double laminar =
       Square(hindrance) * SolveBuckinghamReinerFrictionFactor(hedstromNo, hindrance * reynoldsNo);

@@ -2,6 +2,8 @@
 // SelectPipeCorrelation names and takes over the result: loss, flow derivative and report values.
 #pragma once
 
+#include <optional>
+
 #include "losses/FrictionU.h"
 #include "losses/PipeTypesU.h"
 
@@ -37,6 +39,16 @@ inline constexpr double CreepVelocity = 0.01;
 // flow would be thrown far past zero, so the loss counts as growing with its power of 3/4 at least.
 double DampedSecondLoss(double loss, double secondLoss);
 
+struct TLiquidEnd {
+  double Temperature = 0;  // °C
+  double Viscosity = 0;
+};
+// An oil that cools on its way may arrive many times as thick. Where it is the surroundings that
+// cool it, it soon is as cold as they are, and thick for most of the way. The mean over the length,
+// by that at the inlet.
+double MeanThickening(const TLiquidEnd& inlet, const TLiquidEnd& outlet,
+                      std::optional<double> ambient = {});
+
 enum class TPipeCorrelation {
   None,  // unknown equation: no loss, nothing changes
   Zero,
@@ -71,6 +83,8 @@ struct TPipeLossInput {
   double FixedFrictionFactor = 0;
 
   double FlowArea() const;
+  // Through the round pipe of this diameter at the same speed.
+  double RoundVolumeFlow() const;
 };
 
 TPipeLossResult CalculateZeroPipePressureLoss();
@@ -85,6 +99,9 @@ struct TPipeRheology {
   double ViscosityCoefficient = 0;  // Pa·sⁿ; the plastic viscosity of a Bingham plastic
   double Exponent = 1;
 };
+
+// Of the Newtonian liquid that loses as much at this speed in laminar flow, Pa·s.
+double EffectiveViscosity(const TPipeRheology& rheology, double velocity, double diameter);
 
 TPipeLossResult CalculateNonNewtonianPressureLoss(const TPipeLossInput& pipe,
                                                   const TPipeRheology& rheology);

@@ -20,6 +20,11 @@ constexpr double CircleArea(double diameter) {
   return QuarterPi * diameter * diameter;
 }
 
+// Of the round pipe that is as wide as a duct.
+inline double DiameterOfArea(double area) {
+  return std::sqrt(area / QuarterPi);
+}
+
 inline double VelocityOf(double massFlow, double area, double density) {
   return area > 0 && density > 0 ? std::abs(massFlow) / (area * density) : 0;
 }

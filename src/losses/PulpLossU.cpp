@@ -75,8 +75,8 @@ TPipeLossResult CalculateTappiPressureLoss(const TPulpInput& pipe, const TPulpCo
   result.ForceGasOutlet = false;
   const double likeWater = std::max(plateau, 1.22 * SafePower(consistency, 1.4));
   if (std::abs(pipe.Velocity) <= likeWater) result.CorrelationName = "TAPPI(TIS) 408-4";
-  const double pipeFactor =
-      (1.35 - 0.01 * pipe.Temperature) * (pipe.PipeKind == ekPVCPipe ? 1 : 1.25);
+  const double pipeFactor = (1.35 - 0.01 * std::min(pipe.Temperature, HottestPulp)) *
+                            (pipe.PipeKind == ekPVCPipe ? 1 : 1.25);
   const auto lossAt = [&](double speed) {
     const double metresWater = pipe.Pipe.Length / 100 * pulp.K * pipeFactor *
                                SafePower(std::min(speed, plateau), pulp.Alpha) *

@@ -28,6 +28,9 @@ struct TPulpInput {
   double Gravity = StandardGravity;
 };
 
+// °C. What the methods say of hotter stock, they say of this.
+inline constexpr double HottestPulp = 95;
+
 TPipeLossResult CalculateTappiPressureLoss(const TPulpInput& pipe, const TPulpConstants& pulp);
 TPipeLossResult CalculateMollerPressureLoss(const TPulpInput& pipe, const TPulpConstants& pulp);
 

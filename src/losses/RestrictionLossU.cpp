@@ -88,21 +88,21 @@ TSizeChangeLoss CalculateReducerLoss(double massFlow, double density, const TSiz
   if (!change.IsPossible() || !(density > 0)) return {};
   constexpr double gentle = std::numbers::pi / 4;
   constexpr double eccentricity = 1.2;
-  const double in = change.InletDiameter;
-  const double out = change.OutletDiameter;
-  const double angle = change.Length > 0 ? 2 * std::atan(std::abs(in - out) / (2 * change.Length))
-                                         : std::numbers::pi;
+  const double in = change.InletArea;
+  const double out = change.OutletArea;
+  const double widening = std::abs(DiameterOfArea(in) - DiameterOfArea(out));
+  const double angle =
+      change.Length > 0 ? 2 * std::atan(widening / (2 * change.Length)) : std::numbers::pi;
   const double sine = std::sin(angle / 2);
   double k = 0;
   if (in > out) {
-    const double b2 = out * out / (in * in);
+    const double b2 = out / in;
     k = (1 - b2) / (b2 * b2) * (angle <= gentle ? 0.8 * sine : 0.5 * std::sqrt(sine));
   } else {
-    const double opening = 1 - in * in / (out * out);
-    k = opening * opening * (angle <= gentle ? 2.6 * sine : 1);
+    k = Square(1 - in / out) * (angle <= gentle ? 2.6 * sine : 1);
   }
   if (change.IsEccentric) k *= eccentricity;
-  return {.K = k, .Loss = k * VelocityHead(massFlow, density, change.InletArea)};
+  return {.K = k, .Loss = k * VelocityHead(massFlow, density, in)};
 }
 
 // Borda and Carnot; slow flows after Idelchik.
@@ -110,16 +110,16 @@ TSizeChangeLoss CalculateAbruptSizeChangeLoss(double massFlow, double density, d
                                               const TSizeChange& change) {
   if (!change.IsPossible() || !(density > 0)) return {};
   constexpr double turbulent = 3300;
-  const double in = change.InletDiameter;
-  const double out = change.OutletDiameter;
+  const double in = change.InletArea;
+  const double out = change.OutletArea;
   if (in > out) {
-    const double k = 0.5 * (1 - out * out / (in * in));
-    return {.K = k, .Loss = k * VelocityHead(massFlow, density, CircleArea(out))};
+    const double k = 0.5 * (1 - out / in);
+    return {.K = k, .Loss = k * VelocityHead(massFlow, density, out)};
   }
-  const double x = 1 - in * in / (out * out);
+  const double x = 1 - in / out;
   const double x2 = x * x;
   const double x4 = x2 * x2;
-  const double re = PipeReynoldsNo(massFlow, in, viscosity);
+  const double re = std::abs(massFlow * change.InletDiameter / (in * viscosity));
   double k = x2;
   if (re < turbulent) {
     // His curve ends here, and would fall below 0. Thicker liquids come to lose 30 / Re heads.
@@ -129,5 +129,5 @@ TSizeChangeLoss CalculateAbruptSizeChangeLoss(double massFlow, double density, d
         (-1.02318 - 3.0916 * x2 - 0.680943 * x4) * log * log;
     if (re < slowest) k += FiniteOr(30 / re - 30 / slowest, 0);
   }
-  return {.K = k, .Loss = k * VelocityHead(massFlow, density, CircleArea(in))};
+  return {.K = k, .Loss = k * VelocityHead(massFlow, density, in)};
 }

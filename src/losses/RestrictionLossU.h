@@ -15,17 +15,13 @@ double CalculateVenturiLoss(const TRestrictionInput& input, double throat,
                             const TVenturiShape& shape);
 
 struct TSizeChange {
-  double InletDiameter = 0;
   double InletArea = 0;
-  double OutletDiameter = 0;
   double OutletArea = 0;
-  double Length = 0;  // 0: a step
+  double InletDiameter = 0;  // hydraulic
+  double Length = 0;         // 0: a step
   bool IsEccentric = false;
 
-  bool IsPossible() const {
-    return InletDiameter > 0 && OutletDiameter > 0 && InletDiameter != OutletDiameter &&
-           InletArea > 0 && OutletArea > 0;
-  }
+  bool IsPossible() const { return InletArea > 0 && OutletArea > 0 && InletArea != OutletArea; }
 };
 struct TSizeChangeLoss {
   double K = 0;

@@ -166,16 +166,22 @@ TOrificeTappings CalculateTapDifferentials(const TRestrictionInput& input, doubl
   return AllFinite(result.Corner, result.Flange, result.DAndHalfD) ? result : TOrificeTappings{};
 }
 
+bool IsOrificeInRange(const TRestrictionInput& input, double bore) {
+  return bore < LargestOrificeRatio * input.PipeDiameter &&
+         input.In(bore).ReynoldsNo(input.PipeDiameter) >= LeastOrificeReynoldsNo;
+}
+
+bool IsNozzleInRange(const TRestrictionInput& input, double throat, TNozzle nozzle) {
+  return input.In(throat).ReynoldsNo(input.PipeDiameter) >= LeastReynoldsNo(nozzle);
+}
+
 TRestrictionSize SizeOrificeBore(const TRestrictionInput& input) {
   TRestrictionSize result = SizeFor(
       input, ChokedEdgeCoefficient,
       [](const TRestrictionInput& at, double bore) { return CalculateOrificeLoss(at, bore).Loss; });
   if (!(result.Size > 0)) return result;
-  const TRestrictionInput found = input.In(result.Size);
-  result.IsConverged =
-      result.IsChoked || (result.Size < LargestOrificeRatio * input.PipeDiameter &&
-                          found.ReynoldsNo(input.PipeDiameter) >= LeastOrificeReynoldsNo);
-  result.TapDifferential = CalculateTapDifferentials(found, result.Size);
+  result.IsConverged = result.IsChoked || IsOrificeInRange(input, result.Size);
+  result.TapDifferential = CalculateTapDifferentials(input.In(result.Size), result.Size);
   return result;
 }
 
@@ -197,8 +203,7 @@ TRestrictionSize SizeNozzleThroat(const TRestrictionInput& input, TNozzle nozzle
         return CalculateNozzleLoss(at, throat, nozzle);
       });
   if (!(result.Size > 0)) return result;
-  const double reynoldsNo = input.In(result.Size).ReynoldsNo(input.PipeDiameter);
-  if (reynoldsNo < LeastReynoldsNo(nozzle)) result.IsConverged = false;
+  if (!IsNozzleInRange(input, result.Size, nozzle)) result.IsConverged = false;
   return result;
 }
 

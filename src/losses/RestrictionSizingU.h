@@ -75,6 +75,9 @@ TOrificeTappings CalculateTapDifferentials(const TRestrictionInput& input, doubl
 
 TRestrictionSize SizeOrificeBore(const TRestrictionInput& input);
 enum class TNozzle { Isa1932, LongRadius };
+// Whether the standard tells what these lose at the flow.
+bool IsOrificeInRange(const TRestrictionInput& input, double bore);
+bool IsNozzleInRange(const TRestrictionInput& input, double throat, TNozzle nozzle);
 TRestrictionSize SizeNozzleThroat(const TRestrictionInput& input, TNozzle nozzle);
 double CalculateNozzleDischargeCoefficient(TNozzle nozzle, double diameterRatio, double reynoldsNo);
 

@@ -44,8 +44,8 @@ struct TVelocities {
 
 // f·L/D·G²/(2ρ), with the sign of the flow; 0 when it cannot be formed.
 double FrictionLoss(const TTwoPhaseInput& pipe, double frictionFactor, double density) {
-  const double loss = EightOverPiSquared * frictionFactor * pipe.Length * pipe.MassFlow *
-                      std::abs(pipe.MassFlow) / (std::pow(pipe.Diameter, 5) * density);
+  const double loss = frictionFactor * pipe.Length * pipe.MassFlow * std::abs(pipe.MassFlow) /
+                      (2 * pipe.Diameter * pipe.Area * pipe.Area * density);
   return FiniteOr(loss, 0);
 }
 
@@ -272,9 +272,9 @@ void SetStratifiedLoss(TTwoPhaseLossResult& result, const TTwoPhaseInput& pipe,
   const TGasLiquid& f = pipe.Fluid;
   const double superficialRe = LiquidReynoldsNo(pipe, v.Liquid);
   const double liquidFriction = 0.452 * std::pow(pipe.Friction(superficialRe) / 4, 0.731);
+  const double area = CircleArea(pipe.Diameter);  // as that of the layers
   const double gasPerimeter = std::numbers::pi * pipe.Diameter - layers.LiquidPerimeter;
-  const double gasRe = f.GasDensity * layers.ActualGasVelocity * 4 *
-                       (pipe.Area - layers.LiquidArea) /
+  const double gasRe = f.GasDensity * layers.ActualGasVelocity * 4 * (area - layers.LiquidArea) /
                        ((gasPerimeter + layers.InterfacePerimeter) * f.GasViscosity);
   const auto shear = [](double fanning, double density, double velocity) {
     return fanning * density * velocity * velocity / 2;
@@ -282,11 +282,10 @@ void SetStratifiedLoss(TTwoPhaseLossResult& result, const TTwoPhaseInput& pipe,
   const double wallForce =
       shear(liquidFriction, f.LiquidDensity, layers.ActualLiquidVelocity) * layers.LiquidPerimeter +
       shear(pipe.Friction(gasRe) / 4, f.GasDensity, layers.ActualGasVelocity) * gasPerimeter;
-  result.LiquidHoldup = layers.LiquidArea / pipe.Area;
+  result.LiquidHoldup = layers.LiquidArea / area;
   result.ReynoldsNo = superficialRe;
   result.FrictionFactor = 4 * liquidFriction;
-  result.PressureLoss =
-      std::copysign(FiniteOr(wallForce * pipe.Length / pipe.Area, 0), pipe.MassFlow);
+  result.PressureLoss = std::copysign(FiniteOr(wallForce * pipe.Length / area, 0), pipe.MassFlow);
 }
 
 // Slugs, and the film below the long bubbles between them.
@@ -368,7 +367,6 @@ TFlowPatternResult DetermineLinkFlowPattern(const TTwoPhaseInput& pipe) {
   flow.LiquidVelocity = v.Liquid;
   flow.GasVelocity = v.Gas;
   flow.Diameter = pipe.Diameter;
-  flow.Area = pipe.Area;
   flow.Theta = pipe.Theta;
   flow.Friction = pipe.Friction;
   flow.Gravity = pipe.Gravity;
@@ -581,16 +579,11 @@ TTwoPhaseLossResult CalculateLockhartMartinelliPressureLoss(const TTwoPhaseInput
   const TVelocities v(pipe);
   const TGasLiquid& f = pipe.Fluid;
   TTwoPhaseLossResult result = Start("Lockhart Martinelli", v);
-  const double perVelocity = 1 / CircleArea(pipe.Diameter);
-  const double liquidVelocity = (1 - pipe.Quality) * v.Flow * perVelocity / f.LiquidDensity;
-  const double gasVelocity = pipe.Quality * v.Flow * perVelocity / f.GasDensity;
-  const double liquidRe = f.LiquidDensity * liquidVelocity * pipe.Diameter / f.LiquidViscosity;
-  const double gasRe = f.GasDensity * gasVelocity * pipe.Diameter / f.GasViscosity;
+  const double liquidRe = f.LiquidDensity * v.Liquid * pipe.Diameter / f.LiquidViscosity;
+  const double gasRe = f.GasDensity * v.Gas * pipe.Diameter / f.GasViscosity;
   const double liquid =
-      liquidRe > 0 ? VelocityLoss(pipe, pipe.Friction(liquidRe), f.LiquidDensity, liquidVelocity)
-                   : 0;
-  const double gas =
-      gasRe > 0 ? VelocityLoss(pipe, pipe.Friction(gasRe), f.GasDensity, gasVelocity) : 0;
+      liquidRe > 0 ? VelocityLoss(pipe, pipe.Friction(liquidRe), f.LiquidDensity, v.Liquid) : 0;
+  const double gas = gasRe > 0 ? VelocityLoss(pipe, pipe.Friction(gasRe), f.GasDensity, v.Gas) : 0;
   result.ReynoldsNo = liquidRe;
   result.FrictionFactor = pipe.Friction(liquidRe);
   if (pipe.Quality >= 0.99999 || liquid == 0) {

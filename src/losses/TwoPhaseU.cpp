@@ -54,15 +54,15 @@ bool IsDispersedBubbleFlow(const TFlow& flow) {
 
 // Liquid below gas, in multiples of the diameter.
 struct TLayers {
-  explicit TLayers(double height, double relativeArea) {
+  explicit TLayers(double height) {
     const double c = 2 * height - 1;
     GasPerimeter = std::acos(c);
     LiquidPerimeter = std::numbers::pi - GasPerimeter;
     Interface = std::sqrt(1 - c * c);
     LiquidArea = (LiquidPerimeter + c * Interface) / 4;
     GasArea = (GasPerimeter - c * Interface) / 4;
-    LiquidVelocity = relativeArea / LiquidArea;
-    GasVelocity = relativeArea / GasArea;
+    LiquidVelocity = QuarterPi / LiquidArea;
+    GasVelocity = QuarterPi / GasArea;
   }
   double GasPerimeter, LiquidPerimeter, Interface, LiquidArea, GasArea, LiquidVelocity, GasVelocity;
 };
@@ -78,10 +78,9 @@ bool IsStratifiedFlow(const TFlow& flow, TFlowPatternResult& result) {
                     velocityRatio * velocityRatio;
   const double y = std::abs(flow.Sine) * flow.Lighter * flow.Gravity /
                    (flow.GasVelocity * flow.GasVelocity * f.GasDensity * std::pow(gasRe, -0.2));
-  const double area = flow.Area / (d * d);
   // What drives the liquid less what holds it back: falls from a thin layer to a full pipe.
   const auto balance = [&](double height) {
-    const TLayers l(height, area);
+    const TLayers l(height);
     const double liquidDiameter = 4 * l.LiquidArea / l.LiquidPerimeter;
     const double gasDiameter = 4 * l.GasArea / (l.GasPerimeter + l.Interface);
     return 4 * y +
@@ -101,7 +100,7 @@ bool IsStratifiedFlow(const TFlow& flow, TFlowPatternResult& result) {
     }
   }
   const double height = low;
-  const TLayers l(height, area);
+  const TLayers l(height);
 
   const double froudeNo = std::sqrt(f.GasDensity / flow.Lighter) * flow.GasVelocity /
                           std::sqrt(std::abs(d * flow.Gravity * flow.Cosine));
@@ -131,8 +130,7 @@ struct TAnnulus {
     const double open = 1 - 2 * t;
     const double pipeArea = CircleArea(flow.Diameter);
     const double coreArea = open * open * pipeArea;
-    double filmArea = flow.Area - coreArea;
-    if (filmArea < 0) filmArea = flow.Area;
+    const double filmArea = pipeArea - coreArea;
     const double filmPerimeter = std::numbers::pi * flow.Diameter;
     const double interfacePerimeter = open * filmPerimeter;
     const double coreDiameter = open * flow.Diameter;

@@ -45,9 +45,8 @@ struct TFlowPatternInput {
   TGasLiquid Fluid;
   double LiquidVelocity = 0;  // superficial
   double GasVelocity = 0;     // superficial
-  double Diameter = 0;
-  double Area = 0;
-  double Theta = 0;  // degrees, positive upwards
+  double Diameter = 0;        // hydraulic: the layers are those of a round pipe that flows as fast
+  double Theta = 0;           // degrees, positive upwards
   TFrictionCurve Friction;
   double Gravity = StandardGravity;
 };

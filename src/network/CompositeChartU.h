@@ -29,6 +29,7 @@ struct TCompositeChartObject {
   int HeadUnit = utMetreFluidGauge;
   int StartNode = 0;
   int EndNode = 0;
+  bool IsPathSelected = false;  // on the flowsheet, not set up: the next selection replaces it
   bool ShowEGL = true;
   bool ShowHGL = true;
   bool ShowElevation = true;
@@ -42,6 +43,7 @@ struct TCompositeChartObject {
   bool ShowDutyPoint = true;
   bool ShowSystemCurve = true;
   QVector<int> BoosterNodeNumbers;
+  bool AreBoostersSelected = false;
   int BoosterFlowUnit = utCubicMetrePerHour;
   int BoosterHeadUnit = utMetreFluid;
 

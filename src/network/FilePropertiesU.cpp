@@ -59,12 +59,27 @@ bool TFileProperties::AcceptsPassword(const QString& password) const {
   return !FPasswordProtected || PasswordMatches(password, FPasswordHash);
 }
 
+QDateTime TFileProperties::DateCreated() const {
+  return OrNow(FDateCreated);
+}
+
+QDateTime TFileProperties::LastModified() const {
+  return OrNow(FLastModified);
+}
+
 QString TFileProperties::DateCreatedText() const {
-  return DateTimeText(OrNow(FDateCreated));
+  return DateTimeText(DateCreated());
 }
 
 QString TFileProperties::LastModifiedText() const {
-  return DateTimeText(OrNow(FLastModified));
+  return DateTimeText(LastModified());
+}
+
+std::optional<QString> TFileProperties::CustomField(const QString& name) const {
+  const qsizetype line = IndexOfName(FAdditional, name);
+  if (line < 0) return {};
+  const QString text = FAdditional[line].mid(FAdditional[line].indexOf(u'=') + 1);
+  return text.mid(text.indexOf(u':') + 1);
 }
 
 QVariant TFileProperties::GetProperty(const QString& name) const {
@@ -73,10 +88,7 @@ QVariant TFileProperties::GetProperty(const QString& name) const {
   if (Is(name, "User")) return FUser;
   if (Is(name, "Password")) return QString();
   if (const TFlag* flag = Find(Flags, name)) return this->*flag->Member;
-  if (const qsizetype line = IndexOfName(FAdditional, name); line >= 0) {
-    const QString text = FAdditional[line].mid(FAdditional[line].indexOf(u'=') + 1);
-    return text.mid(text.indexOf(u':') + 1);
-  }
+  if (const auto text = CustomField(name)) return *text;
   if (const TTextField* text = Find(Texts, name)) return this->*text->Member;
   return 1;
 }

@@ -4,6 +4,7 @@
 
 #include <QDateTime>
 #include <QStringList>
+#include <optional>
 
 #include "foundation/ExtObjectU.h"
 #include "foundation/JsonU.h"
@@ -27,8 +28,14 @@ class TFileProperties : public TExtObject {
   // Whether this password opens the file; any does when it is not protected.
   bool AcceptsPassword(const QString& password) const;
 
+  // Of a file that was never saved: now.
+  QDateTime DateCreated() const;
+  QDateTime LastModified() const;
   QString DateCreatedText() const;
   QString LastModifiedText() const;
+
+  // What the user has entered in the field, whose name may be in any case.
+  std::optional<QString> CustomField(const QString& name) const;
 
   // By name in any case, as scripts use them: the names of the members above without "F", and those
   // of custom fields, which go before the five texts. Unknown names give the number 1. Passwords

@@ -39,6 +39,22 @@ QStringList SplitParagraphs(const QString& text) {
   return paragraphs;
 }
 
+// How many characters from `start` on fit into a line, at least one. Measured in steps that double:
+// a long line measured anew for each of its characters takes minutes.
+qsizetype FittingLength(const QString& text, qsizetype start, int width,
+                        const TTextMeasure& measure) {
+  const qsizetype all = text.size() - start;
+  const auto fits = [&](qsizetype length) { return measure(text.mid(start, length)) <= width; };
+  qsizetype fitting = 1, tooLong = 2;
+  for (; tooLong <= all && fits(tooLong); tooLong *= 2) fitting = tooLong;
+  tooLong = std::min(tooLong, all + 1);
+  while (tooLong - fitting > 1) {
+    const qsizetype middle = (fitting + tooLong) / 2;
+    (fits(middle) ? fitting : tooLong) = middle;
+  }
+  return std::min(fitting, all);
+}
+
 }  // namespace
 
 QStringList WrapText(const QString& text, int width, const TTextMeasure& measure) {
@@ -50,10 +66,7 @@ QStringList WrapText(const QString& text, int width, const TTextMeasure& measure
     };
     skipBlanks();
     do {
-      qsizetype end = start;
-      while (end < paragraph.size() &&
-             (end == start || measure(paragraph.mid(start, end + 1 - start)) <= width))
-        ++end;
+      qsizetype end = start + FittingLength(paragraph, start, width, measure);
       if (end < paragraph.size() && !IsBlank(paragraph[end])) {
         qsizetype breakAt = end;
         while (breakAt > start && !IsBreakCharacter(paragraph[breakAt - 1])) --breakAt;

@@ -1,8 +1,13 @@
 // The records from which the flowsheet draws what can be seen of a network.
+#include <algorithm>
+
 #include "network/FlowsheetLayoutU.h"
 #include "network/PipeGeometryU.h"
 
 namespace {
+
+// Lines have up to 5, but files and scripts may say anything.
+constexpr int WidestPipe = 50;
 
 TVisibleElementFlags FlagsOf(const TElementRow& element) {
   TVisibleElementFlags flags;
@@ -48,7 +53,7 @@ QVector<TVisiblePipe> TFlowsheetLayout::GetVisiblePipes(bool isScrolling) const 
     pipe.Id = id;
     pipe.Kind = element.Kind();
     pipe.pSlope = element.Integer(fmPipeSlope);
-    pipe.DrawWidth = element.Integer(fmPipeVisualThickness);
+    pipe.DrawWidth = std::clamp(element.Integer(fmPipeVisualThickness), 0, WidestPipe);
     pipe.Color = element.Integer(fmPipeVisualColor);
     pipe.MassFlow = pipe.Flow = element.Float(fmInternalFlow);
     pipe.BackgroundColor = element.Integer(fmBackgroundColor);

@@ -1,6 +1,7 @@
 #include "platform/FilesU.h"
 
 #include <fcntl.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -269,20 +270,50 @@ void AppendToFile(const QString& fileName, const QByteArray& content) {
   if (error != 0) FailToWrite(fileName, qt_error_string(error));
 }
 
-TFileLock::TFileLock(const QString& fileName) : FLock(fileName + ".lock") {
+TFileLock::TFileLock(const QString& fileName) : FName(fileName + ".lock") {
   MakeFolder(QFileInfo(fileName).path());
   QElapsedTimer waited;
   waited.start();
-  // The lock's own waiting grows with every try, and others would always be faster.
-  while (!FLock.tryLock(0) && FLock.error() == QLockFile::LockFailedError) {
+  while (HasToWait()) {
     if (waited.hasExpired(10000))
-      throw TError(
-          "_ErrFileBusy",
-          "The file %1 is in use by another program, so nothing was written. Try again. If "
-          "no program uses it, delete the file %2.",
-          {fileName, FLock.fileName()});
+      throw TError("_ErrFileBusy",
+                   "The file %1 is in use by another program, so nothing was written. Try again.",
+                   {fileName});
     QThread::msleep(static_cast<unsigned long>(QRandomGenerator::global()->bounded(2, 20)));
   }
+}
+
+bool TFileLock::HasToWait() {
+  const TSystemPath name(FName);
+  constexpr int flags = O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK;
+  int file = open(name, O_RDWR | flags);
+  if (file < 0 && errno == EACCES) file = open(name, O_RDONLY | flags);  // another user's
+  if (file < 0 && errno == ENOENT) {
+    file = open(name, O_RDWR | O_CREAT | O_EXCL | flags, mode_t(0666));
+    if (file < 0 && errno == EEXIST) return true;
+    if (file >= 0) ShareLike(file, QFileInfo(FName).path());
+  }
+  if (file < 0) return false;
+  if (flock(file, LOCK_EX | LOCK_NB) != 0) {
+    const bool isHeld = errno == EWOULDBLOCK || errno == EINTR;
+    close(file);
+    return isHeld;
+  }
+  // Whoever held it before has deleted it, and others may have made a new one.
+  struct stat own = {}, present = {};
+  if (fstat(file, &own) != 0 || stat(name, &present) != 0 || own.st_ino != present.st_ino ||
+      own.st_dev != present.st_dev) {
+    close(file);
+    return true;
+  }
+  FFile = file;
+  return false;
+}
+
+TFileLock::~TFileLock() {
+  if (FFile < 0) return;
+  unlink(TSystemPath(FName));  // before others can have it
+  close(FFile);
 }
 
 QString CreateFolder(const QString& folder) {

@@ -5,7 +5,6 @@
 
 #include <QByteArray>
 #include <QDateTime>
-#include <QLockFile>
 #include <QString>
 #include <QStringList>
 #include <initializer_list>
@@ -65,13 +64,19 @@ void AppendToFile(const QString& fileName, const QByteArray& content);
 
 // Holds other programs back from a file that is read, changed and written again. Throws when they
 // do not let go of it for ten seconds. Where no lock can be made, the writing that follows says
-// why.
+// why. The system knows who holds a lock, whatever account that is, and when a program has ended.
 class TFileLock {
  public:
   explicit TFileLock(const QString& fileName);
+  ~TFileLock();
+  TFileLock(const TFileLock&) = delete;
+  TFileLock& operator=(const TFileLock&) = delete;
 
  private:
-  QLockFile FLock;
+  bool HasToWait();
+
+  const QString FName;  // of a file that is there while somebody holds the lock
+  int FFile = -1;
 };
 
 // Makes the folder that `folder` means, with all missing parents, and returns its path. Throws when

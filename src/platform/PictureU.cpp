@@ -2,10 +2,12 @@
 
 #include <QBuffer>
 #include <QFileInfo>
+#include <QImageReader>
 #include <QPainter>
 #include <QPicture>
 #include <QSvgGenerator>
 #include <QSvgRenderer>
+#include <QXmlStreamReader>
 #include <QtEndian>
 #include <algorithm>
 
@@ -54,14 +56,53 @@ QSizeF MetafileSize(const QByteArray& bytes) {
   return size.width() >= 1 && size.height() >= 1 ? size : QSizeF(100, 100);
 }
 
+QString NameOf(const QString& picture) {
+  return picture.isEmpty() ? QString("The picture") : picture;
+}
+
 TError PictureError(const QString& what) {
   return {"_ErrPicture",
           "%1 is damaged or of a kind that cannot be shown. Use SVG, PNG, JPEG or BMP.",
-          {what.isEmpty() ? QString("The picture") : what}};
+          {NameOf(what)}};
 }
 
-bool LooksLikeSvg(const QByteArray& bytes) {
-  return bytes.left(4096).contains("<svg");
+// By the toolkit's name for it, "" for none.
+QByteArray FormatOf(const QByteArray& bytes) {
+  QBuffer buffer;
+  buffer.setData(bytes);
+  buffer.open(QIODevice::ReadOnly);
+  return QImageReader::imageFormat(&buffer);
+}
+
+bool IsSvg(const QByteArray& bytes, const QByteArray& format) {
+  return format == "svg" || (format.isEmpty() && bytes.left(4096).contains("<svg"));
+}
+
+// Whether a drawing is read without other files. The toolkit opens whatever it names as a picture
+// or style, also devices that never end, and so for a drawing within one.
+bool IsWhole(const QByteArray& drawing) {
+  const auto isWholePicture = [](QStringView link) {
+    constexpr QStringView coding = u"base64,";
+    const qsizetype begin = link.lastIndexOf(coding);
+    if (!link.trimmed().startsWith(u"data:")) return false;
+    if (begin < 0) return true;
+    const auto picture = QByteArray::fromBase64(link.mid(begin + coding.size()).toLatin1());
+    const QByteArray format = FormatOf(picture);
+    return format != "svgz" && (!IsSvg(picture, format) || IsWhole(picture));
+  };
+  QXmlStreamReader xml(drawing);
+  xml.setNamespaceProcessing(false);  // the toolkit does not look at them either
+  while (!xml.atEnd()) {
+    const auto token = xml.readNext();
+    if (token == QXmlStreamReader::ProcessingInstruction &&
+        xml.processingInstructionTarget() == u"xml-stylesheet")
+      return false;
+    if (token != QXmlStreamReader::StartElement || !xml.name().endsWith(u"image")) continue;
+    for (const QXmlStreamAttribute& attribute : xml.attributes())
+      if (attribute.qualifiedName().endsWith(u"href") && !isWholePicture(attribute.value()))
+        return false;
+  }
+  return true;
 }
 
 }  // namespace
@@ -129,21 +170,25 @@ TPicture TPicture::FromBytes(const QByteArray& bytes, const QString& what) {
   if (IsEmf(bytes) || IsWmf(bytes)) {
     content->Kind = TKind::Metafile;
     content->Size = MetafileSize(bytes);
-  } else if (content->Image.loadFromData(bytes)) {
-    // The SVG plug-in reads drawings as images; those are better drawn as what they are.
-    content->Kind = TKind::Image;
-    content->Size = content->Image.size();
-    const QStringList size = content->Image.text(SizeText).split(u'x');
-    if (size.size() == 2 && size[0].toDouble() >= 1 && size[1].toDouble() >= 1)
-      content->Size = {size[0].toDouble(), size[1].toDouble()};
-  }
-  if (LooksLikeSvg(bytes) && content->Kind != TKind::Metafile) {
+  } else if (const QByteArray format = FormatOf(bytes); IsSvg(bytes, format)) {
+    if (!IsWhole(bytes))
+      throw TError(
+          "_ErrPictureNamesFiles",
+          "%1 needs other files, which are not read with it. Embed its pictures and styles "
+          "in the drawing.",
+          {NameOf(what)});
     auto svg = std::make_unique<QSvgRenderer>(bytes);
     if (svg->isValid()) {
       content->Kind = TKind::Svg;
       content->Size = svg->defaultSize();
       content->Svg = std::move(svg);
     }
+  } else if (format != "svgz" && content->Image.loadFromData(bytes)) {
+    content->Kind = TKind::Image;
+    content->Size = content->Image.size();
+    const QStringList size = content->Image.text(SizeText).split(u'x');
+    if (size.size() == 2 && size[0].toDouble() >= 1 && size[1].toDouble() >= 1)
+      content->Size = {size[0].toDouble(), size[1].toDouble()};
   }
   if (content->Kind == TKind::Empty) throw PictureError(what);
   return TPicture(content);

@@ -56,6 +56,9 @@ TJson FindItem(const TClientDataSet& table, TRDBFileKind kind, int id) {
 }  // namespace
 
 void ForgetSendersNumbers(TJson& component) {
+  if (const auto parts = component.find("mixtureData");
+      parts != component.end() && parts->is_array())
+    for (TJson& part : *parts) part["id"] = 0;
   // The material of a pipe follows from its kind.
   if (JsonReadInt(component, "group") == egPipes) return;
   if (component.contains("manufacturer")) component["manufacturer"] = 1;
@@ -91,8 +94,9 @@ bool SaveComponentToFile(const TClientDataSet& table, const QString& fileName) {
 std::optional<QString> LoadFluidFromFile(const TFluidTables& tables, int fluidId,
                                          bool allowDuplicate, const QString& fileName) {
   try {
-    const TJson item = Read(fileName, fkPPDataRDB);
+    TJson item = Read(fileName, fkPPDataRDB);
     if (item.is_null()) return std::nullopt;
+    ForgetSendersNumbers(item);
     const auto name = Append(item, tables.Data, fkPPDataRDB, allowDuplicate);
     if (!name) return std::nullopt;
     const TClientDataSet::TRow row = tables.Data.Rows().back();

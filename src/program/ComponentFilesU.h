@@ -10,8 +10,8 @@
 
 class TClientDataSet;
 
-// Manufacturer, materials and applications are numbers in tables of the sender's data folder, where
-// they mean something else than here.
+// Manufacturer, materials, applications and the components of mixtures are numbers in tables of the
+// sender's data folder, where they mean something else than here.
 void ForgetSendersNumbers(TJson& component);
 
 // Adds the component of the file to the table of its group, under a new number and a name that is

@@ -47,12 +47,11 @@ TKindOfFile Describe(TOpenFileKind kind) {
     case ofkNone:
       return {};
     case ofkRV3:
-      return {
-          "RV3",
-          "Rivulet Files (*.rv3)|*.RV3|Rivulet JSON Files (*.json)|*.JSON|Rivulet2 Liquid Files "
-          "(*.rvl)|*.RVL|Rivulet2 Gas Files (*.rvg)|*.RVG|PCF Files (*.pcf)|*.PCF|All Files "
-          "(*.*)|*.*",
-          "Open Rivulet File", plDefaultFolder};
+      return {"RV3",
+              "Rivulet Files (*.rv3;*.r3c)|*.RV3;*.R3C|Rivulet JSON Files (*.json)|*.JSON|Rivulet2 "
+              "Liquid Files (*.rvl)|*.RVL|Rivulet2 Gas Files (*.rvg)|*.RVG|PCF Files "
+              "(*.pcf)|*.PCF|All Files (*.*)|*.*",
+              "Open Rivulet File", plDefaultFolder};
     case ofkRestoreData:
       return {"ZIP", BackupFilter, "Restore Data", plDataBackup};
     case ofkScript:
@@ -113,7 +112,9 @@ TKindOfFile Describe(TSaveFileKind kind) {
     case sfkNone:
       return {};
     case sfkRV3:
-      return {"RV3", "Rivulet Files (*.rv3)|*.RV3|Rivulet JSON Files (*.json)|*.JSON",
+      return {"RV3",
+              "Rivulet Files (*.rv3)|*.RV3|Compressed Rivulet Files (*.r3c)|*.R3C|Rivulet JSON "
+              "Files (*.json)|*.JSON",
               "Save Rivulet File", plDefaultFolder};
     case sfkR3D:
       return {"R3D", "Rivulet3 Database (*.r3d)|*.R3D", "Export Rivulet Database"};

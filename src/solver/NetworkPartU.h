@@ -4,6 +4,8 @@
 
 #include <limits>
 
+class TBaseNode;
+
 struct TNetworkPart {
   bool IsSolved = false;   // and stays as it is, however long the others take
   bool HasFailed = false;  // the present test of convergence
@@ -15,6 +17,7 @@ struct TNetworkPart {
   // Of the changes that the equations ask for, what it makes in this iteration: of all of them, of
   // what does not settle by whole steps, and of the flows.
   double Step = 1;
+  const TBaseNode* LimitedBy = nullptr;  // to less than a whole step
   double SettlingShare = 1;
   double FlowStep = 1;
   // Of the changes of its pressures alone. They may change by less each time they turn back.

@@ -149,14 +149,9 @@ void TPhysicalPipe::AddWarnings() {
   const TSolveOptions& options = Context().Options;
   const int phase = Inlet().PhaseState;
   const double velocity = Velocity();
-  const auto checkVelocity = [&](double low, double high) {
-    if (velocity < low) AddWarning(swLowPipeVelocity);
-    if (high > 0 && velocity > high) AddWarning(swHighPipeVelocity);
-  };
-  if (phase == psLiquid || phase == psFixedLiquid) {
-    checkVelocity(options.MinLiquidVelocity, options.MaxLiquidVelocity);
-  } else if (IsGasPhase(phase) || phase == psSupercriticalLiquid) {
-    checkVelocity(options.MinGasVelocity, options.MaxGasVelocity);
+  if (const TWarningLimits* limits = options.LimitsOf(phase)) {
+    if (velocity < limits->MinVelocity) AddWarning(swLowPipeVelocity);
+    if (limits->MaxVelocity > 0 && velocity > limits->MaxVelocity) AddWarning(swHighPipeVelocity);
   }
   const bool isSinglePhase = phase == psLiquid || phase == psFixedLiquid || IsGasPhase(phase) ||
                              phase == psSupercriticalLiquid;
@@ -175,9 +170,11 @@ void TPhysicalPipe::AddWarnings() {
   }
   if (FFrictionLossEquation == fmoFixedFactor) AddWarning(swFixedFrictionFactorMisused);
   if (FFrictionLossEquation == fmoShellMit) AddWarning(swShellMitMisused);
-  if (phase == psPulpStock && FSupplyNode->FSolid &&
-      (FSupplyNode->FSolid->Fraction < 0.005 || FSupplyNode->FSolid->Fraction > 0.06))
-    AddWarning(swPulpConcentrationOutsideRange);
+  if (phase == psPulpStock && FSupplyNode->FSolid) {
+    const double fibre = FSupplyNode->FSolid->Fraction;
+    if (fibre < 0.005 || fibre > 0.06 || Inlet().Temperature > HottestPulp)
+      AddWarning(swPulpConcentrationOutsideRange);
+  }
   // The pressure does not get the solids to move.
   if ((phase == psPulpStock || phase == psSlurry) && velocity < CreepVelocity)
     AddWarning(swSaltationOrBlockage);
@@ -271,9 +268,8 @@ void TPhysicalPipe::AssignSlurryResults(const TElementRow& element) {
           : FFriction(CalculateReynoldsNo(
                 {input.CarrierDensity, input.CarrierViscosity, input.Velocity, input.Diameter}));
   const TDepositionVelocity deposition = GetDepositionVelocity(input, solid, factor, settings);
-  constexpr int LiuDezhong = 4;
   const double highest =
-      settings.Correlation == LiuDezhong && hasLoss ? slurry.V50 : deposition.VsMax;
+      settings.Correlation == smLiuDezhong && hasLoss ? slurry.V50 : deposition.VsMax;
   element.SetFloat(fmPipeCvdDepositionVelocity, deposition.Velocity);
   element.SetFloat(fmPipeMaxDepositionVelocity, highest);
   if (highest > 0) element.SetFloat(fmSlurryVelocityRatio, Velocity() / highest);
@@ -292,11 +288,12 @@ void TPhysicalPipe::AssignSlurryResults(const TElementRow& element) {
   element.SetFloat(fmStratifiedComponentBB, slurry.StratifiedComponentBB);
   element.SetFloat(fmHeterogeneousComponentCC, slurry.HeterogeneousComponentCC);
   const TSizeFractions& part = solid.Components.Fractions;
-  if (settings.Correlation == LiuDezhong) {
+  if (settings.Correlation == smLiuDezhong) {
     // Only carried and settling solids, as shares of the mixture.
     element.SetFloat(fmPseudoHomogeneousVolumePercent, 100 * part.PseudoHomogeneous);
     element.SetFloat(fmHeterogeneousVolumePercent, 100 * part.Heterogeneous);
-  } else if (settings.Correlation == 3 || settings.Correlation == 6 || settings.Correlation == 7) {
+  } else if (settings.Correlation == smSellgrenWilson || settings.Correlation == smV50 ||
+             settings.Correlation == smFourComponent) {
     element.SetFloat(fmFinesVolumePercent, 100 * part.CarrierFluid);
     element.SetFloat(fmPseudoHomogeneousVolumePercent, 100 * part.PseudoHomogeneous);
     element.SetFloat(fmHeterogeneousVolumePercent, 100 * part.Heterogeneous);
@@ -307,9 +304,8 @@ void TPhysicalPipe::AssignSlurryResults(const TElementRow& element) {
   if (!IsSteepSlurryPipe(input.Theta) && highest > Velocity()) AddWarning(swSaltationOrBlockage);
   if (solid.D50 <= 8e-5) AddWarning(swPossiblyNonSettlingSlurry);
   // That method reckons with nothing but solids that slide along the bottom.
-  constexpr int Vsm = 5;
   constexpr double nearlyAll = 0.95;
-  if (settings.Correlation == Vsm &&
+  if (settings.Correlation == smVsm &&
       FinerFraction(0.015 * FDiameter, solid.D50, solid.D85) > nearlyAll)
     AddWarning(swNoStratifiedSolids);
 }

@@ -119,11 +119,11 @@ class TSolutionCheck {
   }
 
   // excess: the error as a multiple of what is allowed.
-  void Expect(const char* expectation, double excess, const TSolverAbstractBase& object,
+  void Expect(const TExpectation& expectation, double excess, const TSolverAbstractBase& object,
               int error = ceNotConverged) {
     if (excess <= 1) return;  // not a number fails
-    const auto known = std::ranges::find(FFlaws, expectation, &TSolver::TFlaw::Expectation);
-    const TSolver::TFlaw flaw{expectation, error, object.ElementId(), excess};
+    const auto known = std::ranges::find(FFlaws, &expectation, &TSolver::TFlaw::Expectation);
+    const TSolver::TFlaw flaw{&expectation, error, object.ElementId(), excess};
     if (known == FFlaws.end()) {
       FFlaws.push_back(flaw);
     } else if (!(excess <= known->Excess)) {
@@ -146,7 +146,7 @@ class TSolutionCheck {
       excess += link->FDemandNode == &node ? link->FMassFlow : -link->FMassFlow;
       largest = std::max(largest, std::abs(link->FMassFlow));
     }
-    Expect("what flows in flows out", std::abs(excess) / AllowedFlow(largest), node);
+    Expect(Expected::InIsOut, std::abs(excess) / AllowedFlow(largest), node);
   }
 
   void TheEndsDifferByTheLoss(const TResistancePipe& link) {
@@ -164,7 +164,7 @@ class TSolutionCheck {
     constexpr double most = 0.05;  // of the pressure
     if (missing > 0)
       allowed = std::min(allowed, most * std::max(link.Inlet().StagnationPressure, end));
-    Expect("the ends of a link differ by its loss", std::abs(missing) / allowed, link);
+    Expect(Expected::EndsDifferByLoss, std::abs(missing) / allowed, link);
   }
 
   // A flow that a fixed heat drives back whichever way it goes has no steady state. Its way has
@@ -202,12 +202,11 @@ class TSolutionCheck {
     // What passes its own flow or nothing has been opened again, and could not have it.
     const TControllerLink* controller = ControllerOf(link);
     if (controller && !controller->PassesRest()) return;
-    Expect("an open way carries flow", DrivingShare(link), link);
+    Expect(Expected::OpenWaysFlow, DrivingShare(link), link);
   }
 
   void NothingFlowsBackThroughOneWays(const TResistancePipe& link) {
-    if (!link.TurnsWithFlow())
-      Expect("nothing flows back through a one-way", -link.FMassFlow / FTrickle, link);
+    if (!link.TurnsWithFlow()) Expect(Expected::OneWaysHold, -link.FMassFlow / FTrickle, link);
   }
 
   void ControllersStayAsTheyAre(const TResistancePipe& link) {
@@ -216,12 +215,12 @@ class TSolutionCheck {
     TControllerLink::TPoint point = controller->Point();
     if (std::abs(point.Flow) <= FTrickle) point.Flow = 0;
     const auto next = controller->Next(controller->Range(), point, true);
-    Expect("a controller stays as it is", next == controller->Range() ? 0 : 2, link);
+    Expect(Expected::ControllersStay, next == controller->Range() ? 0 : 2, link);
     // Light gas near the pressure outside trickles through anything, but up no pressure.
     constexpr double leastShare = 0.01;
     const bool mayTrickle = point.Flow * point.Drop() > -FTrickle * AllowedPressure(link);
     if (controller->Range() == TControllerLink::TRange::Shut && !controller->OpensEitherWay())
-      Expect("nothing passes what is shut",
+      Expect(Expected::ShutPassesNothing,
              std::abs(point.Flow) / ((mayTrickle ? leastShare * FLargestFlow : 0) + FTrickle),
              link);
     OpeningsPassWhatTheyCan(*controller);
@@ -241,11 +240,11 @@ class TSolutionCheck {
     const double allowed =
         std::abs(condition.OfFlow) * leastShare * std::abs(link.FMassFlow) +
         (std::abs(condition.OfSupply) + std::abs(condition.OfDemand)) * AllowedPressure(link);
-    Expect("an opening passes what it can", std::abs(condition.Missing) / allowed, link);
+    Expect(Expected::OpeningsPass, std::abs(condition.Missing) / allowed, link);
   }
 
   void ReliefDevicesLift(const TResistancePipe& link) {
-    Expect("a relief device lifts above its set pressure", LiftingShare(link), link);
+    Expect(Expected::ReliefLifts, LiftingShare(link), link);
   }
 
   void OnlyBoostersAddEnergy(const TResistancePipe& link) {
@@ -256,19 +255,19 @@ class TSolutionCheck {
     const TControllerLink* controller = ControllerOf(link);
     if (controller && controller->Range() == TControllerLink::TRange::Shut) return;
     if (!mayGain && std::abs(link.FMassFlow) > FNegligibleFlow)
-      Expect("only boosters add energy", -link.FPressureLoss / AllowedPressure(link), link);
+      Expect(Expected::OnlyBoostersAdd, -link.FPressureLoss / AllowedPressure(link), link);
   }
 
   void LiquidsFlowUnderPressure(const TResistancePipe& link) {
     if (std::abs(link.FMassFlow) <= FNegligibleFlow) return;
     for (const TBaseNode* end : {link.FSupplyNode, link.FDemandNode})
       if (end->FKind != ekKnownPressure)
-        Expect("nothing flows below absolute zero",
+        Expect(Expected::AboveVacuum,
                1 - end->FState.StagnationPressure / end->AtmosphericPressure(), *end,
                ceNegativePressure);
     // What boils on its way to a pump fills it, so that the flow would ask for any speed.
     if (link.IsBooster())
-      Expect("no pump sucks more than boils",
+      Expect(Expected::PumpsSuckLiquid,
              -link.StaticPressure() / link.FSupplyNode->AtmosphericPressure(), link,
              ceNegativePressure);
   }
@@ -291,17 +290,17 @@ class TSolutionCheck {
     }
     for (const auto& [element, power] : junctions)
       if (power.Gained > 0)
-        Expect("junctions add no energy", power.Gained / power.Allowed, *power.Leg);
+        Expect(Expected::JunctionsAddNothing, power.Gained / power.Allowed, *power.Leg);
   }
 
   void PairsPassOnWhatTheyTake(const TBoundaryPair& pair, const TSolverAbstractBase& element) {
     const double taken = pair.FSupplyNode->FMassFlow;
     const double given = -pair.FDemandNode->FMassFlow;
-    Expect("what flows in flows out", std::abs(taken - given) / AllowedFlow(taken), element);
+    Expect(Expected::InIsOut, std::abs(taken - given) / AllowedFlow(taken), element);
     const double allowed =
         FContext.Options.PressureTolerance * std::abs(pair.FSupplyNode->FState.StagnationPressure);
     if (!pair.IsBooster())
-      Expect("only boosters add energy", -pair.GetDifferentialPressure() / allowed, element);
+      Expect(Expected::OnlyBoostersAdd, -pair.GetDifferentialPressure() / allowed, element);
   }
 
   const TSolverNetwork& FNetwork;

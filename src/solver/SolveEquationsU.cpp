@@ -90,6 +90,7 @@ void TSolveRun::InitializeEquations() {
   for (TBaseNode* separator : FObjects.Separators) separator->BeginSeparation();
   FEquations.Restart(FUnknownCount);
   for (TNetworkPart& part : FParts) part.Restart();
+  for (TBaseNode* node : FObjects.Nodes) node->FBoilCount = 0;
   FLastChange.assign(FUnknownCount, 0.0);
   FWarmFlows.Restart(FBalancedCount);
   FControllers.Restart(FUnknownCount);
@@ -155,6 +156,7 @@ void TSolveRun::ChangePressures() {
       if (next < EvacuatedPressure) {
         // No solution yet.
         part.Step = SmallestStep;
+        part.LimitedBy = nodes[i];
         FBlockedElement = nodes[i]->ElementId();
         isBlocked = true;
       }
@@ -259,14 +261,12 @@ void TSolveRun::FindSettlingShares() {
 }
 
 void TSolveRun::LetPartsGoTogether() {
-  double step = 1;
-  double share = 1;
-  for (const TNetworkPart& part : FParts) {
-    step = std::min(step, part.Step);
-    share = std::min(share, part.SettlingShare);
-  }
+  const TNetworkPart slowest = *std::ranges::min_element(FParts, {}, &TNetworkPart::Step);
+  const double share =
+      std::ranges::min_element(FParts, {}, &TNetworkPart::SettlingShare)->SettlingShare;
   for (TNetworkPart& part : FParts) {
-    part.Step = step;
+    part.Step = slowest.Step;
+    part.LimitedBy = slowest.LimitedBy;
     part.SettlingShare = share;
   }
 }
@@ -293,14 +293,15 @@ bool TSolveRun::LimitSteps() {
   double smallest = SmallestStep;
   for (int i = 0; i < FUnknownCount; ++i) {
     const double largest = LargestChange(i);
-    double& step = PartOf(*FObjects.Nodes[i]).Step;
-    if (std::abs(changes[i]) * step > largest) {
+    TNetworkPart& part = PartOf(*FObjects.Nodes[i]);
+    if (std::abs(changes[i]) * part.Step > largest) {
       // Between shut valves any pressure will do, and it holds up nobody else.
       if (StandsStill(*FObjects.Nodes[i])) continue;
-      step = largest / std::abs(changes[i]);
+      part.Step = largest / std::abs(changes[i]);
+      part.LimitedBy = FObjects.Nodes[i];
     }
-    if (step >= smallest) continue;
-    smallest = step;
+    if (part.Step >= smallest) continue;
+    smallest = part.Step;
     FBlockedElement = FObjects.Nodes[i]->ElementId();
   }
   return smallest < SmallestStep;

@@ -51,30 +51,36 @@ void TSolveRun::Iterate() {
     // One that has nothing to change is one, too: 0 stands for no calculation.
     FResult.Iterations = std::max(FContext.IterationCount - 1, 1);
     ++FResult.TotalIterations;
-    if (FUserCancelled || !FErrors.empty()) return;
+    if (IsCancelled || !FErrors.empty()) return;
     // Where warmth drives the flows, many networks are solved for on the way to the one asked for.
     const bool isBlocked = FBlockedCount > MostBlockedIterations;
     const bool mayGoOn =
         !isBlocked && (FContext.IterationCount <= FContext.Options.MaxIterations || IsSearching());
     const bool mayWait = mayGoOn && FContext.IterationCount <= MostIterationsWithoutGas;
-    if ((isDone || !mayWait) && LetGasIn()) continue;
-    if (JoinSeparators(isDone) || (!isDone && LetSeparatorsStandAside(false))) continue;
+    if ((isDone || !mayWait) && Changes("gas joins the liquid", LetGasIn())) continue;
+    if (Changes("a separator joins or parts", JoinSeparators(isDone)) ||
+        (!isDone && Changes("a separator gives up", LetSeparatorsStandAside(false))))
+      continue;
     if (!isDone && mayGoOn) continue;
     if (isDone) {
-      if (GiveUpTasks() || LetSeparatorsStandAside()) continue;
+      if (Changes("elements give up their tasks", GiveUpTasks()) ||
+          Changes("a separator stands aside", LetSeparatorsStandAside()))
+        continue;
       // What stands still behind a relief device may yet get its flow.
-      if (!FHasReliefDevice &&
-          (CutOffUsers() || CloseBackFlowElements() || CloseReversedBoosters()))
+      if (!FHasReliefDevice && (Changes("users are cut off", CutOffUsers()) ||
+                                Changes("one-ways shut", CloseBackFlowElements()) ||
+                                Changes("boosters shut", CloseReversedBoosters())))
         continue;
       if (!HeatTransferIterationsDone()) {
         FContext.FlowsHaveSettled();
         continue;
       }
-      if (SeparateFluidsAtTanks()) continue;
+      if (Changes("fluids part at a tank", SeparateFluidsAtTanks())) continue;
     }
     // A network that does not settle may do so once an element has given up its task.
     ++changes;
-    const bool hasChanged = IncludeTeeJunctionLosses() || RunReplacementPasses();
+    const bool hasChanged =
+        Changes("tees get their losses", IncludeTeeJunctionLosses()) || RunReplacementPasses();
     if (hasChanged && (mayGoOn || isBlocked || changes <= 1)) {
       FBlockedCount = 0;
       continue;
@@ -86,7 +92,9 @@ void TSolveRun::Iterate() {
       return;
     }
     FConverged = FConverged && !hasChanged;
-    if (FConverged && (ReopenWays() || TrySiltedWays())) continue;
+    if (FConverged && (Changes("ways open again", ReopenWays()) ||
+                       Changes("a pipe silts up on trial", TrySiltedWays())))
+      continue;
     return;
   }
   // The last change has not been solved for.
@@ -108,11 +116,13 @@ bool TSolveRun::RunIteration() {
   ReportStage(ssLossesDone, FContext.IterationCount);
   if (outcome == TLossOutcome::PipeClosed) {
     Rebuild();
+    FTrace.ChangeNetwork("a pipe finds no direction", FIdleLinks);
     return FConverged = false;
   }
   if (outcome == TLossOutcome::BoundaryChanged) {
     OrderNodesAndPipes();
     InitializeEquations();
+    FTrace.ChangeNetwork("a boundary changes its kind", FIdleLinks);
     return FConverged = false;
   }
 
@@ -134,10 +144,11 @@ bool TSolveRun::RunIteration() {
   UpdateBoundaryFlows();
 
   FConverged = CheckConvergence();
+  FTrace.EndIteration(FContext.IterationCount, FConverged, NonConverged);
   UpdateWarmFlows();
   ++FContext.IterationCount;
-  if (!FConverged && FSolver.Observer)
-    FUserCancelled = FSolver.Observer->OnIteration(FContext.IterationCount);
+  if (!FConverged && FSolver.Observer && FSolver.Observer->OnIteration(FContext.IterationCount))
+    IsCancelled = true;
   return FConverged;
 }
 
@@ -529,10 +540,14 @@ void TSolveRun::RelaxTolerances() {
                  .Temperature = std::min(5 * FTolerances.Temperature, 2.0)};
 }
 
-void TSolveRun::AddNonConverged(const TSolverAbstractBase& object) {
-  const TSolver::TNonConverged element{object.ElementId(), object.FKind};
-  if (NonConverged.empty() || NonConverged.back().ElementId != element.ElementId)
+void TSolveRun::AddNonConverged(const TSolverAbstractBase* object, const TMiss& miss) {
+  if (!object) return;
+  const TSolver::TNonConverged element{object->ElementId(), miss};
+  if (NonConverged.empty() || NonConverged.back().ElementId != element.ElementId) {
     NonConverged.push_back(element);
+  } else if (miss.Excess() > NonConverged.back().Miss.Excess()) {
+    NonConverged.back() = element;
+  }
 }
 
 void TSolveRun::FindNodesFedByKnownFlow() {
@@ -553,13 +568,13 @@ void TSolveRun::FindNodesFedByKnownFlow() {
   FFedByKnownFlowIsValid = true;
 }
 
-bool TSolveRun::LinkHasConverged(const TResistancePipe& pipe, double largestFlow,
-                                 const TTolerances& tolerances) {
-  if (pipe.FMassFlow == 0) return true;
+TMiss TSolveRun::MissOf(const TResistancePipe& pipe, double largestFlow,
+                        const TTolerances& tolerances) {
+  if (pipe.FMassFlow == 0) return {};
   // Heat that goes into a standing liquid makes no steady state; such a pipe is about to be closed.
   if (pipe.FHeatLossModel == hlFixedHeat && pipe.CarriesLiquid() && pipe.PassesNothing() &&
       !HasSeparators())
-    return false;
+    return {&Expected::HeatFlowsOn};
   const double change =
       std::abs(pipe.FOldFlow - pipe.FMassFlow) / FlowShare(pipe) * std::max(1.0, pipe.FStiffness);
   const double zero = FContext.Options.AssumedZeroFlow;
@@ -571,40 +586,54 @@ bool TSolveRun::LinkHasConverged(const TResistancePipe& pipe, double largestFlow
   // The nearer a gas comes to the speed of sound, the more its loss follows its pressure. A tee
   // finds its losses late, and set flows do not change with them.
   const bool isLeg = pipe.FDecomposedKind == TDecomposedKind::dkTeeResistancePipe;
-  // The losses are calculated once more in the end, which must not bring a leg over the limit.
-  const double share = isLeg ? 0.5 : 1;
-  if ((pipe.IsPhysicalPipe() || pipe.FMassFlow != 0) &&
-      (isLeg || IsGasPhase(pipe.Inlet().PhaseState)) &&
-      std::abs(pipe.Inlet().StagnationPressure + pipe.ElevationPressureDifference() -
-               pipe.FPressureLoss - pipe.FDemandNode->FState.StagnationPressure) >
-          share * AllowedPressureError(pipe, FContext.Options))
-    return false;
+  if (isLeg || IsGasPhase(pipe.Inlet().PhaseState)) {
+    // The losses are calculated once more in the end, which must not bring a leg over the limit.
+    const double share = isLeg ? 0.5 : 1;
+    const double error =
+        std::abs(pipe.Inlet().StagnationPressure + pipe.ElevationPressureDifference() -
+                 pipe.FPressureLoss - pipe.FDemandNode->FState.StagnationPressure);
+    const double allowed = share * AllowedPressureError(pipe, FContext.Options);
+    if (error > allowed) return {&Expected::EndsDifferByLoss, error, allowed};
+  }
   // That of what boils does so all the time, so that it belongs to the pressures before this step.
   // With heat in it, it makes small steps however far it has to go.
-  if ((!pipe.FEndShares.AreAlike() || pipe.FHeatStiffness > 1) &&
-      std::abs(pipe.FSupplyNode->FOldStagnationPressure + pipe.ElevationPressureDifference() -
-               pipe.FPressureLoss - pipe.FDemandNode->FOldStagnationPressure) >
-          AllowedPressureError(pipe, FContext.Options))
-    return false;
+  if (!pipe.FEndShares.AreAlike() || pipe.FHeatStiffness > 1) {
+    const double error =
+        std::abs(pipe.FSupplyNode->FOldStagnationPressure + pipe.ElevationPressureDifference() -
+                 pipe.FPressureLoss - pipe.FDemandNode->FOldStagnationPressure);
+    const double allowed = AllowedPressureError(pipe, FContext.Options);
+    if (error > allowed) return {&Expected::EndsDifferByLoss, error, allowed};
+  }
   // Whatever the temperatures are at the ends of a pipe through which nothing flows.
-  if (std::abs(pipe.FMassFlow) < zero && change < zero) return true;
+  if (std::abs(pipe.FMassFlow) < zero && change < zero) return {};
   if (std::max(std::abs(pipe.FMassFlow), std::abs(pipe.FOldFlow)) <= rounding && isWithoutPressure)
-    return true;
+    return {};
   // The weight of gas and liquid is known to fewer digits, and moves a little up either way.
   constexpr double weightDigits = 1e-6;  // of the pressure
   if (IsTwoPhase(pipe.Inlet().PhaseState) && IsIdle(pipe) &&
       change <= weightDigits * std::abs(pipe.Inlet().StagnationPressure) * pipe.FDhfDq)
-    return true;
+    return {};
   // Not a number fails both.
-  if (!(change <= tolerances.Flow * std::abs(pipe.FMassFlow)) && !isNegligible) return false;
-  if (std::abs(pipe.FOut.Temperature - pipe.FOldTemperature) <= tolerances.Temperature) return true;
+  const double allowedChange = tolerances.Flow * std::abs(pipe.FMassFlow);
+  if (!(change <= allowedChange) && !isNegligible)
+    return {&Expected::FlowStays, change, allowedChange};
+  const double warming = std::abs(pipe.FOut.Temperature - pipe.FOldTemperature);
+  if (warming <= tolerances.Temperature) return {};
   if (!FFedByKnownFlowIsValid) FindNodesFedByKnownFlow();
-  return std::isfinite(pipe.FOut.Temperature) && FFedByKnownFlow[pipe.FSupplyNode->FInternalNumber];
+  if (std::isfinite(pipe.FOut.Temperature) && FFedByKnownFlow[pipe.FSupplyNode->FInternalNumber])
+    return {};
+  return {&Expected::TemperatureStays, warming, tolerances.Temperature};
 }
 
-bool TSolveRun::NodeHasConverged(const TBaseNode& node, const TTolerances& tolerances) const {
+TMiss TSolveRun::MissOf(const TBaseNode& node, const TTolerances& tolerances) const {
   const double pressure = node.FState.StagnationPressure;
   const double old = node.FOldStagnationPressure;
+  const double change = std::abs(pressure - old);
+  const bool hasBoth = pressure > 0 && old > 0;
+  const double allowed = hasBoth ? PressureShare(PartOf(node)) * tolerances.Pressure * pressure
+                                 : std::max(100 * tolerances.Pressure, 1e-7 * std::abs(pressure));
+  if (!(change < allowed)) return {&Expected::PressureStays, change, allowed};
+  if (!hasBoth) return {};
   // Where nothing flows, what there is of rounding brings fluid from one side or the other.
   const auto isMoving = [&] {
     const double rounding = NegligibleFlowShare * PartOf(node).LargestFlow;
@@ -612,13 +641,10 @@ bool TSolveRun::NodeHasConverged(const TBaseNode& node, const TTolerances& toler
       return std::abs(pipe->FMassFlow) > rounding;
     });
   };
-  if (pressure > 0 && old > 0)
-    return std::abs(pressure - old) <
-               PressureShare(PartOf(node)) * tolerances.Pressure * pressure &&
-           (std::abs(node.FState.Temperature - node.FOldTemperature) < tolerances.Temperature ||
-            !isMoving()) &&
-           !node.FFluidChanged;
-  return std::abs(pressure - old) < std::max(100 * tolerances.Pressure, 1e-7 * std::abs(pressure));
+  const double warming = std::abs(node.FState.Temperature - node.FOldTemperature);
+  if (!(warming < tolerances.Temperature) && isMoving())
+    return {&Expected::TemperatureStays, warming, tolerances.Temperature};
+  return node.FFluidChanged ? TMiss{&Expected::FluidStays} : TMiss{};
 }
 
 bool TSolveRun::FlowsAreBalanced() {
@@ -635,9 +661,10 @@ bool TSolveRun::FlowsAreBalanced() {
     if (node.FKind == ekKnownFlow)
       FImbalance[i] -= static_cast<TBoundaryNode&>(node).GetBoundaryFlow();
     TNetworkPart& part = PartOf(node);
-    if (std::abs(FImbalance[i]) <= LargestImbalance * part.LargestFlow) continue;
+    const double allowed = LargestImbalance * part.LargestFlow;
+    if (std::abs(FImbalance[i]) <= allowed) continue;
     isBalanced = false;
-    AddNonConverged(node);
+    AddNonConverged(&node, {&Expected::InIsOut, std::abs(FImbalance[i]), allowed});
     part.IsSolved = false;
     // Whole steps balance the flows.
     part.UnsettledSince = TNetworkPart::Never;
@@ -672,9 +699,12 @@ bool TSolveRun::CheckConvergence() {
     isDone = false;
   }
 
-  isDone = isDone && std::ranges::all_of(FObjects.Separators, [&](const TBaseNode* separator) {
-             return separator->PassesOnItsFeed(FFirstTolerances.Flow);
-           });
+  if (isDone)
+    for (const TBaseNode* separator : FObjects.Separators) {
+      if (separator->PassesOnItsFeed(FFirstTolerances.Flow)) continue;
+      isDone = false;
+      AddNonConverged(separator, {&Expected::SeparatorsPassOn});
+    }
 
   for (TNetworkPart& part : FParts) {
     part.HasFailed = false;
@@ -690,17 +720,20 @@ bool TSolveRun::CheckConvergence() {
     TNetworkPart& part = FParts[number];
     if (part.IsSolved) continue;
     part.IsRough = false;
-    part.HasFailed = part.Step < 1 || (FWarmFlows.Holds(number) &&
-                                       !FWarmFlows.IsExact(number, FTolerances.Temperature));
+    const bool isWarming =
+        FWarmFlows.Holds(number) && !FWarmFlows.IsExact(number, FTolerances.Temperature);
+    part.HasFailed = part.Step < 1 || isWarming;
+    if (part.Step < 1) AddNonConverged(part.LimitedBy, {&Expected::WholeSteps, 1 / part.Step, 1});
+    if (isWarming) AddNonConverged(FWarmFlows.LeastSettled(number), {&Expected::TemperatureStays});
   }
   for (TResistancePipe* pipe : FetchAhead(FObjects.Pipes)) {
     TNetworkPart& part = PartOf(*pipe);
     if (part.IsSolved) continue;
-    if (!LinkHasConverged(*pipe, part.LargestFlow, FTolerances)) {
+    if (const TMiss miss = MissOf(*pipe, part.LargestFlow, FTolerances)) {
       part.HasFailed = true;
       ++failures;
-      AddNonConverged(*pipe);
-    } else if (isRelaxed && !LinkHasConverged(*pipe, part.LargestFlow, FFirstTolerances)) {
+      AddNonConverged(pipe, miss);
+    } else if (isRelaxed && MissOf(*pipe, part.LargestFlow, FFirstTolerances)) {
       part.IsRough = true;
     }
     if (pipe->FMassFlow != 0) pipe->FOldTemperature = pipe->FOut.Temperature;
@@ -709,11 +742,12 @@ bool TSolveRun::CheckConvergence() {
   for (TBaseNode* node : FetchAhead(FObjects.Nodes)) {
     TNetworkPart& part = PartOf(*node);
     if (part.IsSolved) continue;
-    if (!part.HasFailed && !NodeHasConverged(*node, FTolerances)) {
+    const TMiss miss = part.HasFailed ? TMiss{} : MissOf(*node, FTolerances);
+    if (miss) {
       part.HasFailed = true;
       ++failures;
-      AddNonConverged(*node);
-    } else if (isRelaxed && !NodeHasConverged(*node, FFirstTolerances)) {
+      AddNonConverged(node, miss);
+    } else if (isRelaxed && MissOf(*node, FFirstTolerances)) {
       part.IsRough = true;
     }
     node->FOldStagnationPressure = node->FState.StagnationPressure;
@@ -731,7 +765,7 @@ bool TSolveRun::CheckConvergence() {
   }
   isDone = isDone && FlowsAreBalanced();
   const int objects = int(FObjects.Pipes.size() + FObjects.Nodes.size());
-  ReportStage(ssPercentConverged,
-              objects > 0 ? int(std::lround(100.0 * (objects - failures) / objects)) : 0);
+  const int settled = objects > 0 ? int(std::lround(100.0 * (objects - failures) / objects)) : 0;
+  ReportStage(ssPercentConverged, isDone ? settled : std::min(settled, 99));
   return isDone;
 }

@@ -9,21 +9,28 @@ namespace {
 
 void ReadWarningLimits(const QString& limits, const TUnitServer& units, TSolveOptions& options) {
   if (limits.isEmpty()) return;
-  const auto velocity = [&](int number, int unitNumber) {
-    return units.Convert(GetKeyedInteger(limits, unitNumber, utMetrePerSecond), utMetrePerSecond,
-                         GetKeyedFloat(limits, number, 0));
+  const auto read = [&](TWarningLimits& to, int unit, int minVelocity, int minOpening) {
+    const auto velocity = [&](int key) {
+      return units.Convert(GetKeyedInteger(limits, unit, utMetrePerSecond), utMetrePerSecond,
+                           GetKeyedFloat(limits, key, 0));
+    };
+    to = {.MinVelocity = velocity(minVelocity),
+          .MaxVelocity = velocity(minVelocity + 1),
+          .MinOpening = GetKeyedFloat(limits, minOpening, to.MinOpening),
+          .MaxOpening = GetKeyedFloat(limits, minOpening + 1, to.MaxOpening)};
   };
-  options.MinLiquidVelocity = velocity(1, 7);
-  options.MaxLiquidVelocity = velocity(2, 7);
-  options.MinGasVelocity = velocity(3, 14);
-  options.MaxGasVelocity = velocity(4, 14);
-  options.MinLiquidOpening = GetKeyedFloat(limits, 8, options.MinLiquidOpening);
-  options.MaxLiquidOpening = GetKeyedFloat(limits, 9, options.MaxLiquidOpening);
-  options.MinGasOpening = GetKeyedFloat(limits, 10, options.MinGasOpening);
-  options.MaxGasOpening = GetKeyedFloat(limits, 11, options.MaxGasOpening);
+  read(options.LiquidLimits, 7, 1, 8);
+  read(options.GasLimits, 14, 3, 10);
+  read(options.TwoPhaseLimits, 15, 5, 12);
 }
 
 }  // namespace
+
+const TWarningLimits* TSolveOptions::LimitsOf(int phaseState) const {
+  if (IsTwoPhase(phaseState)) return &TwoPhaseLimits;
+  if (IsGasPhase(phaseState) || phaseState == psSupercriticalLiquid) return &GasLimits;
+  return IsLiquidPhase(phaseState) ? &LiquidLimits : nullptr;
+}
 
 TSolveOptions MakeSolveOptions(const TRVCalculationSettings& from, const TProgramOptions& program,
                                const TUnitServer& units) {

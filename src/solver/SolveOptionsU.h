@@ -15,6 +15,14 @@
 class TRVCalculationSettings;
 class TUnitServer;
 
+// What lies outside is worth a warning.
+struct TWarningLimits {
+  double MinVelocity = 0;  // in pipes, m/s
+  double MaxVelocity = 0;  // 0: none
+  double MinOpening = 0;   // of control valves, per cent
+  double MaxOpening = 100;
+};
+
 struct TSolveOptions {
   double Gravity = StandardGravity;
   double InitializationTemperature = 15;  // °C, of nodes and links at the start
@@ -47,17 +55,12 @@ struct TSolveOptions {
   int PulpCorrelation = 0;
   bool UseCombinedConvection = false;
 
-  // Velocities outside these are worth a warning, m/s.
-  double MinLiquidVelocity = 0.2;
-  double MaxLiquidVelocity = 15;
-  double MinGasVelocity = 0.5;
-  double MaxGasVelocity = 200;
+  TWarningLimits LiquidLimits = {0.2, 15, 20, 75};
+  TWarningLimits GasLimits = {0.5, 200, 30, 85};
+  TWarningLimits TwoPhaseLimits = {0.5, 15, 20, 75};
+  // Null for what has none, as slurries.
+  const TWarningLimits* LimitsOf(int phaseState) const;
 
-  // Control valves: openings outside these are worth a warning, per cent.
-  double MinLiquidOpening = 20;
-  double MaxLiquidOpening = 75;
-  double MinGasOpening = 30;
-  double MaxGasOpening = 85;
   // Pipes wider than the valve are joined to it by reducers that nobody has drawn.
   bool IncludeValveReducers = false;
 

@@ -100,9 +100,14 @@ bool TSolveRun::IncludeTeeJunctionLosses() {
 }
 
 bool TSolveRun::RunReplacementPasses() {
-  return LetSeparatorsStandAside() || CloseFailedPressureControllers() || UpdateReliefDevices() ||
-         (FHasReliefDevice && (CutOffUsers() || CloseBackFlowElements())) || GiveUpTasks() ||
-         CloseReversedBoosters() || CloseReversedControlValves();
+  return Changes("a separator stands aside", LetSeparatorsStandAside()) ||
+         Changes("failed controllers shut", CloseFailedPressureControllers()) ||
+         Changes("relief devices lift", UpdateReliefDevices()) ||
+         (FHasReliefDevice && (Changes("users are cut off", CutOffUsers()) ||
+                               Changes("one-ways shut", CloseBackFlowElements()))) ||
+         Changes("elements give up their tasks", GiveUpTasks()) ||
+         Changes("boosters shut", CloseReversedBoosters()) ||
+         Changes("control valves shut", CloseReversedControlValves());
 }
 
 bool TSolveRun::CloseFailedPressureControllers() {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <mutex>
 #include <set>
 
@@ -40,17 +41,23 @@ void TSolveRun::AssignAllResults() {
     CalculatePressureLosses();
     SettleIdleParts();
   }
-  if (FUserCancelled) ReportError(ceNotConverged);
+  if (IsCancelled) ReportUnsettled();
+  const bool isChecked = !hasFailed && !IsCancelled;
+  if (isChecked) Flaws = FindFlaws(FObjects, FIdleLinks, FContext);
+  // Heat that finds no way out of a circuit may be the reason for all else.
+  const bool hasSettled = FConverged && std::ranges::none_of(Flaws, [](const auto& flaw) {
+                            return flaw.Error == ceNotConverged;
+                          });
+  if (!hasFailed && hasSettled && !FCarriesOneLiquid) ReportUnbalancedHeat();
   // Nothing else can be expected of a fluid that is frozen.
   ReportFluidErrors();
-  if (!hasFailed && !FUserCancelled) CheckSolution();
-  if (!hasFailed && FConverged && !FCarriesOneLiquid) ReportUnbalancedHeat();
+  if (isChecked) ReportFlaws();
   // What goes wrong with the results of one kind does not cost those of the others.
   for (const auto assign : {&TSolveRun::AssignNodeResults, &TSolveRun::AssignPipeResults}) {
     try {
       (this->*assign)(hasFailed);
-    } catch (const std::exception&) {
-      ReportError(ceCannotAssignResults);
+    } catch (const std::exception& error) {
+      ReportError(ceCannotAssignResults, 0, error);
     }
   }
   if (hasFailed) return;
@@ -63,17 +70,26 @@ void TSolveRun::AssignAllResults() {
   ReportUnmetFlows();
 }
 
-void TSolveRun::CheckSolution() {
-  Flaws = FindFlaws(FObjects, FIdleLinks, FContext);
+void TSolveRun::ReportFlaws() {
   const bool hasSettled = FConverged;
-  // Of flows that never settle only what may be the reason is worth telling.
-  if (!hasSettled)
-    std::erase_if(Flaws, [](const TSolver::TFlaw& flaw) { return flaw.Error == ceNotConverged; });
   for (const TSolver::TFlaw& flaw : Flaws) {
-    ReportError(flaw.Error, flaw.ElementId);
-    if (flaw.Error == ceNotConverged) FResult.Converged = FConverged = false;
+    FTrace.AddFlaw(flaw);
+    const bool isUnsolved = flaw.Error == ceNotConverged;
+    // Of flows that never settle only what may be the reason is worth telling a user.
+    if (isUnsolved && !hasSettled) continue;
+    const TMiss miss{flaw.Expectation, flaw.Excess, 1};
+    ReportError(flaw.Error, flaw.ElementId, miss.Text());
+    if (!isUnsolved) continue;
+    FResult.Converged = FConverged = false;
+    NonConverged.push_back({flaw.ElementId, miss});
   }
-  if (!hasSettled) ReportError(ceNotConverged);
+  if (!hasSettled) ReportUnsettled();
+}
+
+void TSolveRun::ReportUnsettled() {
+  if (const TSolver::TNonConverged* worst = FindLeastSettled(NonConverged))
+    return ReportError(ceNotConverged, worst->ElementId, worst->Miss.Text());
+  ReportError(ceNotConverged, 0, TMiss{&Expected::NetworkStays}.Text());
 }
 
 void TSolveRun::ReportUnmetFlows() {
@@ -102,7 +118,7 @@ int TSolveRun::FindImpossibleState(const TSolverAbstractBase& object) {
   if (state.IsBelowAbsoluteZero || !(state.Temperature > AbsoluteZero))
     return ceNegativeTemperature;
   if (state.PhaseState == psSolid) return ceSolidPhase;
-  // Heat that finds no way out of a ring warms it without end.
+  // See ReportEndlessHeat.
   return state.Temperature > HottestFluid ? ceNotSolvable : ceNone;
 }
 
@@ -113,7 +129,29 @@ int TSolveRun::FindImpossibleState(const TBaseNode& node) {
   return FindImpossibleState(static_cast<const TSolverAbstractBase&>(node));
 }
 
+std::set<int> TSolveRun::ReportEndlessHeat() {
+  struct THeater {
+    int ElementId = 0;
+    double Heat = 0;  // W
+  };
+  std::map<int, THeater> largest;  // by part
+  std::set<int> endless;
+  for (const TStep& step : FFlowOrder) {
+    const TResistancePipe& pipe = *step.Pipe;
+    if (pipe.PassesNothing()) continue;
+    const double warmed = pipe.FOut.Temperature - pipe.Inlet().Temperature;
+    const double heat = std::abs(pipe.FMassFlow) * pipe.Inlet().SpecificHeat * warmed;
+    THeater& heater = largest[pipe.FSubnetNumber];
+    if (heat > heater.Heat) heater = {pipe.ElementId(), heat};
+    if (pipe.FOut.Temperature > HottestFluid) endless.insert(pipe.FSubnetNumber);
+  }
+  for (const int part : endless) ReportError(ceNotSolvable, largest[part].ElementId);
+  return endless;
+}
+
 void TSolveRun::ReportImpossibleStates() {
+  // What is as hot as that boils and has any pressure, which says nothing of the reason.
+  const std::set<int> endless = ReportEndlessHeat();
   std::set<int> reported;
   const auto report = [&](const auto& object) {
     const int error = FindImpossibleState(object);
@@ -122,7 +160,7 @@ void TSolveRun::ReportImpossibleStates() {
   };
   for (const TStep& step : FFlowOrder) {
     // Heat brings what little is left of a flow to any temperature, and nobody is shown it.
-    if (step.Pipe->PassesNothing()) continue;
+    if (step.Pipe->PassesNothing() || endless.contains(step.Pipe->FSubnetNumber)) continue;
     report(*step.Pipe->FSupplyNode);
     report(*step.Pipe);
     report(*step.Pipe->FDemandNode);

@@ -66,14 +66,12 @@ void TResistancePipe::ReplaceNode(TBaseNode& element, int exitPipeNumber, TSolve
     node->FStatus = esOpen;
     node->FConnected = true;
   }
-  FExitPipeNumber = exitPipeNumber;
   FDiameter = (first.FDiameter + second.FDiameter) / 2;
-  const bool hasAreas = first.IsPhysicalPipe() && second.IsPhysicalPipe();
-  FCSA = hasAreas ? first.FCSA : CircleArea(first.FDiameter);
-  FOutCSA = hasAreas ? second.FCSA : CircleArea(second.FDiameter);
+  FCSA = first.FCSA;
+  FOutCSA = second.FCSA;
   if (runsToFirst) std::swap(FCSA, FOutCSA);
   FSonicArea = FOutCSA;
-  FHasSizeChange = first.FDiameter != second.FDiameter;
+  FHasSizeChange = FCSA != FOutCSA;
   FStatus = element.FStatus;
   FKind = element.FKind;
   network.Pipes.push_back(this);
@@ -105,7 +103,7 @@ void TResistancePipe::ReplaceOpenEnd(TBaseNode& element, double outsidePressure,
   FSupplyNode = &end;
   FDemandNode = FVirtualBoundary = &outside;
   FDiameter = element.FAttachedPipes[0]->FDiameter;
-  FCSA = FOutCSA = FSonicArea = CircleArea(FDiameter);
+  FCSA = FOutCSA = FSonicArea = element.FAttachedPipes[0]->FCSA;
   FStatus = element.FStatus;
   FKind = element.FKind;
   network.Pipes.push_back(this);

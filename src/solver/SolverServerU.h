@@ -8,6 +8,7 @@
 #include <span>
 #include <vector>
 
+#include "solver/ExpectationsU.h"
 #include "solver/SolverObjectU.h"
 
 class TNetwork;
@@ -16,28 +17,6 @@ struct TSolveOptions;
 class TPhysicalPropertiesServer;
 class TSolverData;
 class TUnitServer;
-
-enum TCalculationError : int {
-  ceNone = 0,
-  ceNoKnownPressure = 1,  // nowhere, or only for the other parts of the network
-  ceCannotPrepare = 2,
-  ceNoFluid = 3,
-  ceCannotDecompose = 4,
-  ceCannotAssignResults = 5,
-  ceNoProperties = 7,
-  ceSolidPhase = 9,
-  ceNegativePressure = 10,
-  ceChokedFlow = 21,  // less gets through than was asked for
-  ceNotSolvable = 22,
-  ceNegativeTemperature = 23,
-  ceNotConverged = 24,
-  ceMultipleSolutions = 25,
-  ceUndefinedFluid = 31,
-  ceIncompatibleFluids = 32,
-  ceUpstreamConditions = 41,
-  ceTolerancesRelaxed = 42,
-  ceInconsistentSolids = 43
-};
 
 // Stages reported while a solve runs. The window has a text for each.
 enum TSolveStage : int {
@@ -59,15 +38,24 @@ enum TSolveStage : int {
   ssTeeLosses = 29
 };
 
+struct TSolveError {
+  int Code = ceNone;    // a TCalculationError
+  int ElementId = 0;    // 0 when it concerns no single element
+  QString Reason = {};  // in the language of the program, where there is more to say than the code
+};
+
 // What a solve tells its caller while it runs.
 class TSolveObserver {
  public:
   virtual ~TSolveObserver() = default;
   // After each iteration. True asks the solver to stop.
   virtual bool OnIteration(int /*iteration*/) { return false; }
-  // elementId is 0 when the error concerns no single element.
-  virtual void OnError(int /*error*/, int /*elementId*/) {}
+  virtual void OnError(const TSolveError& /*error*/) {}
   virtual void OnStage(int /*stage*/, int /*value*/) {}
+  // For who looks for the reason why a network does not settle: a line for each iteration, each
+  // change of the network and each flaw of the outcome. Lines are made only if it wants them.
+  virtual bool WantsTrace() const { return false; }
+  virtual void OnTrace(const QString& /*line*/) {}
 };
 
 using TElementModels = std::span<const TElementModel>;
@@ -81,6 +69,9 @@ struct TSolveResult {
   // that a part of the network was cut off and takes no part in them, or of a state that cannot
   // exist.
   bool Converged = false;
+  // Elements of parts where there was nothing to solve or it broke off: what they hold are
+  // defaults, and results of an earlier solve.
+  std::vector<int> WithoutResults = {};
 };
 
 // Where the time went, in seconds.
@@ -90,6 +81,15 @@ struct TSolveTimes {
   double Losses = 0;    // pressure losses, fluid properties, mixing
   double Equations = 0;
   double Results = 0;
+
+  TSolveTimes& operator+=(const TSolveTimes& other) {
+    Build += other.Build;
+    Ordering += other.Ordering;
+    Losses += other.Losses;
+    Equations += other.Equations;
+    Results += other.Results;
+    return *this;
+  }
 };
 
 class TSolver {
@@ -117,7 +117,7 @@ class TSolver {
 
   struct TNonConverged {
     int ElementId = 0;
-    int Kind = 0;
+    TMiss Miss;  // that keeps it from it
   };
   // Of the last solve.
   const std::vector<TNonConverged>& NonConvergedElements() const;
@@ -125,7 +125,7 @@ class TSolver {
 
   // What should be true of every solution and was not of the last one, see SolutionCheckU.h.
   struct TFlaw {
-    const char* Expectation = "";
+    const TExpectation* Expectation = nullptr;
     int Error = ceNone;  // that the solve ended with for it
     int ElementId = 0;   // where it was missed most
     double Excess = 0;   // by how many times what is allowed

@@ -378,7 +378,9 @@ void TWarmFlows::FindShares() {
     TPart& part = FParts[FNetwork.Nodes[i]->FSubnetNumber];
     const double change = std::abs(FChanges[i].First);
     part.TemperatureChange = std::max(part.TemperatureChange, change);
-    if (FNodes[i].IsMoving) part.MovingChange = std::max(part.MovingChange, change);
+    if (!FNodes[i].IsMoving || change < part.MovingChange) continue;
+    part.MovingChange = change;
+    part.LeastSettled = FNetwork.Nodes[i];
   }
   for (TPart& part : FParts)
     part.Share = part.Damping * std::min(1.0, LargestTemperatureStep / part.TemperatureChange);

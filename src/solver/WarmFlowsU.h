@@ -65,6 +65,8 @@ class TWarmFlows {
   bool IsSearching(int part) const { return Holds(part) && FParts[part].Stage != TStage::Direct; }
   // Whether the part has become what it stands for, and its temperatures have settled.
   bool IsExact(int part, double temperatureTolerance) const;
+  // The node of the part whose temperature has most to go, or null.
+  const TBaseNode* LeastSettled(int part) const { return FParts[part].LeastSettled; }
   // Takes over the parts in which liquids of different temperatures meet.
   void Begin();
   // To be called for a part that does not settle.
@@ -103,6 +105,7 @@ class TWarmFlows {
     double LargestFlow = 0;
     double TemperatureChange = 0;  // the largest, if it were made in full
     double MovingChange = 0;       // likewise, of the nodes through which something flows
+    const TBaseNode* LeastSettled = nullptr;  // where that is
     double FlowChange = 0;
     double Share = 1;
     double Coldest = 0;

@@ -3,6 +3,7 @@
 #include <QApplication>
 #include <QIcon>
 #include <QLabel>
+#include <QLineEdit>
 #include <QPushButton>
 #include <QScreen>
 #include <QScrollArea>
@@ -14,6 +15,7 @@
 #include "WindowTest.h"
 #include "app/controls/OptionTableU.h"
 #include "app/controls/PickerU.h"
+#include "app/controls/PointsGridU.h"
 #include "app/controls/TWShadowBoxCU.h"
 #include "foundation/CalculationSettingsU.h"
 #include "foundation/UnitServerU.h"
@@ -182,6 +184,34 @@ TEST_F(Dialog, OffersTheUnitsThatTheUserWantsAndTheOneInUse) {
   groups = saved;
 }
 
+// Who types goes on in the next cell.
+TEST_F(Dialog, TablesAreLeftByTab) {
+  struct TForm : TDialog {
+    TForm() : TDialog("Points", {}, nullptr) {
+      Content().addWidget(Points);
+      Content().addWidget(Below);
+    }
+    TPointsGrid* Points = new TPointsGrid;
+    QLineEdit* Below = new QLineEdit;
+  } form;
+  form.Points->ShowLines({{"X"}, {"Y"}}, {{"1", "2"}});
+  ShowActive(form);
+  form.Points->setFocus();
+  Press(Qt::Key_Tab);
+  EXPECT_EQ(QApplication::focusWidget(), form.Below);
+  const auto edit = [&](int line, int column) {
+    form.Points->setFocus();
+    form.Points->setCurrentCell(line, column);
+    form.Points->editItem(form.Points->item(line, column));
+    Press(Qt::Key_Tab);
+  };
+  edit(0, 1);
+  EXPECT_EQ(form.Points->currentRow(), 1);
+  EXPECT_TRUE(form.Points->isAncestorOf(QApplication::focusWidget()));
+  edit(1, 1);
+  EXPECT_EQ(QApplication::focusWidget(), form.Below);
+}
+
 TEST_F(Dialog, GoesFromTheContentToTheButtonsByTab) {
   TDialog::OnShowHelp = [](int) {};
   TOptionsForm form;
@@ -234,6 +264,20 @@ TEST_F(Dialog, PickerFindsAmongThousandsInAFewKeys) {
   picker.FilterBox().setFocus();
   Press(Qt::Key_Return);
   EXPECT_EQ(picker.result(), QDialog::Accepted);
+}
+
+// Enter went down while it opened.
+TEST_F(Dialog, PickerTakesAnEnterOfWhichItSeesTheEndAlone) {
+  TPicker picker("Pumps", {}, {.Columns = {{"Name"}}}, nullptr);
+  picker.SetRows({{{"P-101"}}, {{"P-102"}}});
+  const auto release = [&] { QTest::keyRelease(&picker.FilterBox(), Qt::Key_Return); };
+  picker.show();
+  release();
+  EXPECT_TRUE(picker.isVisible());
+  picker.GoOnTyping("102");
+  release();
+  EXPECT_EQ(picker.result(), QDialog::Accepted);
+  EXPECT_EQ(picker.SelectedRow(), QVariantList{"P-102"});
 }
 
 TEST_F(Dialog, PickerChoosesRowsOfATreeAndNotItsGroups) {

@@ -154,6 +154,26 @@ TEST_F(TDrawing, WhatSnapsOntoAPipeIsPutIntoIt) {
   EXPECT_EQ(Network.GetElementNumbers(ekTee).size(), 1);
 }
 
+TEST_F(TDrawing, AnOpenEndDoesNotStayWhereNoPipeFits) {
+  SetCurrentTool(ekSteelPipe);
+  Click(At(2, 4));
+  Click(At(8, 4));
+  SetCurrentTool(ekBend);
+  Click(At(5, 4));
+  const int bend = Network.GetElementNumbers(ekBend).value(0);
+  ASSERT_NE(bend, 0);
+  Network.Row(bend).SetValue(fmCanChange, false);
+  SetCurrentTool(ekSteelPipe);
+  Click(At(12, 10));
+  Click(At(18, 10));
+  SetCurrentTool(tcSelector);
+  const int end = Network.GetElementNumbers(ekOpenPipe).value(2);
+  const QPoint before = Network.Row(end).Rect().Center();
+  Drag(before, Network.Row(bend).Rect().Center());
+  EXPECT_EQ(Network.Row(end).Rect().Center(), before);
+  EXPECT_FALSE(Hint.isEmpty());
+}
+
 TEST_F(TDrawing, ALabelSelectsItsPipe) {
   const auto add = [&](QPoint place) { return PlaceElement(Network, ekConnector, place); };
   const int upper = add(At(10, 4));
@@ -221,7 +241,7 @@ TEST_F(TDrawing, AShapeKeepsASizeThatCanBeClickedAndStaysOnTheSheet) {
   EXPECT_GE(box.Y1, 0);
 }
 
-TEST_F(TDrawing, ChartsAndTablesGetTheSizeInWhichTheyAreDrawn) {
+TEST_F(TDrawing, TextsAndObjectsGetTheSizeInWhichTheyAreDrawn) {
   const auto draw = [&](int kind, QPoint from, QPoint to) {
     SetCurrentTool(kind);
     Drag(from, to);
@@ -230,7 +250,7 @@ TEST_F(TDrawing, ChartsAndTablesGetTheSizeInWhichTheyAreDrawn) {
         Network.Layout().GetElementBoundsById(Network.Selection().GetSelectedElementNumbers()[0]);
     return QRect(box.X1, box.Y1, box.Width(), box.Height());
   };
-  for (const int kind : {tcChart, tcTable, tcRectangle})
+  for (const int kind : {tcText, tcChart, tcTable, tcRectangle})
     EXPECT_EQ(draw(kind, {100, 150}, {400, 300}), QRect(QPoint(100, 150), QPoint(400, 300)));
   // A hand that shakes while it clicks.
   EXPECT_EQ(draw(tcChart, {100, 100}, {103, 102}).size(), QSize(64, 64));

@@ -44,7 +44,7 @@ void AddText(TTexts& texts, const QString& id, const QString& text) {
 // Texts beside their ids in the sources, such as Text("_Id", "English").
 void AddTextsOfCode(TTexts& texts) {
   const QRegularExpression named(
-      R"re(\b(?:(?:Text|MultilineText|Get|GetText|Get1310|TError)\(\s*(?:QStringLiteral\()?|Fail\w*\([^";]*))re"
+      R"re(\b(?:(?:Text|MultilineText|Get|GetText|Get1310|TError)\(\s*(?:QStringLiteral\()?|Fail\w*\([^";]*|TExpectation \w+\{\s*))re"
       R"re("(\w+)"\)?,\s*(?:QStringLiteral\()?((?:"(?:[^"\\]|\\.)*"\s*)+))re");
   const QRegularExpression numbered(
       R"re(\b(Info|Warning|Error)Message(?:1310)?\(\s*(\d+),\s*((?:"(?:[^"\\]|\\.)*"\s*)+))re");

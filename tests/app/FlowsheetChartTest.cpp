@@ -35,25 +35,41 @@ class TFlowsheetCharts : public TDialogTest {
   std::unique_ptr<TRVMain> Main;
 };
 
-TEST_F(TFlowsheetCharts, FollowTheElementThatTheyShow) {
-  Document().SelectOnly({Id("Pump")});
-  Main->ShowDataPage(dpChart);
-  static_cast<TCurveChart*>(Main->findChild<QWidget*>("ElementChart"))->OnInsertInFlowsheet();
-  const int chart = Selected();
-  ASSERT_EQ(Document().Network().Row(chart).Kind(), tcChart);
-  EXPECT_EQ(Main->CurrentTool(), tcResize);
-
-  Document().Edit(TUndoOp::uoResize, [&](TNetwork& network) {
-    network.Layout().SetElementBoundsById(chart, {60, 300, 460, 520}, true);
-  });
-  const QImage before = Draw(chart);
+TEST_F(TFlowsheetCharts, FollowWhatTheyShow) {
+  const auto insertElement = [&] {
+    Document().SelectOnly({Id("Pump")});
+    Main->ShowDataPage(dpChart);
+    static_cast<TCurveChart*>(Main->findChild<QWidget*>("ElementChart"))->OnInsertInFlowsheet();
+  };
+  const auto insertPath = [&] {
+    Document().SelectOnly({Id("River"), Id("Hill tank")});
+    Main->Commands().Run("mShowEGLPlot");
+    for (QDialog* dialog : Main->findChildren<QDialog*>())
+      if (dialog->isVisible()) Button(*dialog, "&Insert in Flowsheet").click();
+  };
+  double elevation = 12;
+  const auto expectToFollow = [&](const std::function<void()>& insert, int top) {
+    insert();
+    const int chart = Selected();
+    ASSERT_EQ(Document().Network().Row(chart).Kind(), tcChart);
+    EXPECT_EQ(Main->CurrentTool(), tcResize);
+    Document().Edit(TUndoOp::uoResize, [&](TNetwork& network) {
+      network.Layout().SetElementBoundsById(chart, {60, top, 460, top + 220}, true);
+    });
+    const QImage before = Draw(chart);
+    Document().Edit(TUndoOp::uoTrackChanges, [&](TNetwork& network) {
+      network.EditRow(Id("Hill tank")).SetProperty(fmElevation, elevation += 3);
+    });
+    QTest::qWait(50);
+    TakeScreenshot(*Main, "flowsheet-chart-old");
+    Main->Commands().Run("mToolsCalculate");
+    EXPECT_NE(Draw(chart), before);
+  };
+  expectToFollow(insertElement, 300);
+  expectToFollow(insertPath, 540);
+  Main->ActiveFlowsheet()->ScrollTo(Selected());
   QTest::qWait(50);
   TakeScreenshot(*Main, "flowsheet-chart");
-  Document().Edit(TUndoOp::uoTrackChanges, [&](TNetwork& network) {
-    network.EditRow(Id("Hill tank")).SetProperty(fmElevation, 12.0);
-  });
-  Main->Commands().Run("mToolsCalculate");
-  EXPECT_NE(Draw(chart), before);
 }
 
 TEST_F(TFlowsheetCharts, ShowTheElementThatWasSelectedLast) {
@@ -106,6 +122,8 @@ TEST_F(TFlowsheetCharts, AreEditedInTheirDialog) {
 
   stored.reset();
   edit([&](QDialog& form) {
+    At<QComboBox>(form, "Shows:").setCurrentIndex(TChartObject::Composite);
+    TakeScreenshot(form, "chart-properties-composite");
     At<QComboBox>(form, "Shows:").setCurrentIndex(TChartObject::Element);
     At<QComboBox>(form, "Element:").setCurrentText(QString("Pump [%1]").arg(Id("Pump")));
     TakeScreenshot(form, "chart-properties-element");

@@ -143,6 +143,38 @@ TEST(FlowsheetPainter, LeavesOutLabelsThatNobodyCanRead) {
   }
 }
 
+// Messages and tables name elements by their numbers. At any length of the pipe, up from the node
+// or to its side, and with a flow or without.
+TEST(FlowsheetPainter, LabelsOfPipesCoverNoneOfTheirNodes) {
+  for (const int zoom : {80, 100})
+    for (const QPoint way : {QPoint(0, -1), QPoint(0, 1), QPoint(1, 0), QPoint(1, -1)})
+      for (const int cells : {1, 2, 3})
+        for (const double flow : {0.0, 5.0}) {
+          TDrawnNetwork net;
+          net.Network.Clear();
+          const QPoint from(304, 190), to = from + 38 * cells * way;
+          const int a = net.Network.AddNode(from.x(), from.y(), 401, {{fmStatus, 1}});
+          const int b = net.Network.AddNode(to.x(), to.y(), 401, {{fmStatus, 1}});
+          const int pipe = net.Network.AddPipe(a, b, 201, {{fmStatus, 1}});
+          net.Network.Row(pipe).SetFloat(fmInternalFlow, flow);
+          net.Network.Selection().ClearSelections();
+          net.Network.Layout().SetScalePercent(zoom);
+          const auto draw = [&](bool hasNodes, bool hasPipes) {
+            net.Settings.ShowNodeNumbers = hasNodes;
+            net.Settings.ShowPipeNumbers = hasPipes;
+            return net.Draw();
+          };
+          const QImage bare = draw(false, false), nodes = draw(true, false), all = draw(true, true);
+          int covered = 0;
+          for (int y = 0; y < all.height(); ++y)
+            for (int x = 0; x < all.width(); ++x)
+              covered +=
+                  nodes.pixel(x, y) != bare.pixel(x, y) && all.pixel(x, y) != nodes.pixel(x, y);
+          EXPECT_EQ(covered, 0) << zoom << " %, " << cells << " cells to " << way.x() << ", "
+                                << way.y() << ", flow " << flow;
+        }
+}
+
 // A sheet that is linked is drawn anew when somebody has saved it; one that was taken in needs no
 // file.
 TEST(FlowsheetPainter, ShowsSheets) {

@@ -7,6 +7,7 @@
 #include <QClipboard>
 #include <QComboBox>
 #include <QDialog>
+#include <QDockWidget>
 #include <QFile>
 #include <QLabel>
 #include <QLineEdit>
@@ -21,6 +22,8 @@
 #include <QTabWidget>
 #include <QTimer>
 #include <QToolBar>
+#include <QToolButton>
+#include <QToolTip>
 #include <QTreeWidget>
 #include <QWheelEvent>
 #include <QWidgetAction>
@@ -34,6 +37,7 @@
 #include "document/BusyGuardU.h"
 #include "document/ElementTextsU.h"
 #include "document/FlowsheetEditsU.h"
+#include "foundation/TextsU.h"
 #include "platform/FilesU.h"
 #include "program/AppObjectsU.h"
 #include "program/RVSettingsU.h"
@@ -154,6 +158,19 @@ TEST_F(MainWindowTest, AsksBeforeItReplacesWhatOthersSaved) {
 }
 
 // Alt+D, F and Enter refreshed the flowsheet's data in place of opening the fluids.
+TEST_F(MainWindowTest, PanelsAreNamedInTheNewLanguageAtOnce) {
+  Drawn();
+  SetTextLookup([](const QString&, const QString& english) { return u'*' + english; });
+  FMain->Renew();
+  QApplication::processEvents();
+  for (const QDockWidget* panel : FMain->findChildren<QDockWidget*>())
+    EXPECT_TRUE(panel->windowTitle().startsWith(u'*')) << panel->objectName().toStdString();
+  for (const QTabWidget* pages :
+       {&FMain->DataPalette(), FMain->findChild<QTabWidget*>("pcMessages")})
+    for (int i = 0; i < pages->count(); ++i) EXPECT_TRUE(pages->tabText(i).startsWith(u'*')) << i;
+  TakeScreenshot(*FMain, "language");
+}
+
 TEST_F(MainWindowTest, NoLetterStandsForTwoCommandsOfAMenu) {
   for (const QAction* menu : FMain->menuBar()->actions()) {
     ASSERT_TRUE(menu->menu());
@@ -219,6 +236,17 @@ TEST_F(MainWindowTest, StatusBarNamesTheSelectionOfTheWindowInFront) {
   EXPECT_TRUE(names(first));
 }
 
+// As HTML, a name in a network of somebody else could open files.
+TEST_F(MainWindowTest, WhatLooksLikeHtmlIsShownAsText) {
+  QToolTip::showText({10, 10}, "<b>Tank</b>", FMain.get());
+  QList<QLabel*> labels = FMain->statusBar()->findChildren<QLabel*>();
+  for (QWidget* window : QApplication::topLevelWidgets())
+    if (window->inherits("QTipLabel")) labels += static_cast<QLabel*>(window);
+  EXPECT_GT(labels.size(), 5);
+  for (const QLabel* label : labels) EXPECT_EQ(label->textFormat(), Qt::PlainText);
+  QToolTip::hideText();
+}
+
 TEST_F(MainWindowTest, TemplatesComeBackWhereTheyAreClicked) {
   TDocument& document = Drawn();
   FDialogs.Files = {File("Part.RVT")};
@@ -252,7 +280,7 @@ TEST_F(MainWindowTest, DroppedFilesStandWhereTheyWereDropped) {
   QImage picture(40, 20, QImage::Format_RGB32);
   picture.fill(Qt::red);
   picture.save(File("Plan.png"));
-  ReplaceFile(File("Note.txt"), "First line\nsecond");
+  ReplaceFile(File("Note.txt"), "First line\n" + QByteArray("of many words ").repeated(30));
   TNetwork& network = document.Network();
   QWidget* sheet = FMain->ActiveFlowsheet()->viewport();
   const auto drop = [&](const char* name, QPoint place) {
@@ -267,7 +295,9 @@ TEST_F(MainWindowTest, DroppedFilesStandWhereTheyWereDropped) {
     const QVector<int> selected = network.Selection().GetSelectedElementNumbers();
     ASSERT_EQ(selected.size(), 1) << name;
     const TElementRect r = network.Layout().GetElementBoundsById(selected[0]);
-    EXPECT_LT((r.Center() - place).manhattanLength(), 100) << name;
+    constexpr int grid = 40;
+    EXPECT_TRUE(ToQRect(r).adjusted(-grid, -grid, grid, grid).contains(place)) << name;
+    EXPECT_LT(r.Width(), 200) << name;
     if (name == std::string("Plan.png")) {
       EXPECT_EQ(r.Width(), 2 * r.Height()) << "as the picture";
     }
@@ -357,6 +387,39 @@ TEST_F(MainWindowTest, ZoomTakesAnyPercentage) {
   }
   Run("mOptionsFlowsheetZoomOut");
   EXPECT_EQ(document.FlowsheetSettings().ScalePercent, 300);
+}
+
+// Bars that unfold take a quarter second for it. The program crashed when the layout was reset
+// meanwhile.
+TEST_F(MainWindowTest, ResetsTheLayoutWhileItMoves) {
+  FMain->resize(900, 700);
+  Run("mViewComponentsBar");
+  const auto* bar = FMain->findChild<QToolBar*>("dxBarManagerComponents");
+  auto* more = bar->findChild<QToolButton*>("qt_toolbar_ext_button");
+  ASSERT_TRUE(QTest::qWaitFor([more] { return more->isVisible(); }));
+  for (const int moment : {0, 20, 100}) {
+    more->click();
+    QTest::qWait(moment);
+    Run("mViewResetLayout");
+    QTest::qWait(250);
+    EXPECT_TRUE(bar->isVisible());
+  }
+}
+
+// A change of language renews the bars while the cursor may stand in one of their boxes.
+TEST_F(MainWindowTest, AControlThatIsReplacedIsAskedNoMore) {
+  FMain->activateWindow();
+  ASSERT_TRUE(QTest::qWaitForWindowActive(FMain.get()));
+  bool isReplaced = false;
+  auto* box = new QLineEdit;
+  FMain->Commands().AddControl("box", box, [&] { EXPECT_FALSE(isReplaced); });
+  FMain->addToolBar("bar")->addAction(FMain->Commands().Find("box"));
+  ASSERT_TRUE(QTest::qWaitFor([box] {
+    box->setFocus();
+    return box->hasFocus();
+  }));
+  isReplaced = true;
+  FMain->Commands().AddControl("box", new QLineEdit, {});
 }
 
 // The end of one pipe and the start of the next are often clicked so fast that they are a double
@@ -522,6 +585,18 @@ TEST_F(MainWindowTest, FindsAnElementByItsNumber) {
     QStringList status;
     for (const QLabel* label : FMain->statusBar()->findChildren<QLabel*>()) status += label->text();
     EXPECT_EQ(status.contains(QString("There is no element -7")), QString(typed) == "-7") << typed;
+  }
+}
+
+TEST_F(MainWindowTest, CompressedFilesAndBackupsAreSavedAsTheirUsersWant) {
+  TDocument& document = Drawn();
+  for (const auto& [name, proposed] :
+       {std::pair("Packed.R3C", "Packed.R3C"), {"Plant.R3~", "Plant.RV3"}}) {
+    document.Save(File(name));
+    Run("mFileSaveAs");
+    EXPECT_EQ(FDialogs.Asked.FileName, File(proposed));
+    // It gets another extension when the dialog does not know its own.
+    EXPECT_TRUE(FDialogs.Asked.Filter.contains("*.R3C"));
   }
 }
 

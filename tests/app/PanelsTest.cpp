@@ -496,6 +496,20 @@ TEST_F(Panels, KeepTheActiveDocumentInFront) {
   EXPECT_EQ(FMain->ActiveDocument(), &active);
 }
 
+TEST_F(Panels, TellWhatKeepsANetworkFromSettling) {
+  const TPipeline line(Network());
+  TRVCalculationSettings settings = Document().CalculationSettings();
+  settings.MaximumNumberOfIterations = 1;
+  Document().SetCalculationOptions(settings);
+  FMain->ShowDataPage(dpWatch);
+  Run("mToolsCalculate");
+  const QString lines = FMain->findChild<QPlainTextEdit*>("WatchLines")->toPlainText();
+  EXPECT_TRUE(lines.contains("NOT converged: expected that the flow changes no more"))
+      << qPrintable(lines);
+  EXPECT_EQ(FMain->findChild<QLabel*>("PercentConverged")->text(),
+            "This network has NOT converged");
+}
+
 TEST_F(Panels, ShowResultsWithTheirUnits) {
   const TPipeline line(Network());
   FMain->ShowDataPage(dpResults);
@@ -549,7 +563,7 @@ TEST_F(Panels, ShowResultsWithTheirUnits) {
   EXPECT_EQ(report.model()->index(2, 0).data().toString(), "-1");
 
   // Numbers never stand under another unit than their own.
-  TResultUnitsRecord units = *AppEnvironmentSet().GetResultUnits();
+  TResultUnitsRecord units = AppEnvironmentSet().ResultUnitsInForce();
   units.Set(ruFlow, utKilogramPerHour, 0);
   AppEnvironmentSet().SetResultUnits(units);
   Document().Changed(TDocumentChange::Calculation);

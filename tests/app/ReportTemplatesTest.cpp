@@ -42,7 +42,8 @@ class TTemplate {
     FBook.Write(0, 0, "%Logo%");
     FBook.AddPicture(0, 0, Placeholder(logo, "Logo"), logo, "%Logo%");
     FBook.Write(1, 0, "%Title%", {.IsBold = true});
-    FRow = 3;
+    FBook.Write(2, 0, "%Status%");
+    FRow = 4;
   }
   void AddTable(const QString& name, bool hasHeadings = true) {
     const QString mark = u'%' + name;

@@ -12,6 +12,7 @@
 #include <QPrintPreviewDialog>
 #include <QPrintPreviewWidget>
 #include <QProgressDialog>
+#include <QRegularExpression>
 #include <QSet>
 #include <QTest>
 #include <QTimer>
@@ -135,7 +136,7 @@ class ReportTest : public ::testing::Test {
   TFlowsheetPainter FPainter{FDocument.Network(), FDocument.FlowsheetSettings(), FProgram.Database};
 };
 
-TEST_F(ReportTest, NotesAreTextWithoutTheirFormat) {
+TEST_F(ReportTest, NotesKeepTheirFormatWhereItCanBeShown) {
   TFileProperties properties = FDocument.FileProperties();
   properties.FComments = R"({\rtf1\ansi{\fonttbl{\f0 Arial;}}\f0\b Check the pump\b0\par})";
   properties.FAdditional = {"Approved=3:1"};
@@ -143,6 +144,10 @@ TEST_F(ReportTest, NotesAreTextWithoutTheirFormat) {
   EXPECT_TRUE(MakeTitleTables(FDocument)[0].Rows.contains(QStringList({"Approved", "True"})));
   EXPECT_TRUE(
       MakeTitleTables(FDocument)[0].Rows.contains(QStringList({"Comments", "Check the pump"})));
+  // But where there is a way to show it.
+  TReport report(FDocument, FPainter, Settings());
+  EXPECT_TRUE(QString::fromUtf8(report.ToHtml(NoProgress))
+                  .contains(QRegularExpression("font-weight:\\d+;?\">Check the pump")));
 }
 
 TEST_F(ReportTest, TeesFedThroughTheirBranchShowTheirFlows) {
@@ -219,6 +224,34 @@ TEST_F(ReportTest, LongTablesGoOnWithTheirHeadingsAndLoseNoRow) {
   const TNetwork& network = FDocument.Network();
   for (const QVector<int>& ids : {network.GetNodeNumbers(), network.GetPipeNumbers()})
     for (const int id : ids) EXPECT_EQ(counts.value(QString::number(id)), 1) << id;
+}
+
+TEST(TablePages, EndBetweenRowsAndNeverWithinALine) {
+  constexpr int count = 150;
+  TReportTable table{"Pipes", {{"Name"}, {"Note"}}, {}, 0};
+  for (int i = 0; i < count; ++i) table.Rows.append(QStringList{"first\nsecond", "x"});
+  table.Rows.append(
+      QStringList{QString("line\n").repeated(count) + "end", "x"});  // higher than a page
+  constexpr QSize size(400, 600);
+  TTablePages pages(size);
+  pages.Add(table, [](double) {});
+  int rows = 0, lines = 0;
+  for (const TPageDrawing& draw : pages.TakePages()) {
+    TReadPaper paper(size);
+    QPainter painter(&paper);
+    painter.scale(TReadPaper::Fineness, TReadPaper::Fineness);
+    draw(painter);
+    const auto countOf = [&](const char* text) {
+      return int(std::ranges::count(paper.Texts, QString(text), &TReadPaper::TText::Text));
+    };
+    EXPECT_EQ(countOf("first"), countOf("second"));
+    EXPECT_EQ(countOf("Name"), 1);
+    rows += countOf("first");
+    lines += countOf("line");
+    for (const TReadPaper::TText& text : paper.Texts) EXPECT_LE(text.Place.bottom(), size.height());
+  }
+  EXPECT_EQ(rows, count);
+  EXPECT_EQ(lines, count);
 }
 
 TEST_F(ReportTest, ColumnsThatAreTooManyTakeSeveralTables) {
@@ -410,6 +443,19 @@ TEST_F(ReportTest, FilesOfOtherProgramsHoldTheSame) {
   EXPECT_TRUE(has(bill, 50.0));
   EXPECT_TRUE(has(book.Read(2), 1.0));  // numbers are numbers
   EXPECT_EQ(QString::fromUtf8(report.ToHtml(NoProgress)).count("<img"), 2);
+
+  // Below a title that the user gives it, all say that results are old.
+  TFileProperties properties = FDocument.FileProperties();
+  properties.FAdditional = {"Title=0:Cooling water"};
+  FDocument.SetFileProperties(properties);
+  FDocument.RequireCalculation();
+  const QString status = CalculationStatusText(csRecalculationRequired);
+  const QString html = QString::fromUtf8(report.ToHtml(NoProgress));
+  EXPECT_TRUE(html.contains("<h1>Cooling water</h1>\n<p>" + status));
+  EXPECT_TRUE(QString::fromLatin1(report.ToRtf(PageLayoutOf(Settings()), NoProgress))
+                  .contains(QRegularExpression("Cooling water\\\\par\\s+\\\\pard\\S+ " + status)));
+  report.WriteWorkbook(FProgram.Path("b.xlsx"), NoProgress);
+  EXPECT_TRUE(has(TWorkbookReader(FProgram.Path("b.xlsx")).Read(2), status));
 
   // The logo stands at the head of every page, and the content makes room.
   report.Prepare(PaperSize, NoProgress);

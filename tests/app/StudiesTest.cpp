@@ -67,11 +67,17 @@ TEST_F(TStudyWindows, TabulateCases) {
   };
   const double elevation = Network().Row(Id("Hill tank")).Float(fmElevation);
   EXPECT_NEAR(number(1)->Value(), 0.5 * elevation, 1e-9);
-  number(1)->SetValue(10);
-  number(2)->SetValue(30);
-  number(3)->SetValue(4);
-  Button(window, "C&alculate").click();
   const QTableWidget& cases = Table(window, "StudyCases");
+  window.activateWindow();
+  ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+  number(1)->setFocus(Qt::TabFocusReason);
+  for (const char* typed : {"10", "30", "4"}) {
+    EXPECT_EQ(cases.rowCount(), 0);
+    Type(typed);
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+  }
+  EXPECT_EQ(QApplication::focusWidget(), &Button(window, "C&alculate"));
+  QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
   ASSERT_EQ(cases.rowCount(), 5);
   EXPECT_EQ(cases.item(4, 0)->text(), "30");
   // The higher the tank, the less is pumped.
@@ -134,7 +140,7 @@ TEST_F(TStudyWindows, FindAnInput) {
   Choose(window, "&Result", "Pump [2]", "Duty Flow");
   At<TNumberField>(window, "Wanted:").SetValue(8);
   // Another unit takes the number with it.
-  const TResultUnitsRecord before = *AppEnvironmentSet().GetResultUnits();
+  const TResultUnitsRecord before = AppEnvironmentSet().ResultUnitsInForce();
   TResultUnitsRecord units = before;
   units.Set(ruFlow, utKilogramPerHour, 0);
   AppEnvironmentSet().SetResultUnits(units);

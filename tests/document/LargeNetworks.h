@@ -487,3 +487,29 @@ inline TPlan ReliefHeader(int units, int valves, double share, unsigned seed = 1
   }
   return plan;
 }
+
+struct TLargeNetwork {
+  const char* Name;
+  TPlan Plan;
+  int MostIterations;  // that it may take
+};
+
+inline std::vector<TLargeNetwork> LargeNetworks() {
+  return {
+      {"town", Town(15), 30},
+      {"district heating", DistrictHeating(8, 8), 30},
+      {"closed district heating", DistrictHeating(8, 8, true), 50},
+      {"sprinklers on a tree", Sprinklers(12, 8, false), 30},
+      {"sprinklers on a grid", Sprinklers(12, 8, true), 30},
+      {"sprinklers on a grid with tees", Sprinklers(12, 8, true, true), 60},
+      {"compressed air", CompressedAir(20, 2), 60},
+      {"natural gas", NaturalGas(4, 6), 30},
+      {"steam", Steam(6, 6, false), 30},
+      {"steam with condensate", Steam(6, 6, true), 100},
+      {"cooling water", CoolingWater(60, false), 30},
+      {"controlled cooling water", CoolingWater(60, true), 30},
+      {"tailings", Tailings(6, 8), 30},
+      {"flare", ReliefHeader(8, 5, 1), 30},
+      {"flare of some units", ReliefHeader(8, 5, 0.3), 30},
+  };
+}

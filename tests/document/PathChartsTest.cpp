@@ -82,7 +82,7 @@ TEST_F(TPathCharts, GradeLinesOfATankStartAtItsLevel) {
   Chart.EndNode = user;
   Document.RequireCalculation();
   ASSERT_EQ(Document.Calculate(), crSolved);
-  const TGradeLines lines = FindGradeLines(Document);
+  const TGradeLines lines = FindGradeLines(Document, Chart);
   ASSERT_FALSE(lines.Energy.empty());
   EXPECT_NEAR(lines.Energy.front().Y, 7, 0.01);
   EXPECT_NEAR(lines.Hydraulic.front().Y, 7, 0.01);
@@ -99,13 +99,13 @@ TEST_F(TPathCharts, GradeLinesFallByFrictionAndRiseAtPumps) {
   Chart.EndNode = user;
   Document.RequireCalculation();
   // Before it is calculated there is only the ground.
-  EXPECT_TRUE(FindGradeLines(Document).Energy.empty());
+  EXPECT_TRUE(FindGradeLines(Document, Chart).Energy.empty());
   ASSERT_EQ(Document.Calculate(), crSolved);
 
   // 0.637 m/s, Reynolds number 63400: a friction factor of 0.0217.
   constexpr double velocityHead = 0.6366 * 0.6366 / (2 * 9.80665);
   constexpr double lossPerMetre = 0.0217 / 0.1 * velocityHead;
-  const TGradeLines lines = FindGradeLines(Document);
+  const TGradeLines lines = FindGradeLines(Document, Chart);
   const TXYData energy[] = {{0, 2},
                             {0, 2},
                             {100, 2 - 100 * lossPerMetre},
@@ -128,7 +128,7 @@ TEST_F(TPathCharts, GradeLinesFallByFrictionAndRiseAtPumps) {
 
   Chart.LengthUnit = Foot;
   Chart.HeadUnit = FootFluidGauge;
-  const TGradeLines inFeet = FindGradeLines(Document);
+  const TGradeLines inFeet = FindGradeLines(Document, Chart);
   EXPECT_NEAR(inFeet.Energy[4].X, lines.Energy[4].X / 0.3048, 1e-6);
   EXPECT_NEAR(inFeet.Energy[4].Y, lines.Energy[4].Y / 0.3048, 1e-6);
 }
@@ -148,7 +148,7 @@ TEST_F(TPathCharts, SayWhyThereIsNoPath) {
     Chart.StartNode = item.Start;
     Chart.EndNode = item.End;
     try {
-      FindGradeLines(Document);
+      FindGradeLines(Document, Chart);
       ADD_FAILURE() << item.Error;
     } catch (const TError& error) {
       EXPECT_EQ(error.TextId(), item.Error);
@@ -179,7 +179,7 @@ TEST_F(TPathCharts, CombineBoostersAsTheyWork) {
       Pipe(second, tank, 400);
     }
     Chart.BoosterNodeNumbers = {first};
-    EXPECT_THROW(CombineBoosters(Document), TError);
+    EXPECT_THROW(CombineBoosters(Document, Chart), TError);
     Chart.BoosterNodeNumbers = {first, second};
     Chart.BoosterCombineType = isParallel ? bcParallel : bcSeries;
     const int count = isParallel ? 2 : 1;
@@ -188,11 +188,11 @@ TEST_F(TPathCharts, CombineBoostersAsTheyWork) {
       for (const TXYData& point : heads)
         EXPECT_NEAR(point.Y, (3 - count) * PumpHead(point.X / count), 0.05) << point.X;
     };
-    expectCurve(CombineBoosters(Document).Heads);
-    EXPECT_FALSE(CombineBoosters(Document).Duty);
+    expectCurve(CombineBoosters(Document, Chart).Heads);
+    EXPECT_FALSE(CombineBoosters(Document, Chart).Duty);
 
     ASSERT_EQ(Document.Calculate(), crSolved);
-    const TCombinedBoosters boosters = CombineBoosters(Document);
+    const TCombinedBoosters boosters = CombineBoosters(Document, Chart);
     expectCurve(boosters.Heads);
     ASSERT_TRUE(boosters.Duty);
     const TXYData duty = *boosters.Duty;
@@ -203,7 +203,22 @@ TEST_F(TPathCharts, CombineBoostersAsTheyWork) {
 
     // Not as they are connected: the curve is good, but they do not work on it.
     Chart.BoosterCombineType = isParallel ? bcSeries : bcParallel;
-    EXPECT_FALSE(CombineBoosters(Document).Duty);
+    EXPECT_FALSE(CombineBoosters(Document, Chart).Duty);
+  }
+}
+
+TEST_F(TPathCharts, OnlyWhatFlowsLikeWaterHasASystemCurve) {
+  for (const char* fluid : {"water", "tailings paste 65 wt%"}) {
+    Network.Clear();
+    Fluid = fluid;
+    const int sump = Tank(0);
+    const int pump = Pump();
+    Pipe(sump, pump, 1);
+    Pipe(pump, Tank(1), 5);
+    ASSERT_EQ(Document.Calculate(), crSolved);
+    ASSERT_GT(Network.Row(pump).Float(fmInFlow), 0);
+    EXPECT_EQ(FindSystemCurve(Document, pump, utCubicMetrePerHour, utMetreFluid, 50).empty(),
+              Fluid != "water");
   }
 }
 

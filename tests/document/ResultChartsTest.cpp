@@ -121,6 +121,16 @@ TEST(ChartObject, KeepsWhatItShows) {
   ASSERT_EQ(read.Chart.Curves.size(), 2u);
   EXPECT_EQ(read.Chart.Curves[0].Line, object.Chart.Curves[0].Line);
   EXPECT_EQ(read.Chart.Labels.at(0).Text, "end");
+
+  object.Source = TChartObject::Composite;
+  object.CompositeSetUp.HeadUnit = utFootFluidGauge;
+  object.CompositeSetUp.ShowHGL = false;
+  object.CompositeSetUp.BoosterNodeNumbers = {4, 9};
+  const TCompositeChartObject setUp = TChartObject::FromJson(object.ToJson()).CompositeSetUp;
+  EXPECT_EQ(setUp.HeadUnit, utFootFluidGauge);
+  EXPECT_FALSE(setUp.ShowHGL);
+  EXPECT_TRUE(setUp.ShowEGL);
+  EXPECT_EQ(setUp.BoosterNodeNumbers, (QVector<int>{4, 9}));
 }
 
 TEST(Charts, AreTablesForASpreadsheet) {

@@ -260,6 +260,20 @@ TEST(Pumps, CondenseTheVapourThatTheyGet) {
   }
 }
 
+TEST(Pumps, SayThatTheyGiveLessWithSludge) {
+  const TPropertyValues sludge{{fmFluid, "sewage sludge 4 wt%"}};
+  for (const int derating : {0, 1, 3}) {
+    TBoosterFixture net;
+    net.Properties.Fluids().AddFluid(ShippedFluid("sewage sludge 4 wt%"));
+    net.Equipment("p", 501, SmallPump(),
+                  {{fmPumpSolidDerationBy, derating}, {fmSlurryPumpDerationFactor, 0.9}});
+    net.Pressure("s", 3, sludge).Flow("t", 8, sludge);
+    net.Line("s", "p", 0.1, 100).Line("p", "t", 0.1, 100).Solve();
+    // Unless their maker said how much.
+    EXPECT_EQ(net.Warnings("p").split(';').contains("130"), derating != 1) << derating;
+  }
+}
+
 TEST(Pumps, LoseHeadWithSolids) {
   const auto ratio = [](int method, const TPropertyValues& values = {}) {
     TBoosterFixture net;
@@ -319,6 +333,16 @@ TEST(Pumps, TellWhenTheirSuctionIsTooLow) {
     net.Pressure("s", 3).Flow("t", flow);
     net.Line("s", "p", 0.1, 150).Line("p", "t", 0.1, 150).Solve();
     EXPECT_NEAR(net.Result("p", fmBoosterDutyNPSHR), metres * 998.2 * 9.80665, 300);
+  }
+  // A trace of air in the water is no reason to warn.
+  for (const double air : {0.0, 0.0002}) {
+    TBoosterFixture net;
+    net.Equipment("p", 501, pump).Pressure("s", 3).Flow("t", 10).Junction("j");
+    net.Flow("a", -air, {{fmFluid, "air"}});
+    net.Line("a", "j", 0.1, 20);
+    net.Line("s", "j", 0.1, 150).Line("j", "p", 0.1, 150).Line("p", "t", 0.1, 150).TrySolve();
+    EXPECT_NEAR(net.Result("p", fmBoosterNPSHa), 3e5 - 2339, 3000) << air;
+    EXPECT_EQ(net.Warnings("p"), "") << air;
   }
   // A liquid that comes with vapour boils already.
   TBoosterFixture net;

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "elements/ElementFixture.h"
+#include "foundation/ElementKindIdsU.h"
 #include "losses/PipeMathU.h"
 
 namespace {
@@ -54,6 +55,20 @@ TEST(Restrictions, LoseWhatIsPublished) {
     net.Line("s", "e", 0.1, known.In, roughness).Line("e", "t", 0.1, known.Out, roughness);
     net.Solve();
     EXPECT_NEAR(net.Result("e", known.Result), known.Value, 0.01 * known.Value) << known.What;
+  }
+}
+
+TEST(Restrictions, WarnOfFlowsThatTheStandardDoesNotCover) {
+  for (const int kind : {ekSharpOrifice, ekNozzle, ekVenturi}) {
+    const auto warningsAt = [&](double reynoldsNo) {
+      TElementFixture net;
+      net.Liquid(1000, 10).Element("e", kind, Bore(40));
+      net.Pressure("s", 9).Flow("t", reynoldsNo * 0.01 * QuarterPi * 0.08);
+      net.Line("s", "e", 0.1, 80).Line("e", "t", 0.1, 80).Solve();
+      return net.Warnings("e");
+    };
+    EXPECT_EQ(warningsAt(100), kind == ekVenturi ? "" : "109") << kind;
+    EXPECT_EQ(warningsAt(3e4), "") << kind;
   }
 }
 

@@ -206,6 +206,19 @@ TEST_F(SheetTest, DamagedWorkbooksAreRefused) {
 }
 
 // Small files that would unpack to more than anybody waits for.
+TEST(SheetRows, ALongTextGoesOnInTheNextOne) {
+  constexpr int width = 50, mostLines = 27;
+  const QString text = QString("Check the pump before you open the valve. ").repeated(80).trimmed();
+  QString rest = text;
+  QStringList rows;
+  while (!rest.isEmpty()) rows += TakeRowOf(rest, width);
+  EXPECT_EQ(rows.size(), 3);
+  for (const QString& row : rows) EXPECT_LE(row.size(), width * mostLines);
+  EXPECT_EQ(rows.join(u' '), text);
+  rest = QString(3000, u'x');  // no word ends there
+  EXPECT_LT(TakeRowOf(rest, width).size(), 3000);
+}
+
 TEST_F(SheetTest, PictureTakesNoMoreTimeThanItShows) {
   const auto cell = [](const char* address, const QByteArray& text) {
     return QByteArray("<c r=\"") + address + "\" t=\"str\"><v>" + text + "</v></c>";

@@ -23,7 +23,7 @@ TEST(GeneralResistance, VelocityHeads) {
   EXPECT_NEAR(CalculateKLoss(Link(), 3).PressureLoss, 1500, 1e-6);
   EXPECT_NEAR(CalculateKLoss(Link(-1), 3).PressureLoss, -1500, 1e-6);
   EXPECT_NEAR(CalculateKLoss(Link(), 3, {true, 0.1, 0.1}).PressureLoss, 1500, 1e-6);
-  EXPECT_NEAR(CalculateKLoss(Link(), 3, {true, 0.1, 0.05}).PressureLoss, 1500 * 16, 1e-6);
+  EXPECT_NEAR(CalculateKLoss(Link(), 3, {true, 0.04, 0.01}).PressureLoss, 1500 * 16, 1e-6);
   EXPECT_NEAR(CalculateKfNodePressureLoss(Link(), 30).PressureLoss, 30 * 0.0167325 * 500, 0.01);
   EXPECT_NEAR(CalculateKLoss(Link(), 3).SecondLoss, 1500 * 1.0201, 1e-6);
 
@@ -154,7 +154,12 @@ TEST(GeneralResistance, EquipmentByHand) {
   TCyclone cyclone;
   cyclone.CalculationDefinition = 3;
   cyclone.InletHydraulicDiameter = cyclone.OutletDiameter = 0.1;
-  EXPECT_NEAR(CalculateCyclonePressureLoss(link, cyclone).PressureLoss, 14.63 * 500, 1e-3);
+  // Casal and Martinez-Benet's 11.3·(inlet area / De²)² + 3.33, and Shepherd and Lapple's
+  // K·area/De²
+  EXPECT_NEAR(CalculateCyclonePressureLoss(link, cyclone).PressureLoss, 10.30 * 500, 2);
+  cyclone.CalculationDefinition = 2;
+  cyclone.ShepherdK = 16;
+  EXPECT_NEAR(CalculateCyclonePressureLoss(link, cyclone).PressureLoss, 12.57 * 500, 2);
   EXPECT_NEAR(CalculateAutoclavePressureLoss(link, true).PressureLoss, 750, 1e-3);
   EXPECT_EQ(CalculateAutoclavePressureLoss(link, false).PressureLoss, 0);
   EXPECT_EQ(CalculateConstantHeadLossPressureLoss(Link(-1), 100).PressureLoss, -100);
@@ -170,6 +175,32 @@ TEST(GeneralResistance, EquipmentByHand) {
               125 * (0.0339 * 300 + 2.5), 20);
   EXPECT_NEAR(CalculateShellTubeExchangerPressureLoss(link, {}, false, tubes, {}).PressureLoss,
               125 * (0.0339 * 300 + 4), 20);
+}
+
+// By their laws at the speed in the tubes and in the pores: 4·K·L/D·(8·v/D·(3n+1)/(4n))ⁿ for a
+// power law, and Christopher and Middleman's for a bed.
+TEST(GeneralResistance, APasteIsAsThickAsItFlowsInside) {
+  constexpr double k = 12, n = 0.4, speed = 0.2653, bore = 0.02;
+  const double tube = 4 * k * 4 / bore * std::pow(8 * speed / bore * (3 * n + 1) / (4 * n), n);
+  TResistanceInput link = Link();
+  link.PhaseState = psNonNewtonian;
+  link.Rheology = {rlPowerLaw, 0, k, n};
+  link.MassFlow = 20 * speed * 1000 * CircleArea(bore);
+  EXPECT_NEAR(CalculateThroughTubeBundlePressureLoss(link, {20, 1, bore, 4}).PressureLoss, tube,
+              0.002 * tube);
+  // Hardly bent, a coil is a straight pipe.
+  link.Diameter = bore;
+  link.MassFlow /= 20;
+  EXPECT_NEAR(CalculatePipeCoilPressureLoss(link, 4, 100).PressureLoss, tube, 0.002 * tube);
+
+  const double voidage = 0.4, grain = 0.005, velocity = 0.01, bed = 0.1;
+  link.MassFlow = velocity * 1000 * CircleArea(bed);
+  const double pores = grain * grain * std::pow(voidage, 3) / (150 * std::pow(1 - voidage, 2));
+  const double viscosity =
+      k / 12 * std::pow(9 + 3 / n, n) * std::pow(150 * pores * voidage, (1 - n) / 2);
+  const double slow = viscosity * std::pow(velocity, n) / pores;
+  EXPECT_NEAR(CalculatePackedBedPressureLoss(link, {bed, 1, voidage, grain}).PressureLoss, slow,
+              0.002 * slow);
 }
 
 TEST(GeneralResistance, AnswersEverywhere) {

@@ -142,6 +142,12 @@ TEST(PipeLoss, HazenWilliamsAndShellMit) {
   const TPipeLossResult shell = CalculateShellMitPressureLoss(pipe);
   ExpectNearRelative(shell.ReynoldsNo, 1e5, 1e-9);
   ExpectNearRelative(shell.PressureLoss, 8900, 0.02);
+  // A duct with this hydraulic diameter and twice the area loses as much at the same speed.
+  TPipeLossInput duct = WaterPipe(2 * pipe.MassFlow);
+  duct.Area = 2 * pipe.FlowArea();
+  ExpectNearRelative(CalculateHazenWilliamsPressureLoss(duct, 120, 9.80665).PressureLoss,
+                     hazen.PressureLoss, 1e-9);
+  ExpectNearRelative(CalculateShellMitPressureLoss(duct).PressureLoss, shell.PressureLoss, 1e-9);
   // Laminar flow agrees with Poiseuille.
   const TPipeLossInput slow = WaterPipe(0.05);
   ExpectNearRelative(CalculateShellMitPressureLoss(slow).PressureLoss,
@@ -213,6 +219,54 @@ TEST(NonNewtonian, ReducesToKnownSolutions) {
   for (const TPipeRheology& law : {thinning, plastic})
     ExpectNearRelative(CalculateNonNewtonianPressureLoss(annulus, law).PressureLoss,
                        CalculateNonNewtonianPressureLoss(pipe, law).PressureLoss, 1e-9);
+}
+
+// What flows fast enough loses what a Newtonian liquid does that is as thick as it is at the wall,
+// and never less.
+TEST(NonNewtonian, FeelsTheWallInTurbulentFlow) {
+  for (const double roughness : {0.0, 0.001}) {
+    for (const double velocity : {4.0, 8.0}) {
+      TPipeLossInput pipe = WaterPipe(velocity * 1000 * CircleArea(0.1));
+      pipe.Friction = TFrictionCurve(0.1, roughness);
+      pipe.Viscosity = 0.01;
+      const double newtonian = CalculateDarcyPressureLoss(pipe).PressureLoss;
+      for (const double yield : {0.0, 0.1, 5.0}) {
+        const double plastic =
+            CalculateNonNewtonianPressureLoss(pipe, {rlBinghamPlastic, yield, 0.01}).PressureLoss;
+        EXPECT_GE(plastic, 0.999 * newtonian) << yield;
+        EXPECT_LT(plastic, 1.5 * newtonian) << yield;
+      }
+      for (const double n : {0.2, 0.5, 1.0}) {
+        const TPipeRheology law{rlPowerLaw, 0, 0.01 * std::pow(1000, 1 - n), n};
+        const double loss = CalculateNonNewtonianPressureLoss(pipe, law).PressureLoss;
+        const double stress = loss * pipe.Diameter / (4 * pipe.Length);
+        pipe.Viscosity = stress / std::pow(stress / law.ViscosityCoefficient, 1 / n);
+        const double atWall = CalculateDarcyPressureLoss(pipe).PressureLoss;
+        EXPECT_GT(loss, 0.97 * atWall) << n << ' ' << velocity << ' ' << roughness;
+        EXPECT_LT(loss, 1.1 * atWall) << n << ' ' << velocity << ' ' << roughness;
+      }
+    }
+  }
+}
+
+TEST(NonNewtonian, LosesTheMoreTheMoreFlows) {
+  const TPipeRheology laws[] = {{rlPowerLaw, 0, 2, 0.1},     {rlPowerLaw, 0, 0.5, 0.4},
+                                {rlPowerLaw, 0, 0.05, 0.8},  {rlPowerLaw, 0, 0.001, 1.4},
+                                {rlBinghamPlastic, 0, 0.01}, {rlBinghamPlastic, 0.1, 0.02},
+                                {rlBinghamPlastic, 10, 0.02}};
+  for (const TPipeRheology& law : laws) {
+    for (const double roughness : {0.0, 0.001, 0.005}) {
+      double last = 0;
+      for (double velocity = 0.01; velocity < 20; velocity *= 1.02) {
+        TPipeLossInput pipe = WaterPipe(velocity * 1000 * CircleArea(0.1));
+        pipe.Friction = TFrictionCurve(0.1, roughness);
+        const double loss = CalculateNonNewtonianPressureLoss(pipe, law).PressureLoss;
+        ASSERT_GT(loss, last) << law.Equation << ' ' << law.Exponent << ' ' << law.YieldStress
+                              << " at " << velocity << " m/s, roughness " << roughness;
+        last = loss;
+      }
+    }
+  }
 }
 
 // In a gap between wide plates, as in an annulus: 12·v/D·(2n+1)/(3n) at the wall for a power law,
@@ -287,6 +341,13 @@ TEST(Pulp, TappiHasAPlateauBetweenPlugAndWater) {
   plastic.PipeKind = 208;
   ExpectNearRelative(CalculateTappiPressureLoss(plastic, pulp).PressureLoss,
                      0.8 * slow.PressureLoss, 1e-9);
+  // Hot stock loses less, but never as little as none.
+  for (const double temperature : {95.0, 130.0, 150.0}) {
+    TPulpInput hot = PulpPipe(1);
+    hot.Temperature = temperature;
+    ExpectNearRelative(CalculateTappiPressureLoss(hot, pulp).PressureLoss, 0.4 * slow.PressureLoss,
+                       1e-9);
+  }
 }
 
 TEST(Pulp, MollerChart) {

@@ -167,17 +167,14 @@ TEST(SlurryLoss, SolidsThatMeetBecomeOne) {
 
 // All models describe the same pipe, so they may differ but not by much.
 TEST(SlurryLoss, ModelsAgreeRoughly) {
-  const char* names[] = {
-      "Durand", "Wasp", "Wilson, Addie, Clift", "Sellgren 4-Component Model", "Liu Dezhong", "Vsm",
-      "V50",    "4CM"};
-  for (int correlation = 0; correlation <= 7; ++correlation) {
-    SCOPED_TRACE(names[correlation]);
+  for (int correlation = smDurand; correlation <= smFourComponent; ++correlation) {
+    SCOPED_TRACE(SlurryMethodNames[correlation]);
     TSlurrySettings settings;
     settings.Correlation = correlation;
     TSlurrySolid sand = Sand();
     const TSlurryInput pipe = SandPipe(4);
     const TSlurryLossResult loss = CalculateSlurryPressureLoss(pipe, sand, settings);
-    EXPECT_STREQ(loss.CorrelationName, names[correlation]);
+    EXPECT_STREQ(loss.CorrelationName, SlurryMethodNames[correlation]);
     EXPECT_GT(loss.PressureLoss, 500);
     EXPECT_LT(loss.PressureLoss, 3000);
     // Again with what the first evaluation left in the solids
@@ -189,7 +186,7 @@ TEST(SlurryLoss, ModelsAgreeRoughly) {
 // Gravel slides along the bottom, and loses some 2·0.4·Cv·(S - 1) more than water by each model.
 TEST(SlurryLoss, GravelSlides) {
   const double water = CalculateCarrierLiquidPressureLoss(SandPipe(3)).PressureLoss;
-  for (const int correlation : {3, 5, 7}) {
+  for (const int correlation : {smSellgrenWilson, smVsm, smFourComponent}) {
     TSlurrySettings settings;
     settings.Correlation = correlation;
     TSlurrySolid gravel = Sand();
@@ -200,10 +197,33 @@ TEST(SlurryLoss, GravelSlides) {
   }
 }
 
+// 5000 m³/h with 20 % of sand through 24 inches, by both models that divide it into four parts.
+TEST(SlurryLoss, SandOfAnySizeCountsInFull) {
+  TSlurryInput pipe = SandPipe(5.354);
+  pipe.Diameter = 0.5747;
+  pipe.Area = M_PI / 4 * pipe.Diameter * pipe.Diameter;
+  pipe.Density = 1330;
+  pipe.MassFlow = pipe.Velocity * pipe.Area * pipe.Density;
+  pipe.Friction = TFrictionCurve(pipe.Diameter, 0.00005);
+  for (const double d50 : {0.0002, 0.0003, 0.00045, 0.00055, 0.001}) {
+    const auto lossBy = [&](int correlation) {
+      TSlurrySettings settings;
+      settings.Correlation = correlation;
+      TSlurrySolid sand = Sand();
+      sand.Cv = 0.2;
+      sand.D50 = d50;
+      sand.D85 = 2 * d50;
+      return CalculateSlurryPressureLoss(pipe, sand, settings).PressureLoss;
+    };
+    EXPECT_NEAR(lossBy(smSellgrenWilson), lossBy(smFourComponent), 0.06 * lossBy(smFourComponent))
+        << d50;
+  }
+}
+
 // 0.098·exp(8.45·(Cv - CL)/Cm + 1.5) Pa: at its limit concentration a slurry has 0.44 Pa.
 TEST(SlurryLoss, FineSlurriesStiffenGradually) {
   TSlurrySettings settings;
-  settings.Correlation = 4;
+  settings.Correlation = smLiuDezhong;
   TSlurrySolid tailings = Sand();
   tailings.D50 = 0.00002;
   tailings.D85 = 0.00006;
@@ -222,7 +242,7 @@ TEST(SlurryLoss, FineSlurriesStiffenGradually) {
 
 // The solids' weight counts with the elevation, so that the rest is the same up and down.
 TEST(SlurryLoss, WeightIsNoLoss) {
-  for (const int correlation : {2, 6, 7}) {
+  for (const int correlation : {smWilsonAddieSellgrenClift, smV50, smFourComponent}) {
     TSlurrySettings settings;
     settings.Correlation = correlation;
     settings.IncludeInclinedPipeCorrections = true;

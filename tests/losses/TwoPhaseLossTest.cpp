@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <limits>
+#include <utility>
 
 #include "losses/IdealGasFluid.h"
 
@@ -110,6 +111,23 @@ TEST(TwoPhaseLoss, EndsInSinglePhaseFlow) {
   TTwoPhaseInput critical = Pipe(0.01, 0.5);
   critical.Fluid = {400, 250, 0.00005, 0.00003, 8000, 9000, 0.0005};
   EXPECT_GT(CalculateChisholmBaroczyPressureLoss(critical).PressureLoss, 0);
+}
+
+// At one speed and hydraulic diameter, whatever the area.
+TEST(TwoPhaseLoss, OfADuctIsThatOfARoundPipe) {
+  TIdealGasFluid fluid;
+  fluid.BoilingPointAtAtmosphere = std::numeric_limits<double>::quiet_NaN();
+  for (int correlation = tmMechanistic; correlation <= tmHarrison; ++correlation) {
+    // Layers, slugs and a film with droplets
+    for (const auto& [liquid, gas] : {std::pair{0.05, 2.0}, {1.0, 1.0}, {0.1, 20.0}}) {
+      TTwoPhaseInput pipe = PipeAt(liquid, gas);
+      pipe.Correlation = correlation;
+      const double round = CalculateTwoPhasePressureLoss(pipe, fluid).PressureLoss;
+      pipe.MassFlow *= 2;
+      pipe.Area *= 2;
+      ExpectPublished(CalculateTwoPhasePressureLoss(pipe, fluid).PressureLoss, round, 1e-6);
+    }
+  }
 }
 
 TEST(TwoPhaseLoss, BeggsBrill) {

@@ -36,6 +36,15 @@ TEST(Caption, WrapsAndShortens) {
   };
   for (const auto& test : cases)
     EXPECT_EQ(WrapText(test.Text, test.Width, TenPerCharacter), test.Lines) << test.Text;
+  // A text without a width is as long as a book.
+  qsizetype measured = 0;
+  const QString book = QString("word ").repeated(10000);
+  const auto measure = [&](const QString& part) {
+    measured += part.size();
+    return TenPerCharacter(part);
+  };
+  EXPECT_EQ(WrapText(book, 10 * int(book.size()), measure), QStringList(book.trimmed()));
+  EXPECT_LT(measured, 20 * book.size());
   EXPECT_EQ(ShortenText({"one", "three", "x"}, 50, 2, "..", TenPerCharacter),
             (QStringList{"one", "thr.."}));
   EXPECT_EQ(ShortenText({"one", "x"}, 50, 2, "..", TenPerCharacter), (QStringList{"one", "x"}));

@@ -168,6 +168,7 @@ TEST(IniFile, SeesChangesOfOthersAndRefusesBadFloats) {
 
 TEST(IniFile, TwoProgramsLoseNothingOfEachOther) {
   const QTemporaryDir folder;
+  chmod(QFile::encodeName(folder.path()).constData(), 0777);
   const QString name = folder.filePath("a.ini");
   const auto write = [&](const QString& program) {
     TIniFile ini(name);
@@ -180,6 +181,8 @@ TEST(IniFile, TwoProgramsLoseNothingOfEachOther) {
   };
   const pid_t other = fork();
   if (other == 0) {
+    // Only root can play another account, which sees less of our program.
+    if (geteuid() == 0 && setuid(12) != 0) _exit(1);
     write("other");
     _exit(0);
   }

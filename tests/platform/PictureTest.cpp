@@ -102,3 +102,30 @@ TEST(Picture, MetafilesKeepTheirBytesAndOthersAreRefused) {
   EXPECT_TRUE(TPicture::FromBytes({}).IsEmpty());
   EXPECT_THROW(TPicture::FromBytes("no picture"), TError);
 }
+
+// They are opened while the program paints, and some files never end.
+TEST(Picture, DrawingsThatNameOtherFilesAreRefused) {
+  const QTemporaryDir folder;
+  const QString file = folder.filePath("a.png");
+  TPicture::Record({20, 20}, PaintHalves).SaveToFile(file);
+  const auto drawing = [](const QString& link, const QString& before = {}) {
+    return (before +
+            "<svg xmlns='http://www.w3.org/2000/svg' xmlns:xlink='http://www.w3.org/1999/xlink' "
+            "width='20' height='20'><image width='20' height='20' xlink:href='" +
+            link + "'/></svg>")
+        .toUtf8();
+  };
+  const auto embedded = [](const QByteArray& picture) {
+    return "data:image/any;base64," + QString::fromLatin1(picture.toBase64());
+  };
+  const QString own = embedded(ReadWholeFile(file));
+  const TPicture picture = TPicture::FromBytes(drawing(own));
+  EXPECT_EQ(picture.ToImage({20, 20}).pixelColor(5, 5), QColor(Qt::red));
+  EXPECT_EQ(TPicture::FromBytes(drawing(embedded(drawing(own)))).Kind(), TPicture::TKind::Svg);
+
+  const QByteArray foreign[] = {
+      drawing(file), drawing(" " + file), drawing(embedded(drawing(file))),
+      drawing(own, "<?xml-stylesheet type=\"text/css\" href=\"" + file + "\"?>")};
+  for (const QByteArray& bytes : foreign)
+    EXPECT_THROW(TPicture::FromBytes(bytes), TError) << bytes.toStdString();
+}

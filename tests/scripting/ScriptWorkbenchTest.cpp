@@ -276,6 +276,12 @@ TEST_F(ScriptWorkbench, KeepsEverythingWithItsDocument) {
   TDocument plain;
   plain.Open(SourcePath("data/default/examples/First Network.RV3"));
   EXPECT_TRUE(plain.MayRunScripts());
+  // Watches are scripts, too.
+  plain.Script().Watches.Add("Network.Clear", 1);
+  plain.Save(Program.Path("Watched.RV3"));
+  TDocument watched;
+  watched.Open(Program.Path("Watched.RV3"));
+  EXPECT_FALSE(watched.MayRunScripts());
   // Its scripts came with a file, so the user is asked.
   EXPECT_FALSE(read.MayRunScripts());
   Windows.MayRun = false;

@@ -119,7 +119,7 @@ TEST(ElementModels, WhatCannotBeTrueIsNotCalledSolved) {
   EXPECT_EQ(result.Error, ceNotConverged);
   EXPECT_EQ(result.ElementId, net.Id("valve"));
   ASSERT_EQ(net.Solver.Flaws().size(), 1u);
-  EXPECT_STREQ(net.Solver.Flaws()[0].Expectation, "only boosters add energy");
+  EXPECT_EQ(net.Solver.Flaws()[0].Expectation, &Expected::OnlyBoostersAdd);
 }
 
 TEST(ElementModels, AResistanceInALineLosesItsK) {

@@ -600,6 +600,34 @@ TEST(Solve, ACancelledSolveDoesNotClaimToHaveConverged) {
   EXPECT_EQ(result.TotalIterations, 1);
 }
 
+TEST(Solve, TellsWhatKeepsANetworkFromSettling) {
+  struct TWatcher : TSolveObserver {
+    bool WantsTrace() const override { return true; }
+    void OnTrace(const QString& line) override { Lines += line; }
+    void OnError(const TSolveError& error) override { Errors.push_back(error); }
+    QStringList Lines;
+    std::vector<TSolveError> Errors;
+  } watcher;
+  TSolverFixture net;
+  net.Pressure("in", 3).Flow("out", 20).Junction("a").Pipe("in", "a").Pipe("in", "a");
+  net.Pipe("a", "out", {{fmPipeLength, 100.0}});
+  net.Solver.Options().MaxIterations = 1;
+  net.Solver.Observer = &watcher;
+  EXPECT_EQ(net.TrySolve().Error, ceNotConverged);
+  const std::vector<TSolver::TNonConverged>& elements = net.Solver.NonConvergedElements();
+  ASSERT_FALSE(elements.empty());
+  EXPECT_EQ(elements[0].Miss.Expectation, &Expected::FlowStays);
+  EXPECT_GT(elements[0].Miss.Error, elements[0].Miss.Allowed);
+  ASSERT_EQ(watcher.Errors.size(), 1u);
+  EXPECT_NE(watcher.Errors[0].ElementId, 0);
+  EXPECT_TRUE(watcher.Errors[0].Reason.startsWith("expected that the flow changes no more, missed"))
+      << qPrintable(watcher.Errors[0].Reason);
+  ASSERT_GE(watcher.Lines.size(), 3);
+  EXPECT_TRUE(watcher.Lines[0].startsWith("trial 1 of")) << qPrintable(watcher.Lines[0]);
+  EXPECT_TRUE(watcher.Lines[1].startsWith("    1  2 not settled, most of all -1: the flow"))
+      << qPrintable(watcher.Lines[1]);
+}
+
 TEST(Solve, PressureAsHeadAndStaticPressure) {
   TSolverFixture net;
   constexpr int MetreGauge = 1301;

@@ -23,6 +23,7 @@ int EntryNodeOf(const TElementRow& pipe) {
 }  // namespace
 
 TSolverFixture::TSolverFixture() : Solver(Properties, AppUnitServer()) {
+  Solver.Observer = &FTrace;
   for (const char* fluid : {"water", "air", "methane"})
     Properties.Fluids().AddFluid(ShippedFluid(QString::fromLatin1(fluid)));
   // They iterate as documents do.
@@ -69,8 +70,8 @@ TSolveResult TSolverFixture::Solve() {
   EXPECT_EQ(result.Error, ceNone) << "element " << result.ElementId;
   EXPECT_TRUE(result.Converged);
   for (const TSolver::TFlaw& flaw : Solver.Flaws())
-    EXPECT_EQ(flaw.Error, ceNone) << "element " << flaw.ElementId << ": " << flaw.Expectation
-                                  << ", missed by " << flaw.Excess;
+    EXPECT_EQ(flaw.Error, ceNone) << "element " << flaw.ElementId << ": "
+                                  << flaw.Expectation->English << ", missed by " << flaw.Excess;
   if (result.Converged) ExpectBalances(Network);
   return result;
 }

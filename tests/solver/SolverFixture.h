@@ -11,6 +11,7 @@
 
 #include "physprops/PhysicalPropertiesServerU.h"
 #include "solver/SolveOptionsU.h"
+#include "solver/SolveTraceU.h"
 #include "solver/SolverServerU.h"
 #include "support/NetworkBuilder.h"
 
@@ -37,6 +38,9 @@ class TSolverFixture : public TNetworkBuilder {
 
   TPhysicalPropertiesServer Properties;
   TSolver Solver;
+
+ private:
+  TTracingObserver FTrace;
 };
 
 // 200 m of it, bare, in a wind at 10 °C.

@@ -8,6 +8,7 @@
 #include <QPushButton>
 #include <QStackedWidget>
 
+#include "app/charts/CompositeChartF.h"
 #include "app/charts/ElementChartsU.h"
 #include "app/charts/FlowsheetChartU.h"
 #include "app/controls/CurveChartU.h"
@@ -91,14 +92,15 @@ class TChartPropertiesForm : public TDialog {
     FSource = OptionControls::MakeList(
         {{Text("_ChartSourceValues", "Values"), TChartObject::Values},
          {Text("_ChartSourceElement", "Chart of an element"), TChartObject::Element},
-         {Text("_ChartSourcePath", "Results along a flow path"), TChartObject::Path}});
+         {Text("_ChartSourcePath", "Results along a flow path"), TChartObject::Path},
+         {Text("_CompositeChartSetUp", "Composite Chart"), TChartObject::Composite}});
     group->AddRow(Text("_ChartShows", "Shows:"), FSource);
     connect(FSource, &QComboBox::currentIndexChanged, this, [this](int source) {
       FObject.Source = source;
       FPages->setCurrentIndex(source);
       ShowChart();
     });
-    for (QWidget* page : {MakeValuesPage(), MakeElementPage(), MakePathPage()})
+    for (QWidget* page : {MakeValuesPage(), MakeElementPage(), MakePathPage(), MakeCompositePage()})
       FPages->addWidget(page);
     group->AddWide(FPages);
     return group;
@@ -236,6 +238,19 @@ class TChartPropertiesForm : public TDialog {
     add(Text("_ChartStartNode", "Start Node:"), nodes, FObject.StartNode);
     add(Text("_ChartEndNode", "End Node:"), nodes, FObject.EndNode);
     add(Text("_ChartResult", "Result:"), properties, FObject.PathProperty);
+    return page;
+  }
+
+  QWidget* MakeCompositePage() {
+    auto* page = new QWidget;
+    auto* layout = new QVBoxLayout(page);
+    layout->setContentsMargins(0, 0, 0, 0);
+    auto* setUp = new QPushButton(Text("_ChartSetUp", "&Set Up..."));
+    setUp->setAutoDefault(false);
+    layout->addWidget(setUp, 0, Qt::AlignLeft | Qt::AlignTop);
+    connect(setUp, &QPushButton::clicked, this, [this] {
+      if (EditCompositeChartSetUp(FDocument.Network(), FObject.CompositeSetUp, this)) ShowChart();
+    });
     return page;
   }
 

@@ -10,7 +10,6 @@
 #include "app/controls/DialogU.h"
 #include "app/flowsheet/FlowsheetU.h"
 #include "document/PathChartsU.h"
-#include "document/ResultChartsU.h"
 #include "foundation/TextsU.h"
 #include "program/AppObjectsU.h"
 #include "program/LanguageDM.h"
@@ -45,10 +44,10 @@ class TCompositeChartForm : public TDialog, public TDocumentListener {
 
   void Refresh() {
     const TCompositeChartObject& chart = FDocument->CompositeChart();
-    const bool isBoosters = chart.ChartType == ccBoosters;
-    isBoosters ? ShowBoosters(chart) : ShowGradeLines(chart);
-    const QString caption = isBoosters ? Text("_CompositeBoosterPlot", "Composite Booster Plot")
-                                       : Text("_EGLPlot", "EGL/HGL Plot");
+    FChart->Show(FindCompositeChart(*FDocument, chart));
+    const QString caption = chart.ChartType == ccBoosters
+                                ? Text("_CompositeBoosterPlot", "Composite Booster Plot")
+                                : Text("_EGLPlot", "EGL/HGL Plot");
     setWindowTitle(caption + " - " + QFileInfo(FDocument->FileName()).fileName());
     ShowHint();
   }
@@ -61,8 +60,7 @@ class TCompositeChartForm : public TDialog, public TDocumentListener {
       if (isNew) return Refresh();
       ShowHint();
     } catch (const TError& error) {
-      FShown = {};
-      FChart->Show(FShown);
+      FChart->Show({});
       FHint->setText(LanguageMgr().GetMessage(error));
       FHint->show();
     }
@@ -78,70 +76,16 @@ class TCompositeChartForm : public TDialog, public TDocumentListener {
     FHint->setVisible(!FDocument->IsCalculated());
   }
 
-  // Short, as there is little room in a chart.
-  QString NameOf(int id) const {
-    const QString name = FDocument->Network().Row(id).Text(fmUniqueName);
-    return name.isEmpty() ? QString("[%1]").arg(id) : name;
-  }
-
-  void ShowGradeLines(const TCompositeChartObject& chart) {
-    const TGradeLines lines = FindGradeLines(*FDocument);
-    std::vector<TChartCurve> curves;
-    const auto add = [&](bool isShown, const QString& name, const TPtsArray& line) {
-      if (isShown && !line.empty()) curves.push_back({.Name = name, .Points = {}, .Line = line});
-    };
-    add(chart.ShowEGL, Text("_ChartShowEGL", "Energy grade line"), lines.Energy);
-    add(chart.ShowHGL, Text("_ChartShowHGL", "Hydraulic grade line"), lines.Hydraulic);
-    add(chart.ShowElevation, Text("_ChartShowElevation", "Elevation"), lines.Elevation);
-
-    std::vector<TChartLabel> labels;
-    if (chart.ShowNodeLabel)
-      for (const auto& node : lines.Nodes) labels.push_back({node.At, NameOf(node.ElementId)});
-    if (chart.ShowPipeLabel)
-      for (const auto& pipe : lines.Pipes) labels.push_back({pipe.At, NameOf(pipe.ElementId)});
-    Show({.Axes = {.X = AxisCaption(Text("_ChartLength", "Length"), chart.LengthUnit),
-                   .Left = AxisCaption(Text("_ChartHead", "Head"), chart.HeadUnit),
-                   .IsFromZero = chart.ShowElevationScaleFromZero},
-          .Curves = curves,
-          .Labels = labels});
-  }
-
-  void ShowBoosters(const TCompositeChartObject& chart) {
-    const TCombinedBoosters boosters = CombineBoosters(*FDocument);
-    std::vector<TChartCurve> curves;
-    const auto add = [&](const QString& name, const TPtsArray& line,
-                         const std::optional<TXYData>& duty) {
-      TPtsArray points;
-      if (duty && chart.ShowDutyPoint) points = {*duty};
-      curves.push_back({.Name = name, .Points = points, .Line = line});
-    };
-    if (chart.ShowCompositeCurve)
-      add(Text("_ChartShowComposite", "Composite curve"), boosters.Heads, boosters.Duty);
-    if (chart.ShowSystemCurve && !boosters.System.empty())
-      add(Text("_ChartShowSystem", "System curve"), boosters.System, {});
-    if (chart.ShowIndividualCurves)
-      for (const TBoosterCurve& booster : boosters.Boosters)
-        add(NameOf(booster.BoosterId), booster.Heads, booster.Duty);
-    Show({.Axes = {.X = AxisCaption(Text("_ChartFlow", "Flow"), chart.BoosterFlowUnit),
-                   .Left = AxisCaption(Text("_ChartHead", "Head"), chart.BoosterHeadUnit)},
-          .Curves = curves});
-  }
-
-  void Show(TChart chart) {
-    FShown = std::move(chart);
-    FChart->Show(FShown);
-  }
-
-  // As it is now: what it shows is set up for this window alone.
+  // It follows the network from then on, set up as it is now.
   void Insert() {
     TChartObject object;
-    object.Chart = FShown;
+    object.Source = TChartObject::Composite;
+    object.CompositeSetUp = FDocument->CompositeChart();
     InsertChartInFlowsheet(FFlowsheet, object);
   }
 
   TFlowsheet& FFlowsheet;
   TDocument* FDocument;  // null when it has closed
-  TChart FShown;
   TCurveChart* FChart = new TCurveChart;
   QLabel* FHint = new QLabel;
 };

@@ -5,7 +5,7 @@
 #include "app/controls/CheckTreeU.h"
 #include "app/controls/DialogU.h"
 #include "app/controls/OptionTableU.h"
-#include "document/DocumentU.h"
+#include "document/PathChartsU.h"
 #include "foundation/TextsU.h"
 #include "foundation/UnitIdsU.h"
 #include "network/ElementCaptionsU.h"
@@ -25,10 +25,14 @@ class TCompositeChartSetUpForm : public TDialog {
     FPages->setCurrentIndex(chart.ChartType);
   }
 
+  // Who only changes how the chart looks still has it follow the selection.
   void Save(TCompositeChartObject& chart) const {
+    const TCompositeChartObject before = chart;
     FOptions.Save(chart);
     chart.ChartType = FPages->currentIndex();
     chart.BoosterNodeNumbers = FBoosters->CheckedIds(0);
+    chart.IsPathSelected &= chart.StartNode == before.StartNode && chart.EndNode == before.EndNode;
+    chart.AreBoostersSelected &= chart.BoosterNodeNumbers == before.BoosterNodeNumbers;
   }
 
  private:
@@ -106,9 +110,10 @@ class TCompositeChartSetUpForm : public TDialog {
 
 }  // namespace
 
-bool EditCompositeChartSetUp(TDocument& document, QWidget* parent) {
-  TCompositeChartSetUpForm form(document.Network(), document.CompositeChart(), parent);
+bool EditCompositeChartSetUp(TNetwork& network, TCompositeChartObject& chart, QWidget* parent) {
+  TakeUnitsOfResults(chart);
+  TCompositeChartSetUpForm form(network, chart, parent);
   if (form.exec() != QDialog::Accepted) return false;
-  form.Save(document.CompositeChart());
+  form.Save(chart);
   return true;
 }

@@ -5,6 +5,7 @@
 #include "app/charts/ElementChartsU.h"
 #include "app/controls/CurveChartU.h"
 #include "app/flowsheet/FlowsheetU.h"
+#include "document/PathChartsU.h"
 #include "foundation/TextsU.h"
 #include "network/ElementCaptionsU.h"
 #include "program/AppObjectsU.h"
@@ -30,15 +31,24 @@ TChart ChartOfElement(TDocument& document, const TChartObject& object) {
   return std::move(chart->Chart);
 }
 
+TChart ChartOfSource(TDocument& document, const TChartObject& object) {
+  if (object.Source == TChartObject::Element) return ChartOfElement(document, object);
+  TChart chart =
+      object.Source == TChartObject::Composite
+          ? FindCompositeChart(document, object.CompositeSetUp)
+          : FindPathChart(document, object.StartNode, object.EndNode, object.PathProperty);
+  if (!document.IsCalculated())
+    chart.Title = Text("_ChartIsOld", "Calculate the flowsheet to bring this chart up to date.");
+  return chart;
+}
+
 }  // namespace
 
 TChart ChartOfObject(TDocument& document, const TChartObject& object) {
   if (object.Source == TChartObject::Values) return object.Chart;
   TChart chart;
   try {
-    chart = object.Source == TChartObject::Element
-                ? ChartOfElement(document, object)
-                : FindPathChart(document, object.StartNode, object.EndNode, object.PathProperty);
+    chart = ChartOfSource(document, object);
   } catch (const TError& error) {
     chart.Title = LanguageMgr().GetMessage(error);
     return chart;

@@ -38,6 +38,7 @@ QAction& TCommands::Add(TCommand command) {
   QAction& action = *entry.Action;
   action.setText(command.Caption);
   action.setStatusTip(command.Hint.isEmpty() ? QString(command.Caption).remove('&') : command.Hint);
+  action.setToolTip(command.Hint);  // Qt makes one of the caption when it is empty
   if (!command.Icon.isEmpty())
     action.setIcon(command.Icon.startsWith(':') ? QIcon(command.Icon)
                                                 : QIcon::fromTheme(command.Icon));
@@ -67,8 +68,9 @@ void TCommands::AddControl(const QString& id, QWidget* control, std::function<vo
   action->setObjectName(id);
   action->setText(control->toolTip());
   action->setDefaultWidget(control);
-  delete std::exchange(entry.Action, action);
+  // First: when the old control had the focus, its end asks all commands to refresh.
   entry.Refresh = std::move(refresh);
+  delete std::exchange(entry.Action, action);
 }
 
 QAction* TCommands::Find(const QString& id) const {

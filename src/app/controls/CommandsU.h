@@ -32,7 +32,7 @@ struct TCommand {
   std::function<void()> Run = {};
   std::function<bool()> IsEnabled = {};  // without: always
   std::function<bool()> IsChecked = {};  // makes it a switch
-  QString Hint = {};                     // for the status bar; the caption without
+  QString Hint = {};  // for the status bar and under the mouse; the caption without
 };
 
 class TCommands {

@@ -6,6 +6,7 @@
 #include <QPushButton>
 #include <QScrollArea>
 #include <QStyle>
+#include <QTableWidget>
 #include <QVBoxLayout>
 #include <algorithm>
 
@@ -13,6 +14,14 @@
 #include "app/controls/TWShadowBoxCU.h"
 #include "app/controls/WindowPosU.h"
 #include "foundation/TextsU.h"
+
+void PutInCell(QTableWidget& table, int row, int column, QWidget& field) {
+  QWidget* before = nullptr;
+  for (int cell = row * table.columnCount() + column - 1; cell >= 0 && !before; --cell)
+    before = table.cellWidget(cell / table.columnCount(), cell % table.columnCount());
+  table.setCellWidget(row, column, &field);
+  QWidget::setTabOrder(before ? before : &table, &field);
+}
 
 static QPushButton* MakeButton(const QString& caption) {
   auto* button = new QPushButton(caption);

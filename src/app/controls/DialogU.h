@@ -17,6 +17,7 @@ class QBoxLayout;
 class QHBoxLayout;
 class QPushButton;
 class QScrollArea;
+class QTableWidget;
 class QVBoxLayout;
 class TTWShadowBox;
 
@@ -24,6 +25,10 @@ struct TDialogPlace {
   QString PosKey = {};  // under which the window's place is remembered; "" for always centred
   int HelpTopic = 0;    // 0 for none
 };
+
+// A field in a cell of a table, which Tab reaches behind those before it. One that is made while
+// the window is open would come after all others.
+void PutInCell(QTableWidget& table, int row, int column, QWidget& field);
 
 class TDialog : public QDialog {
  public:

@@ -12,6 +12,7 @@
 #include <functional>
 #include <vector>
 
+#include "app/controls/LookU.h"
 #include "app/controls/NumberInputU.h"
 #include "dictionary/RowTypesU.h"
 
@@ -76,7 +77,10 @@ class TInputGrid : public QTableView {
   void HideEditList();
 
   // --- Looks and behaviour
-  void SetNameWidth(int width) { setColumnWidth(0, width); }
+  // At the usual font.
+  void SetNameWidth(int width) {
+    setColumnWidth(0, Look::AtFont({width, 0}, fontMetrics()).width());
+  }
   void SetNameColor(const QColor& color);
   void SetValueColor(const QColor& color);
   void SetTitles(const QString& name, const QString& value);  // without: only a strip to drag

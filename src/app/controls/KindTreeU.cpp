@@ -2,11 +2,12 @@
 
 #include <map>
 
+#include "app/controls/IconRowsU.h"
 #include "app/controls/ListedKindsU.h"
 
 TKindTree::TKindTree(QWidget* parent) : QTreeWidget(parent) {
   setHeaderHidden(true);
-  setUniformRowHeights(true);
+  UseIconRows(*this);
   setIconSize({18, 18});
   setMinimumWidth(240);
   std::map<int, QTreeWidgetItem*> groups;

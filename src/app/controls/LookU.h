@@ -4,6 +4,7 @@
 
 #include <QColor>
 #include <QFontMetrics>
+#include <QSize>
 #include <algorithm>
 
 namespace Look {
@@ -54,6 +55,11 @@ inline constexpr int PickerRow = 20;
 inline constexpr int MessageRow = 20;
 inline constexpr int NumberFieldWidth = 90;
 inline constexpr int ButtonWidth = 80;
+// What has room at the usual font, for the one that the user has chosen.
+inline QSize AtFont(QSize size, const QFontMetrics& font) {
+  constexpr int usualHeight = 15;
+  return size * std::max(1.0, double(font.height()) / usualHeight);
+}
 inline int GridRow(const QFontMetrics& font) {
   return std::max(18, font.height() + 1);
 }

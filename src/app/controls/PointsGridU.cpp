@@ -14,6 +14,15 @@
 #include "app/controls/NumberInputU.h"
 #include "platform/StringListU.h"
 
+// Whether a text is neither a number nor nothing, which the user is told.
+static bool IsRefused(const QString& text, QWidget& beside, const QRect& place) {
+  const TNumberLimits any;
+  if (text.trimmed().isEmpty() || any.Read(text)) return false;
+  QApplication::beep();
+  ShowNumberHint(beside, place, text.trimmed(), any);
+  return true;
+}
+
 class TPointDelegate : public QStyledItemDelegate {
  public:
   explicit TPointDelegate(TPointsGrid& grid) : QStyledItemDelegate(&grid), FGrid(grid) {}
@@ -47,8 +56,24 @@ class TPointDelegate : public QStyledItemDelegate {
       });
       if (offered != choices.end()) line->setText(*offered);
     }
-    if (!FGrid.FColumns[index.column()].IsText) line->setText(CleanNumber(typed));
+    if (!FGrid.FColumns[index.column()].IsText) {
+      if (IsRefused(typed, *FGrid.viewport(), FGrid.visualRect(index))) return;
+      line->setText(CleanNumber(typed));
+    }
     QStyledItemDelegate::setModelData(editor, model, index);
+  }
+
+ protected:
+  // Return would do nothing as long as there is no number.
+  bool eventFilter(QObject* object, QEvent* event) override {
+    auto* line = qobject_cast<QLineEdit*>(object);
+    if (line && line->validator() && event->type() == QEvent::KeyPress) {
+      const int key = static_cast<QKeyEvent*>(event)->key();
+      if ((key == Qt::Key_Return || key == Qt::Key_Enter) &&
+          IsRefused(line->text(), *line, line->rect()))
+        return true;
+    }
+    return QStyledItemDelegate::eventFilter(object, event);
   }
 
  private:
@@ -63,6 +88,7 @@ TPointsGrid::TPointsGrid(QWidget* parent) : QTableWidget(parent) {
   horizontalHeader()->setHighlightSections(false);
   setWordWrap(false);
   connect(this, &QTableWidget::itemChanged, this, [this] { Edited(); });
+  setTabKeyNavigation(false);
   SetReadOnly(false);
 }
 
@@ -205,8 +231,11 @@ void TPointsGrid::Paste() {
       const QStringList texts = text.split(u'\t');
       for (int i = 0; i < texts.size() && left + i < columnCount(); ++i) {
         QString value = texts[i].trimmed();
-        if (!FColumns[left + i].IsText) value = CleanNumber(value);
-        item(line, left + i)->setText(value);
+        QTableWidgetItem* cell = item(line, left + i);
+        if (!FColumns[left + i].IsText)
+          value =
+              IsRefused(value, *viewport(), visualItemRect(cell)) ? QString() : CleanNumber(value);
+        cell->setText(value);
       }
       ++line;
     }
@@ -223,7 +252,12 @@ void TPointsGrid::ClearCells() {
 }
 
 void TPointsGrid::closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHint hint) {
-  QTableWidget::closeEditor(editor, hint);
+  const bool isNext = hint == QAbstractItemDelegate::EditNextItem;
+  const bool isBefore = hint == QAbstractItemDelegate::EditPreviousItem;
+  const int cell = currentRow() * columnCount() + currentColumn();
+  const bool isEnd = (isNext && cell == rowCount() * columnCount() - 1) || (isBefore && cell == 0);
+  QTableWidget::closeEditor(editor, isEnd ? QAbstractItemDelegate::NoHint : hint);
+  if (isEnd) focusNextPrevChild(isNext);
   if (hint == QAbstractItemDelegate::SubmitModelCache && currentRow() + 1 < rowCount())
     setCurrentCell(currentRow() + 1, currentColumn());
 }

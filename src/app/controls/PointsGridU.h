@@ -30,7 +30,8 @@ class TPointsGrid : public QTableWidget {
  protected:
   void keyPressEvent(QKeyEvent* event) override;
   void resizeEvent(QResizeEvent* event) override;
-  // Return goes on to the cell below, as in a spreadsheet.
+  // Return goes on to the cell below, as in a spreadsheet. Tab goes to the next one, and from the
+  // last one out of the grid.
   void closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHint hint) override;
 
  private:

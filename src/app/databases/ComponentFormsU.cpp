@@ -49,12 +49,14 @@ TFormField When(TFormField field, std::function<bool(const TJson&)> isShown) {
 // Most components state the highest pressure they stand.
 void AddOperatingPressure(TRowForm& form, const std::string& value = "/addInfo/maxOpPressure",
                           const std::string& unit = "/addInfo/opPressureUnit", int group = 0) {
-  form.Fields.push_back(Number(Text("_DBMaxPressure", "Max. Operating Pressure"), value, unit));
+  form.Fields.push_back(
+      MaybeUnknown(Number(Text("_DBMaxPressure", "Max. Operating Pressure"), value, unit)));
   form.Fields.push_back(Unit(Text("_DBPressureUnit", "Operating Pressure Unit"), {unit}, group));
 }
 
 void AddSize(TRowForm& form) {
-  form.Fields.push_back(Number(Text("_DBSize", "Size"), "/addInfo/size", "/addInfo/sizeUnit"));
+  form.Fields.push_back(
+      MaybeUnknown(Number(Text("_DBSize", "Size"), "/addInfo/size", "/addInfo/sizeUnit")));
   form.Fields.push_back(Unit(Text("_DBSizeUnit", "Size Unit"), {"/addInfo/sizeUnit"}));
 }
 
@@ -119,10 +121,10 @@ TRowForm PumpForm(int kind) {
 
   form.XCaption = Text("_DBFlow", "Flow");
   // A fan may have its highest pressure at some flow. Pumps that do don't share theirs.
-  form.Curves = {{.Caption = head,
-                  .Points = "/blobData/capacity",
-                  .Fit = "/addInfo/cCurveFit",
-                  .ShouldFall = isPump},
+  form.Curves = {Needed(TFormCurve{.Caption = head,
+                                   .Points = "/blobData/capacity",
+                                   .Fit = "/addInfo/cCurveFit",
+                                   .ShouldFall = isPump}),
                  {.Caption = Text("_DBEfficiency", "Efficiency"),
                   .Points = "/blobData/efficiency",
                   .Fit = "/addInfo/eCurveFit",
@@ -149,9 +151,9 @@ TRowForm DisplacementForm(int kind) {
   const bool isPump = kind == ekPDPump;
   TRowForm form;
   form.Fields = {
-      Number(isPump ? Text("_DBVolumePerTurn", "Volume per Revolution")
-                    : Text("_DBVolumePerStroke", "Volume per Stroke"),
-             "/addInfo/cylinderVolume", "/addInfo/volumeUnit"),
+      Needed(Number(isPump ? Text("_DBVolumePerTurn", "Volume per Revolution")
+                           : Text("_DBVolumePerStroke", "Volume per Stroke"),
+                    "/addInfo/cylinderVolume", "/addInfo/volumeUnit")),
       Unit(Text("_DBVolumeUnit", "Volume Unit"), {"/addInfo/volumeUnit"}),
       Number(Text("_DBMinSpeed", "Min. Speed (rpm)"), "/addInfo/minSpeed"),
       Number(Text("_DBMaxSpeed", "Max. Speed (rpm)"), "/addInfo/maxSpeed"),
@@ -223,9 +225,9 @@ TRowForm ValveForm(int kind) {
   AddOperatingPressure(form);
   form.XCaption = Text("_DBOpening", "Opening");
   form.XUnit = "%";
-  form.Curves = {{.Caption = Text("_DBCoefficient", "Coefficient"),
-                  .Points = "/blobData",
-                  .Fit = "/addInfo/curveFit"}};
+  form.Curves = {Needed(TFormCurve{.Caption = Text("_DBCoefficient", "Coefficient"),
+                                   .Points = "/blobData",
+                                   .Fit = "/addInfo/curveFit"})};
   form.HasCurves = HasValveCurve;
   form.Complete = [](TJson& row) {
     // K and Kf have no unit, a flow coefficient must have one.
@@ -247,10 +249,10 @@ TRowForm ValveForm(int kind) {
 
 TRowForm ControlValveForm() {
   TRowForm form;
-  form.Fields = {
-      Choice(Text("_DBCvUnit", "Flow Coefficient Unit"), "/addInfo/cvDefinition",
-             FlowCoefficients(0)),
-      Number(Text("_DBFullyOpenCv", "Flow Coefficient Fully Open"), "/addInfo/fullyOpenValue")};
+  form.Fields = {Choice(Text("_DBCvUnit", "Flow Coefficient Unit"), "/addInfo/cvDefinition",
+                        FlowCoefficients(0)),
+                 Needed(Number(Text("_DBFullyOpenCv", "Flow Coefficient Fully Open"),
+                               "/addInfo/fullyOpenValue"))};
   AddSize(form);
   const std::pair<QString, std::string> factors[] = {
       {Text("_DBXt", "Pressure Drop Ratio Factor xT"), "/addInfo/pressureLossRatioFactor"},
@@ -305,8 +307,11 @@ TRowForm GasRegulatorForm() {
   TRowForm form;
   form.Fields = {Choice(Text("_DBDefinedBy", "Defined By"), "/addInfo/cvEquation",
                         {{Text("_DBByCv", "Cv and xT"), 0}, {Text("_DBByCg", "Cg"), 1}}),
-                 Number(Text("_DBOpenCv", "Cv Fully Open"), "/addInfo/fullyOpenCv"),
-                 Number(Text("_DBCg", "Gas Sizing Coefficient Cg"), "/addInfo/cgSizingCoefficient"),
+                 // Also beside Cg, whose formula takes it.
+                 Needed(Number(Text("_DBOpenCv", "Cv Fully Open"), "/addInfo/fullyOpenCv")),
+                 When(Needed(Number(Text("_DBCg", "Gas Sizing Coefficient Cg"),
+                                    "/addInfo/cgSizingCoefficient")),
+                      [](const TJson& row) { return IntegerAt(row, "/addInfo/cvEquation") != 0; }),
                  Number(Text("_DBXt", "Pressure Drop Ratio Factor xT"),
                         "/addInfo/pressureDropRatioFactorXt", {}, 10)};
   AddSize(form);
@@ -359,7 +364,8 @@ TRowForm FilterForm() {
            [](const TJson& row) { return IntegerAt(row, "/addInfo/definedBy") != 0; })};
   AddOperatingPressure(form);
   form.XCaption = Text("_DBOpenArea", "Open Area Ratio");
-  form.Curves = {{.Caption = Text("_DBK", "K"), .Points = "/blobData", .Fit = "/addInfo/curveFit"}};
+  form.Curves = {Needed(
+      TFormCurve{.Caption = Text("_DBK", "K"), .Points = "/blobData", .Fit = "/addInfo/curveFit"})};
   form.HasCurves = [](const TJson& row) { return IntegerAt(row, "/addInfo/definedBy") == 0; };
   return form;
 }
@@ -367,13 +373,13 @@ TRowForm FilterForm() {
 TRowForm ReliefForm(int kind) {
   TRowForm form;
   if (kind == ekBurstingDisk) {
-    form.Fields = {Number(Text("_DBKr", "Certified Resistance Coefficient Kr"),
-                          "/addInfo/certifiedResistanceCoefficientKr")};
+    form.Fields = {Needed(Number(Text("_DBKr", "Certified Resistance Coefficient Kr"),
+                                 "/addInfo/certifiedResistanceCoefficientKr"))};
   } else {
-    form.Fields = {
-        Number(Text("_DBKd", "Discharge Coefficient Kd"), "/addInfo/designCoefficientKd", {}, 1),
-        Percent(Text("_DBOverPressure", "Max. Overpressure"),
-                "/addInfo/maxAllowableOverPressurePercent")};
+    form.Fields = {Needed(Number(Text("_DBKd", "Discharge Coefficient Kd"),
+                                 "/addInfo/designCoefficientKd", {}, 1)),
+                   Percent(Text("_DBOverPressure", "Max. Overpressure"),
+                           "/addInfo/maxAllowableOverPressurePercent")};
   }
   for (TFormField& field : std::vector<TFormField>{
            YesNo(Text("_DBForLiquids", "For Liquids"), "/addInfo/useForLiquids"),
@@ -393,7 +399,7 @@ TRowForm SprinklerForm() {
   form.Fields = {
       Choice(Text("_DBDefinedBy", "Defined By"), "/addInfo/definedBy",
              {{Text("_DBK", "K"), 0}, {Text("_DBLossOverFlow", "Pressure loss over flow"), 1}}),
-      When(Number(Text("_DBNominalK", "Nominal K"), "/addInfo/nominalK"), byK),
+      When(Needed(Number(Text("_DBNominalK", "Nominal K"), "/addInfo/nominalK")), byK),
       Unit(Text("_DBFlowUnit", "Flow Unit"), {"/addInfo/flowUnit", "/addInfo/curveFit/xUnit"}),
       Unit(Text("_DBPressureLossUnit", "Pressure Loss Unit"),
            {"/addInfo/pressureLossUnit", pressure}),
@@ -405,9 +411,9 @@ TRowForm SprinklerForm() {
       Number(Text("_DBSize", "Size"), "/addInfo/nominalSize", "/addInfo/sizeUnit"),
       Unit(Text("_DBSizeUnit", "Size Unit"), {"/addInfo/sizeUnit"})};
   form.XCaption = Text("_DBFlow", "Flow");
-  form.Curves = {{.Caption = Text("_DBPressureLoss", "Pressure Loss"),
-                  .Points = "/blobData",
-                  .Fit = "/addInfo/curveFit"}};
+  form.Curves = {Needed(TFormCurve{.Caption = Text("_DBPressureLoss", "Pressure Loss"),
+                                   .Points = "/blobData",
+                                   .Fit = "/addInfo/curveFit"})};
   form.HasCurves = [byK](const TJson& row) { return !byK(row); };
   // Elements that know no K take the curve.
   form.Complete = [byK](TJson& row) {

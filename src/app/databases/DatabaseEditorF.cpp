@@ -16,6 +16,7 @@
 #include <cmath>
 
 #include "app/controls/CurveChartU.h"
+#include "app/controls/IconRowsU.h"
 #include "app/controls/PickerU.h"
 #include "app/controls/PointsGridU.h"
 #include "app/databases/FieldRowU.h"
@@ -104,7 +105,7 @@ QWidget* TDatabaseEditorForm::MakeList() {
   connect(FFilter, &QLineEdit::textChanged, this, [this] { FilterList(); });
   FList = new QTreeWidget;
   FList->setHeaderHidden(true);
-  FList->setUniformRowHeights(true);
+  UseIconRows(*FList);
   connect(FList, &QTreeWidget::currentItemChanged, this, [this] { ShowRow(); });
   auto* panel = new QWidget;
   auto* layout = new QVBoxLayout(panel);
@@ -201,24 +202,41 @@ void TDatabaseEditorForm::FillList() {
   ShowRow();
 }
 
-void TDatabaseEditorForm::FilterList() {
-  const QStringList words = SplitFilterText(FFilter->text(), true);
-  const auto fits = [&](const QString& text) {
-    return words.isEmpty() || std::any_of(words.begin(), words.end(), [&](const QString& word) {
-             return text.contains(word, Qt::CaseInsensitive);
-           });
-  };
-  const std::function<bool(QTreeWidgetItem&)> show = [&](QTreeWidgetItem& item) {
-    bool visible = PlaceOf(&item).Row ? fits(item.text(0)) : words.isEmpty();
-    for (int i = 0; i < item.childCount(); ++i) visible |= show(*item.child(i));
-    item.setHidden(!visible);
-    if (!words.isEmpty() && item.childCount() > 0) item.setExpanded(true);
-    return visible;
-  };
-  for (int i = 0; i < FList->topLevelItemCount(); ++i) {
-    show(*FList->topLevelItem(i));
-    FList->topLevelItem(i)->setHidden(false);
+// Shows the entries whose name passes, behind that of their heading; tells whether there are any.
+bool TDatabaseEditorForm::ShowEntries(const std::function<bool(const QString& name)>& passes) {
+  const bool isFiltered = !FFilter->text().isEmpty();
+  bool isAnyShown = false;
+  for (QTreeWidgetItemIterator item(FList); *item; ++item) {
+    QTreeWidgetItem* heading = (*item)->parent();
+    if (!PlaceOf(*item).Row) {
+      (*item)->setHidden(heading && isFiltered);  // until an entry below it shows
+      continue;
+    }
+    const QString above = heading->parent() ? heading->text(0) + u' ' : QString();
+    // Fluids have other names, too.
+    const QString others = JsonReadString(*PlaceOf(*item).Row, "alternateName");
+    const bool isShown = passes(above + (*item)->text(0) + u' ' + others);
+    (*item)->setHidden(!isShown);
+    if (!isShown) continue;
+    isAnyShown = true;
+    heading->setHidden(false);
+    if (isFiltered) heading->setExpanded(true);
   }
+  return isAnyShown;
+}
+
+void TDatabaseEditorForm::FilterList() {
+  const auto isIn = [](const QString& name) {
+    return [&name](const QString& word) { return name.contains(word, Qt::CaseInsensitive); };
+  };
+  const QStringList texts = SplitFilterText(FFilter->text(), true);
+  const bool isFound = ShowEntries([&](const QString& name) {
+    return texts.isEmpty() || std::ranges::any_of(texts, isIn(name));
+  });
+  // Nothing is called "globe 80", but an entry may have both words.
+  const QStringList words = FFilter->text().split(u' ', Qt::SkipEmptyParts);
+  if (!isFound)
+    ShowEntries([&](const QString& name) { return std::ranges::all_of(words, isIn(name)); });
   // Copy and Delete would take one that is out of sight.
   const QTreeWidgetItem* current = FList->currentItem();
   if (!current || !current->isHidden()) return;
@@ -284,11 +302,20 @@ void TDatabaseEditorForm::MakeForm() {
   FForm = FRow ? FTable->Form().MakeRowForm(*FRow) : TRowForm();
   constexpr int margins = 8;
   for (const TFormField& field : FForm.Fields)
-    FGrid->SetNameWidth(std::max(FGrid->columnWidth(0),
-                                 FGrid->fontMetrics().horizontalAdvance(field.Caption) + margins));
-  // The grid may still have one in hand, whose value changed the form.
+    FGrid->setColumnWidth(
+        0, std::max(FGrid->columnWidth(0),
+                    FGrid->fontMetrics().horizontalAdvance(field.Caption) + margins));
+  // The grid may still have one in hand, whose value changed the form. In a value of both forms the
+  // user goes on typing.
   FFormerFields = std::move(FFields);
   FFields.clear();
+  const auto makeRow = [this](const TFormField& field, int maxLength) {
+    const auto former = std::ranges::find_if(
+        FFormerFields, [&](const auto& old) { return old && old->Shows(field, *FRow); });
+    if (former == FFormerFields.end()) return std::make_unique<TFieldRow>(field, *FRow, maxLength);
+    (*former)->SetField(field);
+    return std::move(*former);
+  };
   if (FRow) {
     const auto fields = FindRDBTable(FTable->Form().Kind)->Fields;
     for (TFormField field : FForm.Fields) {
@@ -298,8 +325,7 @@ void TDatabaseEditorForm::MakeForm() {
       // New elements and many networks look for what came with the program by its name.
       if (field.Paths.front() == "/name" && !TEditedTable::CanRemove(*FRow))
         field.Editor = etInformation;
-      FFields.push_back(
-          std::make_unique<TFieldRow>(field, *FRow, column == fields.end() ? 0 : column->Size));
+      FFields.push_back(makeRow(field, column == fields.end() ? 0 : column->Size));
     }
   }
   ShowFields();
@@ -480,6 +506,9 @@ void TDatabaseEditorForm::Export() {
       if (!item.child(i)->isHidden()) add(*item.child(i));
   };
   add(*FList->currentItem());
+  if (rows.isEmpty())
+    return LanguageMgr().WarningMessage(
+        Text("_DBNothingToExport", "The list shows no entry here that could be exported."));
   const QString name = FList->currentItem()->text(0).remove(u'/');
   const QString fileName =
       LanguageMgr().GetSaveFilename(TSaveFileKind::sfkNone, name + ".rdb",
@@ -505,9 +534,9 @@ bool TDatabaseEditorForm::Save() {
     LanguageMgr().WarningMessage(reason);
     return false;
   }
-  QString doubt;
+  QStringList doubts;
   for (const TEditedTable& table : FTables)
-    if (doubt.isEmpty()) doubt = table.FindDoubt();
+    if (const QString doubt = table.FindDoubts(); !doubt.isEmpty()) doubts += doubt;
   try {
     for (TEditedTable& table : FTables) table.Save();
   } catch (const TError& error) {
@@ -517,7 +546,7 @@ bool TDatabaseEditorForm::Save() {
   ++FOutcome.Saved;
   FOutcome.Imported |= std::exchange(FHasImported, false);
   UpdateButtons();
-  if (!doubt.isEmpty()) LanguageMgr().WarningMessage(doubt);
+  if (!doubts.isEmpty()) LanguageMgr().WarningMessage(doubts.join("\n\n"));
   return true;
 }
 

@@ -3,6 +3,7 @@
 // comes from the tables' forms (TableFormU.h).
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -54,6 +55,7 @@ class TDatabaseEditorForm : public TDialog {
   QWidget* MakeList();
   QWidget* MakePoints();
   void FillList();
+  bool ShowEntries(const std::function<bool(const QString& name)>& passes);
   void FilterList();
   void GoTo(const TJson& row);
 

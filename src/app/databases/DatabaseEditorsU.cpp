@@ -97,7 +97,10 @@ int ShowPipeSizeEditor(const TEditorPlace& place) {
 }
 
 int ShowInsulationEditor(const TEditorPlace& place, bool pipeMaterials) {
-  return Edit(place, Text("_DBInsulationCaption", "Thermal Conductivity Database"),
+  return Edit(place,
+              pipeMaterials
+                  ? Text("_DBPipeMaterialsCaption", "Thermal Conductivity of Pipe Materials")
+                  : Text("_DBInsulationCaption", "Thermal Conductivity of Insulation Materials"),
               {InsulationTableForm(pipeMaterials)});
 }
 

@@ -144,10 +144,18 @@ QString TEditedTable::FreeName(const TJson& row, const QString& name) const {
 
 QString TEditedTable::FindEnteredFault(const TJson& row) const {
   const TRowForm form = FForm.MakeRowForm(row);
+  const auto missing = [&](const QString& caption) {
+    return Text("_DBValueNeeded", "%1 of \"%2\" is missing.").arg(caption, NameOf(row));
+  };
   for (const TFormField& field : form.Fields)
     if (field.IsNeeded && (!field.IsShown || field.IsShown(row)) &&
         !(NumberAt(row, field.Paths.front()) > 0))
-      return Text("_DBValueNeeded", "%1 of \"%2\" is missing.").arg(field.Caption, NameOf(row));
+      return missing(field.Caption);
+  for (const TFormCurve& curve : form.Curves)
+    if (curve.IsNeeded && HasCurves(row, form) &&
+        std::ranges::none_of(PointsAt(row, curve.Points),
+                             [](const TXYData& point) { return point.Y > 0; }))
+      return missing(curve.Caption);
   // A curve that could not be fitted is 0 everywhere, and a pump would have no head.
   for (const TFormCurve& curve : form.Curves)
     if (HasCurves(row, form) && !CanFit(row, curve))
@@ -158,19 +166,31 @@ QString TEditedTable::FindEnteredFault(const TJson& row) const {
   return form.FindFault ? form.FindFault(row) : QString();
 }
 
-QString TEditedTable::FindDoubt() const {
-  for (const TJson* row : FTouched) {
-    const TRowForm form = FForm.MakeRowForm(*row);
-    if (!HasCurves(*row, form)) continue;
-    for (const TFormCurve& curve : form.Curves)
-      if (curve.ShouldFall && RisesAtFirst(*row, curve))
-        return Text("_DBCurveRises",
-                    "The curve %1 of \"%2\" rises at first. Of equal pumps side by side, one would "
-                    "run and the others stand still. If the maker's curve does not rise, add "
-                    "points or choose another curve.")
-            .arg(curve.Caption, NameOf(*row));
+QString TEditedTable::FindDoubts() const {
+  QStringList rising, straying;
+  for (const TJson& row : FRows) {
+    if (!FTouched.contains(&row)) continue;
+    const TRowForm form = FForm.MakeRowForm(row);
+    if (!HasCurves(row, form)) continue;
+    for (const TFormCurve& curve : form.Curves) {
+      const QString name = Text("_DBCurveOf", "%1 of \"%2\"").arg(curve.Caption, NameOf(row));
+      if (curve.ShouldFall && RisesAtFirst(row, curve)) rising += name;
+      if (StraysFromPoints(row, curve)) straying += name;
+    }
   }
-  return {};
+  QStringList doubts;
+  if (!rising.isEmpty())
+    doubts += Text("_DBCurvesRise",
+                   "These curves rise at first: %1. Of equal pumps side by side, one would run and "
+                   "the others stand still. If the maker's curve does not rise, add points or "
+                   "choose another curve.")
+                  .arg(rising.join(", "));
+  if (!straying.isEmpty())
+    doubts += Text("_DBCurvesStray",
+                   "These curves miss their points by more than a tenth, or fall below 0: %1. The "
+                   "program calculates with the curves. Choose another fit, or correct the points.")
+                  .arg(straying.join(", "));
+  return doubts.join("\n\n");
 }
 
 void TEditedTable::Touch(const TJson& row) {
@@ -197,7 +217,7 @@ const TJson* TEditedTable::FindFault(QString& reason) const {
       reason = Text("_DBNameTaken", "The name \"%1\" is there twice.").arg(name);
       return &row;
     }
-    if (FForm.FindFault) reason = FForm.FindFault(row);
+    if (FForm.FindFault) reason = FForm.FindFault(FRows, row);
     if (reason.isEmpty() && FTouched.contains(&row)) reason = FindEnteredFault(row);
     if (!reason.isEmpty()) return &row;
   }
@@ -282,6 +302,7 @@ void TEditedTable::Save() {
   if (FForm.DetailKind != fkUnknownRDB) SaveDetails();
   FServer.UpdateTable(Table().Name, {}, *table);
   FIsChanged = false;
+  FTouched.clear();
 }
 
 QString TEditedTable::Import(const QString& fileName, TRDBDuplicateItemAction duplicates) {
@@ -315,7 +336,14 @@ QString TEditedTable::Import(const QString& fileName, TRDBDuplicateItemAction du
 
 void TEditedTable::Export(const QList<const TJson*>& rows, const QString& fileName,
                           const QString& user) const {
+  QList<const TJson*> exported = rows;
+  for (qsizetype i = 0; FForm.FindParts && i < exported.size(); ++i)
+    for (const QString& part : FForm.FindParts(*exported[i]))
+      for (const TJson& row : FRows)
+        if (TextAt(row, "/name").compare(part, Qt::CaseInsensitive) == 0 &&
+            !exported.contains(&row))
+          exported += &row;
   TJson items = TJson::array();
-  for (const TJson* row : rows) items.push_back(*row);
+  for (const TJson* row : exported) items.push_back(*row);
   CreateRDBFileWithItems(items, fileName, FForm.Kind, user, CurrentVersion);
 }

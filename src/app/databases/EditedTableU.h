@@ -40,8 +40,9 @@ class TEditedTable {
   bool IsChanged() const { return FIsChanged; }
   // A row that cannot be saved, with the reason; null when there is none.
   const TJson* FindFault(QString& reason) const;
-  // What may be saved, though it is likely a mistake; empty when there is none.
-  QString FindDoubt() const;
+  // What was entered since the last Save and may be saved, though it is likely a mistake; empty
+  // when there is none.
+  QString FindDoubts() const;
   void Save();
 
   // --- Files for exchange with other users. Importing merges by name and returns the first
@@ -72,6 +73,6 @@ class TEditedTable {
   std::list<TJson> FRows;
   std::list<TJson> FOtherDetails;  // of rows that there are no more
   QStringList FDeletedIds;
-  std::set<const TJson*> FTouched;
+  std::set<const TJson*> FTouched;  // since the last Save
   bool FIsChanged = false;
 };

@@ -50,7 +50,7 @@ QString TFieldRow::Text() const {
   switch (FField.Editor) {
     case etFloat:
     case etInteger:
-      return FloatToText(NumberAt(FRow, path));
+      return IsUnknown() ? QString() : FloatToText(NumberAt(FRow, path));
     case etBoolean:
       return YesNoTexts()[IntegerAt(FRow, path) != 0 ? 1 : 0];
     case etUnitList:
@@ -123,6 +123,11 @@ TNumberLimits TFieldRow::Limits() const {
   return {.Min = FField.Min, .Max = FField.Max, .Integer = FField.Editor == etInteger};
 }
 
+bool TFieldRow::IsUnknown() const {
+  return FField.MayBeUnknown && NumberAt(FRow, FField.Paths.front()) == 0;
+}
+
 QString TFieldRow::Unit() const {
+  if (IsUnknown()) return {};
   return FField.Unit.empty() ? FField.FixedUnit : UnitNameOf(IntegerAt(FRow, FField.Unit));
 }

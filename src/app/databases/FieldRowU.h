@@ -11,6 +11,12 @@ class TFieldRow : public TGridRow {
       : FField(std::move(field)), FRow(row), FMaxLength(maxLength) {}
 
   const TFormField& Field() const { return FField; }
+  // Whether it is this value of the row, which another form may describe anew.
+  bool Shows(const TFormField& field, const TJson& row) const {
+    return &row == &FRow && field.Caption == FField.Caption && field.Editor == FField.Editor &&
+           field.Paths.front() == FField.Paths.front();
+  }
+  void SetField(TFormField field) { FField = std::move(field); }
   bool IsShown() const { return !FField.IsShown || FField.IsShown(FRow); }
   bool IsName() const { return FField.Paths.front() == "/name"; }
 
@@ -29,6 +35,7 @@ class TFieldRow : public TGridRow {
 
  private:
   int UnitGroup() const;
+  bool IsUnknown() const;
   void Write(const TJson& value);
 
   TFormField FField;

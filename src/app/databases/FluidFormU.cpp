@@ -25,6 +25,7 @@
 #include "physprops/PureFluidU.h"
 #include "platform/NumberFormatU.h"
 #include "program/ComponentFilesU.h"
+#include "solver/FluidPartsU.h"
 
 namespace {
 
@@ -55,6 +56,9 @@ int MetricUnitOf(int property) {
       return utCelsius;
   }
 }
+
+// Numbers of equations that stand for no formula.
+constexpr int NoEquation = -1, VaporAsWater = 8;
 
 // How the fluid table keeps a property: an equation for one value, one for a curve over °C, and
 // their constants.
@@ -236,6 +240,13 @@ void StoreProperty(TJson& row, const TStoredProperty& stored) {
                constants[0] / (std::log(StandardAtmosphericPressure) - constants[1]));
 }
 
+// After its points went: no value at all, but the vapour of a new liquid.
+void ForgetProperty(TJson& row, int property) {
+  for (const TStoredProperty& stored : PropertiesOf(row))
+    if (stored.Property == property)
+      SetValueAt(row, stored.Equation, property == fpVaporPressure ? VaporAsWater : NoEquation);
+}
+
 bool IsMixture(const TJson& row) {
   const int type = IntegerAt(row, "/mixtureType");
   return type == 1 || type == 2;
@@ -264,7 +275,7 @@ void StartWith(TJson& row, std::initializer_list<std::pair<const char*, double>>
 
 // A liquid whose other constants, those of its vapour, are taken as water's.
 void MakeSimpleLiquid(TJson& row) {
-  constexpr int withoutVapor = 1, asWater = 8, none = -1;
+  constexpr int withoutVapor = 1;
   if (IntegerAt(row, "/fluidType") != ftNonNewtonian)
     SetValueAt(row, "/fluidType", int(ftSimpleLiquid));
   StartWith(row,
@@ -279,12 +290,12 @@ void MakeSimpleLiquid(TJson& row) {
              {"/hVapT", 373.12},
              {"/stA", 72}},
             {{"/status", withoutVapor},
-             {"/vpEquation", asWater},
-             {"/gasViscosityEquation", none},
-             {"/gasTKEquation", none},
-             {"/idealGasCPEqn", none},
-             {"/gasCPEqn", none},
-             {"/gasDensityEqn", none},
+             {"/vpEquation", VaporAsWater},
+             {"/gasViscosityEquation", NoEquation},
+             {"/gasTKEquation", NoEquation},
+             {"/idealGasCPEqn", NoEquation},
+             {"/gasCPEqn", NoEquation},
+             {"/gasDensityEqn", NoEquation},
              {"/hVapEqn", 1},
              {"/stEqn", 2}},
             {{fpDensity, 1000}, {fpViscosity, 1}, {fpSpecificHeat, 4180}, {fpConductivity, 0.6}});
@@ -307,7 +318,7 @@ void MakeNonNewtonian(TJson& row) {
 
 // An ideal gas that never condenses, at first air.
 void MakeGas(TJson& row) {
-  constexpr int idealGas = 7, none = -1;
+  constexpr int idealGas = 7;
   StartWith(row,
             {{"/acentricFactor", 0},
              {"/criticalCompressibility", 0},
@@ -318,11 +329,11 @@ void MakeGas(TJson& row) {
              {"/boilingPoint", 0},
              {"/molecularWeight", 28.96}},
             {{"/status", 0},
-             {"/vpEquation", none},
-             {"/liquidDensityEquation", none},
-             {"/liquidViscosityVquation", none},
-             {"/liquidCPEquation", none},
-             {"/liquidTCEquation", none},
+             {"/vpEquation", NoEquation},
+             {"/liquidDensityEquation", NoEquation},
+             {"/liquidViscosityVquation", NoEquation},
+             {"/liquidCPEquation", NoEquation},
+             {"/liquidTCEquation", NoEquation},
              {"/gasDensityEqn", idealGas},
              {"/hVapEqn", 0},
              {"/stEqn", 0}},
@@ -431,7 +442,27 @@ TFormCurve MakeCurve(const QString& caption, int property,
                 fluid.ReadFromRecord(row);
                 return valueOf(fluid, temperature);
               },
-          .NeedsNoCurve = true};
+          .NeedsNoCurve = true,
+          .Forget = [property](TJson& row) { ForgetProperty(row, property); }};
+}
+
+// All properties have to be there, and none can be 0.
+QString FindPropertyFault(const TJson& row, const std::vector<TFormCurve>& curves) {
+  const QString name = TextAt(row, "/name");
+  for (const TStoredProperty& stored : PropertiesOf(row)) {
+    const std::string path = PathOf(stored.Property, "tableData");
+    const auto curve = std::ranges::find(curves, path, &TFormCurve::Points);
+    if (curve == curves.end()) continue;
+    const TPtsArray points = PointsAt(row, path);
+    if (points.empty() && IntegerAt(row, stored.Equation) == NoEquation)
+      return Text("_DBValueNeeded", "%1 of \"%2\" is missing.").arg(curve->Caption, name);
+    const TCurveFitRecord units = FitAt(row, curve->Fit);
+    if (std::ranges::any_of(points, [&](const TXYData& point) {
+          return !(AppUnitServer().Convert(units.YUnit, units.YSiUnit, point.Y) > 0);
+        }))
+      return Text("_DBAboveZero", "%1 of \"%2\" has to be above 0.").arg(curve->Caption, name);
+  }
+  return {};
 }
 
 // The kinds that a user has data for, and that of the row where it is another one.
@@ -484,6 +515,12 @@ std::vector<TFormCurve> GasCurves() {
               [](const TPPFluid& fluid, double t) {
                 return CalcPureGasThermalConductivity(fluid, t, StandardAtmosphericPressure).Value;
               })};
+}
+
+// Elements list the components of their fluid with ";" between them.
+QString FindNameFault(const QString& name) {
+  if (!name.contains(u';')) return {};
+  return Text("_DBFluidName", "Name the fluid \"%1\" without \";\".").arg(name);
 }
 
 TRowForm FluidForm(const TJson& row, const TStringIntList& names) {
@@ -583,8 +620,12 @@ TRowForm FluidForm(const TJson& row, const TStringIntList& names) {
                      {Text("_DBHerschelBulkley", "Herschel-Bulkley"), rlHerschelBulkley},
                      {Text("_DBBingham", "Bingham plastic"), rlBinghamPlastic}}});
     for (const auto& [caption, path, isShown] : constants)
-      form.Fields.push_back(
-          {.Caption = caption, .Paths = {path}, .Min = 0, .Max = 1e9, .IsShown = isShown});
+      form.Fields.push_back({.Caption = caption,
+                             .Paths = {path},
+                             .Min = 0,
+                             .Max = 1e9,
+                             .IsShown = isShown,
+                             .IsNeeded = path == consistency || path == "/liquidViscosityD"});
   }
   for (const TFormCurve& curve : form.Curves)
     unit(Text("_DBUnitOf", "Unit of %1").arg(curve.Caption), {curve.Fit + "/yUnit"});
@@ -624,10 +665,39 @@ TRowForm FluidForm(const TJson& row, const TStringIntList& names) {
     }
     SetValueAt(item, "/mixtureData", std::move(components));
   };
+  form.FindFault = [curves = form.Curves](const TJson& item) {
+    const QString fault = FindNameFault(TextAt(item, "/name"));
+    return !fault.isEmpty() || IsMixture(item) ? fault : FindPropertyFault(item, curves);
+  };
   return form;
 }
 
-QString FindFluidFault(const TJson& row) {
+QString FindComponentsFault(const std::list<TJson>& rows, const TJson& mixture) {
+  const auto find = [&](const QString& name) {
+    const auto row = std::ranges::find_if(rows, [&](const TJson& other) {
+      return TextAt(other, "/name").compare(name, Qt::CaseInsensitive) == 0;
+    });
+    // Not to be deleted with the pointer
+    return std::shared_ptr<const TJson>(std::shared_ptr<void>(),
+                                        row == rows.end() ? nullptr : &*row);
+  };
+  const QString name = TextAt(mixture, "/name");
+  const QStringList components = FluidComponents(mixture, find);
+  if (components.contains(name, Qt::CaseInsensitive))
+    return Text("_DBMixtureOfItself", "The mixture \"%1\" is a component of itself.").arg(name);
+  for (const QString& component : components) {
+    if (const QString fault = FindNameFault(component); !fault.isEmpty()) return fault;
+    const auto record = find(component);
+    if (components.size() > 1 && record && IntegerAt(*record, "/fluidType") == ftNonNewtonian)
+      return Text("_DBNonNewtonianMixture",
+                  "\"%1\" is a non-Newtonian liquid, and how the mixture \"%2\" would flow cannot "
+                  "be told from its components. Enter the mixture as a fluid of its own.")
+          .arg(component, name);
+  }
+  return {};
+}
+
+QString FindFluidFault(const std::list<TJson>& rows, const TJson& row) {
   if (!IsMixture(row)) return {};
   const QString name = TextAt(row, "/name");
   double total = 0;
@@ -639,21 +709,31 @@ QString FindFluidFault(const TJson& row) {
       total += NumberAt(component, "/percent");
     }
   constexpr double tolerance = 0.01;
-  if (std::abs(total - 100) <= tolerance) return {};
+  if (std::abs(total - 100) <= tolerance) return FindComponentsFault(rows, row);
   return Text("_DBSharesTotal", "The shares of the mixture \"%1\" make %2 %, not 100 %.")
       .arg(name, FormatFloat(total, TFloatFormat::General, 6, 0));
 }
 
-// Mixtures know their components by id and by name.
+QStringList ComponentNames(const TJson& row) {
+  QStringList names;
+  if (const TJson* components = IsMixture(row) ? FindValue(row, "/mixtureData") : nullptr)
+    for (const TJson& component : *components) names += TextAt(component, "/name");
+  return names;
+}
+
+// Mixtures know their components by name and by id. In a table that was just read the names count,
+// as a mixture from somebody else may have kept ids of his; then the ids, because a name on its way
+// from "wa" to "water 2" is that of another fluid for a moment.
 void LinkMixtures(std::list<TJson>& rows, TStringIntList& names) {
+  const bool isJustRead = names.isEmpty();
   names.clear();
   for (const TJson& row : rows) names.Add(TextAt(row, "/name"), IntegerAt(row, "/id"));
   for (TJson& row : rows) {
     if (!IsMixture(row) || !FindValue(row, "/mixtureData")) continue;
     for (TJson& component : row.at("mixtureData")) {
-      if (names.IndexOf(TextAt(component, "/name")) >= 0) continue;
-      // It has another name now.
-      const int index = names.IndexOfId(IntegerAt(component, "/id"));
+      int index = isJustRead ? -1 : names.IndexOfId(IntegerAt(component, "/id"));
+      if (index < 0) index = names.IndexOf(TextAt(component, "/name"));
+      component["id"] = index < 0 ? 0 : names[index].Id;
       if (index >= 0) JsonWrite(component, "name", names[index].Text);
     }
   }
@@ -661,16 +741,12 @@ void LinkMixtures(std::list<TJson>& rows, TStringIntList& names) {
 
 QString FindMixtureOf(const std::list<TJson>& rows, const TJson& fluid) {
   const QString name = TextAt(fluid, "/name");
-  for (const TJson& row : rows) {
-    const TJson* components = IsMixture(row) ? FindValue(row, "/mixtureData") : nullptr;
-    if (!components || &row == &fluid) continue;
-    for (const TJson& component : *components)
-      if (TextAt(component, "/name").compare(name, Qt::CaseInsensitive) == 0)
-        return Text("_DBFluidInUse",
-                    "The fluid \"%1\" is a component of the mixture \"%2\". Take it out there "
-                    "first.")
-            .arg(name, TextAt(row, "/name"));
-  }
+  for (const TJson& row : rows)
+    if (&row != &fluid && ComponentNames(row).contains(name, Qt::CaseInsensitive))
+      return Text("_DBFluidInUse",
+                  "The fluid \"%1\" is a component of the mixture \"%2\". Take it out there "
+                  "first.")
+          .arg(name, TextAt(row, "/name"));
   return {};
 }
 
@@ -691,6 +767,7 @@ TTableForm FluidTableForm() {
   const auto names = std::make_shared<TStringIntList>();
   form.Link = [names](std::list<TJson>& rows) { LinkMixtures(rows, *names); };
   form.FindUse = FindMixtureOf;
+  form.FindParts = ComponentNames;
   form.MakeRowForm = [names](const TJson& row) { return FluidForm(row, *names); };
   form.Initialise = MakeSimpleLiquid;
   form.FindFault = FindFluidFault;

@@ -1,6 +1,7 @@
 #include "app/databases/RowCurvesU.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "foundation/JsonValueU.h"
 #include "foundation/NumberLimitsU.h"
@@ -100,6 +101,7 @@ void ChangePoints(TJson& row, const TRowForm& form, const TFormCurve& curve,
   Fit(fit, points);
   SetPointsAt(row, curve.Points, points);
   SetFitAt(row, curve.Fit, fit);
+  if (points.empty() && !old.empty() && curve.Forget) curve.Forget(row);
 }
 
 void ChangeFit(TJson& row, const TFormCurve& curve, int kind, int order) {
@@ -126,6 +128,24 @@ bool RisesAtFirst(const TJson& row, const TFormCurve& curve) {
   const double start = ValueAt(fit, range.Low);
   for (int i = 1; i <= steps; ++i)
     if (ValueAt(fit, range.Low + (range.High - range.Low) * i / steps) > negligible * start)
+      return true;
+  return false;
+}
+
+bool StraysFromPoints(const TJson& row, const TFormCurve& curve) {
+  constexpr int steps = 50;
+  constexpr double tolerance = 0.1, negligible = 0.005;  // of the largest value
+  const TPtsArray points = PointsAt(row, curve.Points);
+  if (points.size() < 2) return false;
+  const TCurveFitRecord fit = FitAt(row, curve.Fit);
+  double largest = 0;
+  for (const TXYData& point : points) largest = std::max(largest, std::abs(point.Y));
+  for (const TXYData& point : points)
+    if (std::abs(ValueAt(fit, point.X) - point.Y) > tolerance * largest) return true;
+  if (std::ranges::any_of(points, [](const TXYData& point) { return point.Y < 0; })) return false;
+  const TRange range = RangeOf(points);
+  for (int i = 0; i <= steps; ++i)
+    if (ValueAt(fit, range.Low + (range.High - range.Low) * i / steps) < -negligible * largest)
       return true;
   return false;
 }

@@ -28,6 +28,9 @@ bool CanFit(const TJson& row, const TFormCurve& curve);
 
 // Whether the fitted curve has its highest value behind its start.
 bool RisesAtFirst(const TJson& row, const TFormCurve& curve);
+// Whether it misses a point by over a tenth of the largest value, or falls below 0 where no point
+// does.
+bool StraysFromPoints(const TJson& row, const TFormCurve& curve);
 
 // The curves that the user may choose, each with the id kind * 16 + order.
 TStringIntList FitChoices(const TCurveFitRecord& fit);

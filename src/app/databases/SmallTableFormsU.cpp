@@ -4,6 +4,8 @@
 #include "app/databases/TableFormU.h"
 #include "datastore/AddInfoU.h"
 #include "datastore/DataServerU.h"
+#include "dictionary/EditManagerU.h"
+#include "document/DocumentObjectsU.h"
 #include "foundation/JsonValueU.h"
 #include "foundation/TextsU.h"
 #include "foundation/UnitIdsU.h"
@@ -28,6 +30,10 @@ TFormField InUnit(const QString& caption, const std::string& path, const std::st
 
 TFormField Unit(const QString& caption, const std::string& path) {
   return {.Caption = caption, .Paths = {path}, .Editor = etUnitList};
+}
+
+int UsersUnit(int metricUnit) {
+  return GetUnitToStartWith(AppEnvironmentSet(), metricUnit);
 }
 
 TStringIntList PipeMaterials(TDataServer& server) {
@@ -72,7 +78,7 @@ TTableForm RoughnessTableForm(TDataServer& server) {
   form.GroupBy = "material";
   form.Groups = PipeMaterials(server);
   form.Initialise = [](TJson& item) {
-    SetValueAt(item, "/absoluteRoughnessUnit", int(utMillimetre));
+    SetValueAt(item, "/absoluteRoughnessUnit", UsersUnit(utMillimetre));
   };
   return form;
 }
@@ -99,8 +105,8 @@ TTableForm SizeChangeTableForm() {
       InUnit(Text("_DBLargeDiameter", "Up to the Large Diameter"), "/largeDiameterMax",
              "/dimensionUnit"),
       Unit(Text("_DBLengthUnit", "Length Unit"), "/dimensionUnit"),
-      InUnit(Text("_DBMaxPressure", "Max. Operating Pressure"), "/maxOpPressure",
-             "/opPressureUnit"),
+      MaybeUnknown(InUnit(Text("_DBMaxPressure", "Max. Operating Pressure"), "/maxOpPressure",
+                          "/opPressureUnit")),
       Unit(Text("_DBPressureUnit", "Operating Pressure Unit"), "/opPressureUnit")};
   // The calculation reads these.
   row.Complete = [](TJson& item) {
@@ -113,8 +119,8 @@ TTableForm SizeChangeTableForm() {
   };
   TTableForm form = MakeForm(fkSizeChangeRDB, Text("_DBSizeChange", "Size Change"), row);
   form.Initialise = [](TJson& item) {
-    SetValueAt(item, "/dimensionUnit", int(utMillimetre));
-    SetValueAt(item, "/opPressureUnit", int(utBarGauge));
+    SetValueAt(item, "/dimensionUnit", UsersUnit(utMillimetre));
+    SetValueAt(item, "/opPressureUnit", UsersUnit(utBarGauge));
   };
   return form;
 }
@@ -140,9 +146,9 @@ TTableForm InsulationTableForm(bool pipeMaterials) {
       return hasCurve(item) == ofCurve;
     };
   row.XCaption = Text("_DBTemperature", "Temperature");
-  row.Curves = {{.Caption = Text("_DBConductivity", "Thermal Conductivity"),
-                 .Points = "/tableData",
-                 .Fit = "/tkData/tkData"}};
+  row.Curves = {Needed(TFormCurve{.Caption = Text("_DBConductivity", "Thermal Conductivity"),
+                                  .Points = "/tableData",
+                                  .Fit = "/tkData/tkData"})};
   row.HasCurves = hasCurve;
   row.FindFault = [hasCurve](const TJson& item) {
     if (hasCurve(item) || NumberAt(item, "/tkData/fixedTKValue") > 0) return QString();
@@ -159,6 +165,8 @@ TTableForm InsulationTableForm(bool pipeMaterials) {
   form.CanAdd = !pipeMaterials;  // pipes know theirs by number
   form.Initialise = [](TJson& item) {
     TAddInfoInsulation record;
+    record.FixedTKUnit = record.TKData.YUnit = UsersUnit(utWattPerMetreCelsius);
+    record.TKData.XUnit = UsersUnit(utCelsius);
     record.TKData.PolyOrder = 1;
     TJson info = TJson::object();
     record.WriteToJSON(info);

@@ -32,11 +32,17 @@ struct TFormField {
   TStringIntList Choices = {};  // of a list; of etDialog, where several may be ticked
   std::function<bool(const TJson& row)> IsShown = {};  // without: always
   bool MakesForm = false;                              // its value decides what else the row has
-  bool IsNeeded = false;  // with 0 the element would do nothing, or cost no pressure
+  bool IsNeeded = false;      // with 0 the element would do nothing, or cost no pressure
+  bool MayBeUnknown = false;  // 0 stands for that, and is not shown
 };
 
 inline TFormField Needed(TFormField field) {
   field.IsNeeded = true;
+  return field;
+}
+
+inline TFormField MaybeUnknown(TFormField field) {
+  field.MayBeUnknown = true;
   return field;
 }
 
@@ -50,7 +56,15 @@ struct TFormCurve {
   std::function<double(const TJson& row, double x)> ValueWithoutPoints = {};
   bool ShouldFall = false;    // from its start on
   bool NeedsNoCurve = false;  // one point will do
+  bool IsNeeded = false;      // without any point above 0 the element would do nothing
+  // Gives up what followed from its points, after the last of them went.
+  std::function<void(TJson& row)> Forget = {};
 };
+
+inline TFormCurve Needed(TFormCurve curve) {
+  curve.IsNeeded = true;
+  return curve;
+}
 
 // Of a list within the row, such as the wall thicknesses of a pipe size.
 struct TFormColumn {
@@ -92,8 +106,8 @@ struct TTableForm {
   TStringIntList Names;                           // by id, of rows without a name of their own
   std::function<bool(const TJson& row)> IsShown;  // without: all
   bool CanAdd = true;
-  std::function<QString(const TJson& row)> FindFault =
-      {};  // why it cannot be saved; "" when it can
+  // Why a row cannot be saved among the others; "" when it can.
+  std::function<QString(const std::list<TJson>& rows, const TJson& row)> FindFault = {};
   // A table that holds the points of these rows, by id and property. Within the row they stand
   // where FluidPointsPath says, as "tableData" and "curveFit".
   TRDBFileKind DetailKind = fkUnknownRDB;
@@ -102,6 +116,8 @@ struct TTableForm {
   // and tells why one cannot go; "" when it can.
   std::function<void(std::list<TJson>& rows)> Link = {};
   std::function<QString(const std::list<TJson>& rows, const TJson& row)> FindUse = {};
+  // Names of the rows without which one would be worth nothing to somebody else.
+  std::function<QStringList(const TJson& row)> FindParts = {};
   // Rows that others name by id: corrects these before rows go.
   std::function<void(const QString& ids)> BeforeDelete;
 };

@@ -18,6 +18,7 @@ QLabel* LinkTo(const QUrl& address, const QString& text) {
   auto* label = new QLabel(
       QStringLiteral("<a href=\"%1\">%2</a>")
           .arg(address.toString(QUrl::FullyEncoded).toHtmlEscaped(), text.toHtmlEscaped()));
+  label->setTextFormat(Qt::RichText);
   label->setOpenExternalLinks(true);
   return label;
 }

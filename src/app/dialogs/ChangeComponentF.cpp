@@ -46,7 +46,8 @@ class TChangeComponentForm : public TDialog {
     connect(FFilter, &QLineEdit::textChanged, this, [this] { ApplyFilter(); });
     connect(FList, &QListWidget::itemSelectionChanged, this,
             [this] { OkButton().setEnabled(!FList->selectedItems().isEmpty()); });
-    connect(FList, &QListWidget::itemDoubleClicked, this, [this] { accept(); });
+    // With Ctrl held the first of its two presses takes the selection away, and OK is greyed.
+    connect(FList, &QListWidget::itemDoubleClicked, &OkButton(), &QPushButton::click);
   }
 
   TChangeComponentChoice Choice() const {

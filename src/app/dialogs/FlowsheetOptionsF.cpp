@@ -37,6 +37,7 @@ class TFlowsheetOptionsForm : public TDialog {
     FPages->Finish();
     Content().addWidget(FPages);
     AddAtLeft(FDefault);
+    FDefault->setToolTip(Text("_DefaultHint", "New flowsheets begin with these settings"));
     FDefault->setChecked(!document);
     FDefault->setEnabled(document);
     Load(FOld);

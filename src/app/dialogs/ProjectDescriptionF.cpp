@@ -19,6 +19,7 @@
 #include "app/controls/OptionTableU.h"
 #include "app/dialogs/FieldRowsU.h"
 #include "foundation/ExtIniFilesU.h"
+#include "foundation/NumberLimitsU.h"
 #include "foundation/TextUtilsU.h"
 #include "foundation/TextsU.h"
 #include "network/UserDefinedFieldsU.h"
@@ -59,10 +60,10 @@ class TCustomFieldForm : public TDialog {
     QString value = FValue->text();
     switch (FType->currentIndex()) {
       case int(etInteger):
-        value = QString::number(value.toInt());
+        value = QString::number(int(TNumberLimits().Read(value).value_or(0)));
         break;
       case int(etFloat):
-        value = FloatToStrDot(StrToFloatDotDef(value, 0));
+        value = FloatToStrDot(TNumberLimits().Read(value).value_or(0));
         break;
       case int(etBoolean):
         value = value == "1" || value.compare("true", Qt::CaseInsensitive) == 0 ? "1" : "0";
@@ -76,7 +77,14 @@ class TCustomFieldForm : public TDialog {
   void accept() override {
     const QString name = FName->text().trimmed();
     const bool isTaken = FTaken.contains(name, Qt::CaseInsensitive);
-    if (!name.isEmpty() && !name.contains(u'=') && !isTaken) return TDialog::accept();
+    const bool isNamed = !name.isEmpty() && !name.contains(u'=') && !isTaken;
+    if (isNamed && !HasValueOfItsType()) {
+      FValue->setFocus();
+      return LanguageMgr().ErrorMessage(
+          Text("_CustomFieldNoNumber", "\"%1\" is not a number. Choose the type Text for it.")
+              .arg(FValue->text()));
+    }
+    if (isNamed) return TDialog::accept();
     FName->setFocus();
     if (isTaken)
       return LanguageMgr().ErrorMessage(
@@ -87,6 +95,13 @@ class TCustomFieldForm : public TDialog {
   }
 
  private:
+  bool HasValueOfItsType() const {
+    const int type = FType->currentIndex();
+    const bool isNumber = type == int(etInteger) || type == int(etFloat);
+    return !isNumber || FValue->text().trimmed().isEmpty() ||
+           TNumberLimits{.Integer = type == int(etInteger)}.Read(FValue->text());
+  }
+
   const QStringList FTaken;
   QLineEdit* FName;
   QComboBox* FType;
@@ -94,11 +109,17 @@ class TCustomFieldForm : public TDialog {
   QCheckBox* FGlobal;
 };
 
+// Notes keep no pictures, and what is pasted may name any file as one.
+class TNotesText : public QTextEdit {
+ protected:
+  QVariant loadResource(int, const QUrl&) override { return {}; }
+};
+
 // --- The notes, with the buttons that format them
 class TNotesEditor : public QWidget {
  public:
   explicit TNotesEditor(const QString& notes)
-      : FOld(notes), FText(new QTextEdit), FBar(new QToolBar) {
+      : FOld(notes), FText(new TNotesText), FBar(new QToolBar) {
     FText->document()->setDocumentMargin(6);
     RtfToDocument(notes, *FText->document());
     FText->document()->setModified(false);

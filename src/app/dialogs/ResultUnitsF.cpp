@@ -64,6 +64,7 @@ class TResultUnitsForm : public TDialog {
                               Text("_ResultDecimals", "Decimals")};
     for (int column = 0; column < 3; ++column) {
       auto* title = new QLabel("<b>" + titles[column].toHtmlEscaped() + "</b>");
+      title->setTextFormat(Qt::RichText);
       grid->addWidget(title, 0, column);
     }
     for (int i = 0; i < ResultUnitCount; ++i) {

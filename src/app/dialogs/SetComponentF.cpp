@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <functional>
 
+#include "app/controls/LookU.h"
 #include "app/controls/PickerU.h"
 #include "datastore/AddInfoU.h"
 #include "datastore/PaletteU.h"
@@ -100,7 +101,8 @@ class TSetComponentForm : public TPicker {
     if (const TJson* present = FTable ? FTable->FindComponent(FKind, 0, name) : nullptr)
       FComponent = JsonReadInt(*present, "component");
 
-    resize(720, 480);  // also without ratings, since the next kind opens in the size of this one
+    // Also without ratings, since the next kind opens in the size of this one.
+    resize(Look::AtFont({720, 480}, fontMetrics()));
     const bool isControlValve = ElementGroup(FKind) == egControllers;
     if (!isControlValve) FOrganizeBy->addItem("Component Kind", obKind);
     if (!IsPipeKind(FKind)) {
@@ -116,6 +118,8 @@ class TSetComponentForm : public TPicker {
     line->addWidget(label);
     line->addWidget(FOrganizeBy, 1);
     Content().insertLayout(0, line);
+    setTabOrder(FOrganizeBy, &FilterBox());
+    setTabOrder(&FilterBox(), &List());
     connect(FOrganizeBy, &QComboBox::currentIndexChanged, this, [this] {
       if (const auto row = SelectedRow()) FComponent = row->at(1).toInt();
       Fill();

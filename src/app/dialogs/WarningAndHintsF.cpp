@@ -1,6 +1,7 @@
 #include "app/dialogs/WarningAndHintsF.h"
 
 #include <QHeaderView>
+#include <QLabel>
 #include <QListWidget>
 #include <QPushButton>
 #include <QTabWidget>
@@ -40,7 +41,14 @@ class TWarningsHintsForm : public TDialog {
                 parent),
         FMessages(new QListWidget) {
     auto* pages = new QTabWidget;
-    pages->addTab(FMessages, Text("_WarningsMessages", "Messages"));
+    auto* messages = new QWidget;
+    auto* layout = new QVBoxLayout(messages);
+    auto* hint = new QLabel(
+        Text("_WarningsHint", "Clear those that need not be reported. Grey ones always are."));
+    hint->setWordWrap(true);
+    layout->addWidget(hint);
+    layout->addWidget(FMessages, 1);
+    pages->addTab(messages, Text("_WarningsMessages", "Messages"));
     FillMessages();
     const QString captions[] = {Text("_LiquidLimits", "Liquid Limits"),
                                 Text("_GasLimits", "Gas Limits"),

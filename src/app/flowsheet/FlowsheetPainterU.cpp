@@ -269,6 +269,7 @@ struct TFlowsheetPainter::TPass {
       const QRect box =
           BesidePipes(node.Id, r, PlaceBeside(r, size, Settings().UniqueNameAlignment));
       Cover(box);
+      FNodeLabels[node.Id] = box;
       if (Painter) {
         Painter->fillRect(box, ToQColor(Settings().BackgroundColor));
         DrawText(font, box, Qt::AlignLeft | Qt::AlignVCenter, label);
@@ -337,6 +338,34 @@ struct TFlowsheetPainter::TPass {
     if (isSlanted) Painter->setRenderHint(QPainter::Antialiasing, false);
   }
 
+  // The label of a short pipe stands beside it, so that its ends and arrow can be seen, and none
+  // covers those of its nodes.
+  QRect PlaceOnPipe(const TVisiblePipe& pipe, QSize size, int terminatorWidth) const {
+    const bool isLevel = IsLevel(pipe.pSlope);
+    const QPoint middle = (pipe.P1 + pipe.P2) / 2;
+    const QPoint corner = isLevel ? QPoint(size.width() / 2, 6) : QPoint(6, size.height() / 2);
+    const QRect box = QRect(middle - corner, size).adjusted(-3, -3, 3, 3);
+    const QRect arrow = QPolygon({pipe.A1, pipe.A2, pipe.A3}).boundingRect();
+    const QPoint way = pipe.P2 - pipe.P1;
+    const bool isShort = isLevel ? std::abs(way.x()) < box.width() + 2 * terminatorWidth
+                                 : std::abs(way.y()) < box.height() + 2 * terminatorWidth;
+    const auto isFree = [&](const QRect& place) {
+      return !place.intersects(FNodeLabels.value(pipe.N1)) &&
+             !place.intersects(FNodeLabels.value(pipe.N2));
+    };
+    if (!isShort && !(pipe.MassFlow != 0 && box.intersects(arrow)) && isFree(box)) return box;
+    constexpr int gap = 6;
+    QRect usual = box, other = box;
+    if (isLevel) {
+      usual.moveBottom(middle.y() - gap);
+      other.moveTop(middle.y() + gap);
+    } else {
+      usual.moveLeft(middle.x() + gap);
+      other.moveRight(middle.x() - gap);
+    }
+    return isFree(usual) || !isFree(other) ? usual : other;
+  }
+
   void DrawPipe(const TVisiblePipe& pipe, int terminatorWidth) {
     Cover(QRect(pipe.P1, pipe.P2).normalized());
     const QPoint middle = (pipe.P1 + pipe.P2) / 2;
@@ -349,18 +378,7 @@ struct TFlowsheetPainter::TPass {
       if (const QString label = Label(pipe.Name, pipe.Id, hasNumber); !label.isEmpty()) {
         const TFont& font = LabelFont();
         const QSize size(font.Metrics.horizontalAdvance(label), font.Metrics.height());
-        const bool isLevel = IsLevel(pipe.pSlope);
-        const QPoint corner = isLevel ? QPoint(size.width() / 2, 6) : QPoint(6, size.height() / 2);
-        QRect box = QRect(middle - corner, size).adjusted(-3, -3, 3, 3);
-        const QRect arrow = QPolygon({pipe.A1, pipe.A2, pipe.A3}).boundingRect();
-        const QPoint way = pipe.P2 - pipe.P1;
-        const bool isShort = isLevel ? std::abs(way.x()) < box.width() + 2 * terminatorWidth
-                                     : std::abs(way.y()) < box.height() + 2 * terminatorWidth;
-        if (isShort || (pipe.MassFlow != 0 && box.intersects(arrow))) {
-          // A short pipe has its label beside it, so that its ends and arrow can be seen.
-          constexpr int gap = 6;
-          isLevel ? box.moveBottom(middle.y() - gap) : box.moveLeft(middle.x() + gap);
-        }
+        const QRect box = PlaceOnPipe(pipe, size, terminatorWidth);
         Cover(box);
         if (Painter) {
           Painter->setPen(Qt::black);
@@ -578,6 +596,7 @@ struct TFlowsheetPainter::TPass {
   // By node.
   QHash<int, QVector<QPointF>> FWays;
   QHash<int, QVector<QPointF>> FDischarges;
+  QHash<int, QRect> FNodeLabels;
 };
 
 TFlowsheetPainter::TFlowsheetPainter(TNetwork& network, const TRVFlowsheetSettings& settings,

@@ -211,11 +211,16 @@ class TSelectorTool : public TFlowsheetTool {
     // Part of the same step, so that one undo takes all of it back.
     const bool hasJoined = FHasMoved && DropOpenEnd(Network(), FDragged.Id, point,
                                                     FSheet.Settings().SplitPipeOnInsertion);
+    const bool isRefused =
+        FHasMoved && !hasJoined && IsOpenEndRefused(Network(), FDragged.Id, point);
     StopMoving();
-    if (FHasMoved && !hasJoined && CanDropOpenEnd(Network(), FDragged.Id, point))
-      HintWhenFull(Host(), Network());
+    if (isRefused) Network().Undo();
     if (hasJoined) Document().RequireCalculation();
     if (FHasMoved) Document().Changed(TDocumentChange::Elements);
+    // Hints go with a change of the elements.
+    if (isRefused) HintNoConnection(Host());
+    if (FHasMoved && !hasJoined && CanDropOpenEnd(Network(), FDragged.Id, point))
+      HintWhenFull(Host(), Network());
   }
 
   TElementHit FDragged;
@@ -286,17 +291,14 @@ class TMarkTool : public TFlowsheetTool {
   QPoint FPointer;
 };
 
-// Places one text, picture, chart, table or shape. All but texts, which are as large as what they
-// say, can be drawn in their size.
+// Places one text, picture, chart, table or shape, where it is clicked or in the size in which it
+// is drawn.
 class TGraphicObjectTool : public TFlowsheetTool {
  public:
   TGraphicObjectTool(TFlowsheet& sheet, int kind) : TFlowsheetTool(sheet), FKind(kind) {}
-  void Press(QPoint point, Qt::KeyboardModifiers keys) override {
+  void Press(QPoint point, Qt::KeyboardModifiers) override {
     FCorner = point;
-    if (FKind == tcText)
-      Place({}, keys);
-    else
-      FBox.Start(point);
+    FBox.Start(point);
   }
   void Drag(QPoint point, Qt::KeyboardModifiers) override {
     if (Layout().IsOnSheet(ToElementRect(QRect(FCorner, point).normalized()))) FBox.MoveTo(point);

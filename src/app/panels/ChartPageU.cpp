@@ -9,6 +9,7 @@
 #include "app/panels/DocumentPanelU.h"
 #include "app/panels/PanelsU.h"
 #include "foundation/TextsU.h"
+#include "network/ElementCaptionsU.h"
 
 namespace {
 
@@ -70,7 +71,13 @@ void TChartPage::Renew(const TPendingChanges& changes) {
 }
 
 void TChartPage::ShowChart() {
-  FChart->Show(FCharts[size_t(FKinds->currentIndex())].Chart);
+  TChart chart = FCharts[size_t(FKinds->currentIndex())].Chart;
+  // Of several it is that of the one selected last.
+  if (FDocument->Network().Selection().SelectedCount() > 1) {
+    const QString name = GetNameWithNumber(FDocument->Network().Row(FElement));
+    chart.Title = chart.Title.isEmpty() ? name : name + ": " + chart.Title;
+  }
+  FChart->Show(chart);
 }
 
 // It follows the element from then on.

@@ -114,7 +114,9 @@ class TColorBands : public TDocumentPanel {
     FBands->setHorizontalHeaderLabels(
         {Text("_CodingValue", "Value (Less Than)"), Text("_CodingColor", "Color")});
     FBands->horizontalHeader()->setStretchLastSection(true);
-    FBands->horizontalHeader()->resizeSection(0, 150);
+    FBands->horizontalHeader()->resizeSection(
+        0, std::max(150, FBands->horizontalHeader()->sectionSizeHint(0)));
+    FBands->setTabKeyNavigation(false);
     FBands->verticalHeader()->hide();
     FBands->setItemDelegateForColumn(0, FLimits);
     QSizePolicy policy = FBands->sizePolicy();
@@ -130,8 +132,8 @@ class TColorBands : public TDocumentPanel {
       choice->addWidget(label);
       choice->addWidget(list, 1);
     };
-    add(Text("_CodingKind", "&Kind"), FKind);
-    add(Text("_CodingUnits", "&Units"), FUnit);
+    add(Text("_CodingKind", "&Kind:"), FKind);
+    add(Text("_CodingUnits", "&Units:"), FUnit);
     auto* buttons = new QHBoxLayout;
     for (QPushButton* button : FButtons) {
       button->setAutoDefault(false);
@@ -227,7 +229,7 @@ class TColorBands : public TDocumentPanel {
     FBands->setItem(row, 0, item);
     auto* field = new TColorField;
     field->SetColor(color);
-    FBands->setCellWidget(row, 1, field);
+    PutInCell(*FBands, row, 1, *field);
   }
 
   int FShownKind = -1;
@@ -275,7 +277,10 @@ bool ProposeColorBands(TDocument& document) {
                                          pipe.Float(kind.Property), CurrentAtmosphere()));
   }
   std::ranges::sort(values);
-  if (values.empty() || !(values.front() < values.back())) return true;
+  // Less is noise of the calculation.
+  const double least =
+      values.empty() ? 0 : std::max(std::abs(values.front()), std::abs(values.back())) / 1000;
+  if (values.empty() || !(values.back() - values.front() > least)) return true;
   coding->KindUnit = unit;
   const auto add = [&](double limit) {
     const QColor color = Look::Curves[coding->Values.Count()];
@@ -290,7 +295,7 @@ bool ProposeColorBands(TDocument& document) {
   double last = values.front();
   for (size_t i = 1; i < count; ++i) {
     const double value = values[i * values.size() / count];
-    if (!(value > last)) continue;
+    if (!(value - last > least)) continue;
     add(std::floor(value / digit(value - last)) * digit(value - last));
     last = value;
   }

@@ -100,7 +100,7 @@ class TReportModel : public QAbstractTableModel {
     if (column >= section.Columns.size()) return {};
     if (line == TLine::Columns) return TitleOf(section, column);
     const int id = ElementAt(index.row());
-    return column < 0 ? FTable->RowCaption(id) : TextsOf(section, id).value(column);
+    return column < 0 ? FTable->RowCaption(section, id) : TextsOf(section, id).value(column);
   }
 
  private:

@@ -1,6 +1,7 @@
 #include "app/panels/ElementListU.h"
 
 #include <QHeaderView>
+#include <QPainter>
 #include <QScopedValueRollback>
 #include <QSet>
 
@@ -26,6 +27,14 @@ TElementList::TElementList(TPanelHost& host, TElementListModel& model, int rowHe
     flowsheet->ScrollTo(element);
     flowsheet->setFocus();
   });
+}
+
+void TElementList::paintEvent(QPaintEvent* event) {
+  QTableView::paintEvent(event);
+  if (FModel.rowCount() > 0 || WhenEmpty.isEmpty()) return;
+  QPainter painter(viewport());
+  painter.drawText(viewport()->rect().adjusted(8, 8, -8, -8), Qt::AlignCenter | Qt::TextWordWrap,
+                   WhenEmpty);
 }
 
 void TElementList::FollowSelection() {

@@ -24,7 +24,10 @@ class TElementList : public QTableView {
   // Adds all elements of the list to the selection, or takes them out of it.
   void SelectElements(bool select);
 
+  QString WhenEmpty;  // stands in place of the lines
+
  protected:
+  void paintEvent(QPaintEvent* event) override;
   void selectionChanged(const QItemSelection& selected, const QItemSelection& deselected) override;
   QItemSelectionModel::SelectionFlags selectionCommand(const QModelIndex& index,
                                                        const QEvent* event) const override;

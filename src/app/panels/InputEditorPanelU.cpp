@@ -1,6 +1,7 @@
 // The input editor beside the flowsheet: the inputs of the selected elements, or what these have in
 // common with the values of the one selected last.
 #include <QDockWidget>
+#include <QLabel>
 #include <QScopedValueRollback>
 #include <QScrollBar>
 #include <QVBoxLayout>
@@ -42,6 +43,7 @@ class TInputEditorPanel : public TDocumentPanel {
 
   TCDSInputRow FDefinitions{AppEnvironmentSet()};
   TRVInputEditor* FEditor;
+  QLabel* FNothing = new QLabel;
   QVector<int> FElements;  // the ones shown; the values are those of the last
   int FCell = 0;           // the undo step of what is typed into the cell in hand
   bool FIsWriting = false;
@@ -53,6 +55,10 @@ TInputEditorPanel::TInputEditorPanel(TPanelHost& host)
   auto* layout = new QVBoxLayout(this);
   layout->setContentsMargins(0, 0, 0, 0);
   layout->addWidget(FEditor);
+  FNothing->setText(Text("_NoElementForInputs", "Select an element to see its inputs"));
+  FNothing->setAlignment(Qt::AlignCenter);
+  FNothing->setWordWrap(true);
+  layout->addWidget(FNothing);
   setFocusProxy(FEditor);
   FEditor->setObjectName("InputEditor");
   FEditor->HighlightNonDefaults = true;
@@ -123,6 +129,7 @@ void TInputEditorPanel::ShowSelection() {
   FElements = elements;
   FCell = 0;
   FEditor->setVisible(!elements.isEmpty());
+  FNothing->setVisible(elements.isEmpty());
   if (elements.isEmpty()) return;
   FEditor->SetShowPropertyIds(AppSettings().Environment.ScriptingDataPalettePropertyIds);
   FEditor->MultiDisplayKinds(kinds);

@@ -130,6 +130,10 @@ void TMessagesPage::ShowMessages() {
              FDocument->Network().GetIsElementValidById(item.ElementId) ? item.ElementId : 0});
     }
   FModel.SetLines(std::move(lines));
+  const bool hasNone = FDocument && FDocument->Network().NodeCount() > 0 &&
+                       FDocument->IsCalculated() && FDocument->Messages().Items().empty();
+  FList->WhenEmpty = hasNone ? Text("_ReportNoWarnings", "There are no warnings.") : QString();
+  FList->viewport()->update();
   FList->FollowSelection();
   Describe(FList->currentIndex());
 }

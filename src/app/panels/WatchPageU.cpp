@@ -27,7 +27,7 @@ class TWatchPage : public TDocumentPanel, public TCalculationObserver {
   }
   void ShowElements();
   void OnStage(int stage, int value) override;
-  void OnError(int error, int elementId) override;
+  void OnError(const TSolveError& error) override;
 
   QPlainTextEdit* FLines;
   QLabel* FPercent;
@@ -44,6 +44,7 @@ TWatchPage::TWatchPage(TPanelHost& host)
   FLines->setObjectName("WatchLines");
   FLines->setReadOnly(true);
   FLines->setMaximumBlockCount(5000);
+  FPercent->setObjectName("PercentConverged");
   FList->setObjectName("NonConverged");
   FList->horizontalHeader()->setStretchLastSection(false);
   FList->horizontalHeader()->setSectionResizeMode(0, QHeaderView::Stretch);
@@ -109,10 +110,17 @@ void TWatchPage::OnStage(int stage, int value) {
     FHost.SetStatus(spHint, Text("_StatusCalculationsComplete", "Calculations Complete"));
 }
 
-void TWatchPage::OnError(int error, int elementId) {
-  if (!isVisible() || error == ceTolerancesRelaxed) return;
+void TWatchPage::OnError(const TSolveError& error) {
+  if (!isVisible() || error.Code == ceTolerancesRelaxed) return;
+  const TMessageItem message = CalculationErrorMessage(error.Code, error.ElementId, error.Reason);
+  const QString caption =
+      FDocument ? NamedMessageCaption(message, FDocument->Network()) : MessageCaption(message);
   FLines->appendPlainText(Text("_WatchCriticialError", "A critical error occurred in the solver"));
-  FLines->appendPlainText(GetCalculationErrorText(error, elementId));
+  FLines->appendPlainText(caption);
+  // Each iteration may have settled, and yet another change of the network followed, or the outcome
+  // cannot be true.
+  if (error.Code == ceNotConverged)
+    FPercent->setText(GetCalculationErrorText(error.Code, error.ElementId));
 }
 
 }  // namespace

@@ -8,7 +8,6 @@
 #include <QVBoxLayout>
 
 #include "app/controls/DialogU.h"
-#include "app/dialogs/ExportPropertiesF.h"
 #include "foundation/FileUtilsU.h"
 #include "foundation/TextsU.h"
 #include "program/AppObjectsU.h"
@@ -19,7 +18,8 @@ namespace {
 
 class TPrintContentForm : public TDialog {
  public:
-  TPrintContentForm(TRVPrintSettings& settings, QWidget* parent)
+  TPrintContentForm(TRVPrintSettings& settings, const std::function<void(QWidget*)>& editColumns,
+                    QWidget* parent)
       : TDialog(Text("_PrintOptions", "Print Options"), {"PrintOptionsPos", 52500}, parent),
         FSettings(settings) {
     using S = TRVPrintSettings;
@@ -51,7 +51,7 @@ class TPrintContentForm : public TDialog {
     addButton(Text("_PrintSelectAll", "Select &All"), check(true));
     addButton(Text("_PrintClearAll", "C&lear All"), check(false));
     addButton(Text("_PrintColumnsButton", "Colu&mns..."),
-              [this] { ShowExportPropertiesForm(TExportMode::emPrint, -1, this); });
+              [this, editColumns] { editColumns(this); });
     parts->AddWide(buttons);
 
     auto* flowsheet = new TOptionGroup(Text("_PrintOptionsGroup", "Options"));
@@ -59,7 +59,7 @@ class TPrintContentForm : public TDialog {
                    &S::PrintSelectedElementsOnly);
     FOptions.Check(*flowsheet, Text("_PrintFitToPage", "Fit the flowsheet to one page"),
                    &S::FlowsheetFitToPage);
-    FOptions.Number(*flowsheet, Text("_PrintSmallestFont", "Smallest text then:"),
+    FOptions.Number(*flowsheet, Text("_PrintSmallestFont", "Smallest label then:"),
                     &S::MinimumFontSizeForFitToPage,
                     {.Min = 1, .Max = 72, .Unit = Text("_PrintPoints", "points")});
 
@@ -98,7 +98,12 @@ class TPrintContentForm : public TDialog {
   TPrintAction Action() const { return FAction; }
 
   void accept() override {
-    if (FTemplatesPath->text().trimmed().isEmpty()) FUseDefault->setChecked(true);
+    const QString templates = FTemplatesPath->text().trimmed();
+    if (templates.isEmpty()) FUseDefault->setChecked(true);
+    if (!FUseDefault->isChecked()) {
+      EnsureFolderExists(templates);
+      CopyFolderFiles(AppSettings().GetDefaultReportTemplatesPath(), templates, false);
+    }
     if (FOptions.Save(FSettings)) SetPageLayout(FSettings, PageLayoutOf(FSettings));
     TDialog::accept();
   }
@@ -119,7 +124,10 @@ class TPrintContentForm : public TDialog {
     browse->setObjectName("ChooseTemplates");
     browse->setToolTip(Text("_PrintChooseTemplates",
                             "Choose a folder. It gets the standard templates that it lacks."));
-    connect(browse, &QToolButton::clicked, this, [this] { ChooseTemplates(); });
+    connect(browse, &QToolButton::clicked, this, [this] {
+      const QString folder = LanguageMgr().SelectFolder(FTemplatesPath->text());
+      if (!folder.isEmpty()) FTemplatesPath->setText(folder);
+    });
     auto* path = new QWidget;
     auto* line = new QHBoxLayout(path);
     line->setContentsMargins({});
@@ -133,14 +141,6 @@ class TPrintContentForm : public TDialog {
     FOptions.Bind(*choice, &S::UseDefaultTemplates);
     FOptions.Bind(*FTemplatesPath, &S::TemplatesPath);
     return group;
-  }
-
-  void ChooseTemplates() {
-    const QString folder = LanguageMgr().SelectFolder(FTemplatesPath->text());
-    if (folder.isEmpty()) return;
-    EnsureFolderExists(folder);
-    CopyFolderFiles(AppSettings().GetDefaultReportTemplatesPath(), folder, false);
-    FTemplatesPath->setText(folder);
   }
 
   void AddAction(const QString& caption, TPrintAction action) {
@@ -166,8 +166,10 @@ class TPrintContentForm : public TDialog {
 
 }  // namespace
 
-std::optional<TPrintAction> EditPrintContent(TRVPrintSettings& settings, QWidget* parent) {
-  TPrintContentForm form(settings, parent);
+std::optional<TPrintAction> EditPrintContent(TRVPrintSettings& settings,
+                                             const std::function<void(QWidget*)>& editColumns,
+                                             QWidget* parent) {
+  TPrintContentForm form(settings, editColumns, parent);
   if (form.exec() != QDialog::Accepted) return std::nullopt;
   return form.Action();
 }

@@ -139,6 +139,7 @@ void DrawPages(const TReport& report, QPagedPaintDevice& device, const TReportPr
     throw TError("_ErrPrint",
                  "The printer does not answer. Check that it is switched on and try "
                  "again.");
+  painter.setRenderHint(QPainter::SmoothPixmapTransform);  // a preview makes icons smaller
   for (int page = 0; page < report.PageCount(); ++page) {
     if (!IsChosen(device, page)) continue;
     progress(
@@ -189,10 +190,10 @@ void PreparePrinter(QPrinter& printer, const QString& name) {
 
 QPageLayout PageLayoutOf(const TRVPrintSettings& settings) {
   const QPageSize::PageSizeId id = QPageSize::id(settings.PaperSize);
-  const QPageSize size =
-      id == QPageSize::Custom
-          ? QPageSize(QSizeF(settings.PaperWidth, settings.PaperHeight), QPageSize::Millimeter)
-          : QPageSize(id);
+  const QPageSize size = id == QPageSize::Custom
+                             ? QPageSize(QSizeF(settings.PaperWidth, settings.PaperHeight),
+                                         QPageSize::Millimeter, {}, QPageSize::ExactMatch)
+                             : QPageSize(id);
   return {size.isValid() ? size : QPageSize(QPageSize::A4),
           settings.Orientation == 1 ? QPageLayout::Landscape : QPageLayout::Portrait,
           {settings.LeftMargin, settings.TopMargin, settings.RightMargin, settings.BottomMargin},

@@ -65,7 +65,6 @@ bool TReportTable::HasHeadings() const {
 std::vector<TReportTable> MakeTitleTables(TDocument& document) {
   const TFileProperties properties = document.FileProperties();
   TReportTable project{Text("_ReportProject", "Project"), {{}, {}}, {}, 0};
-  AddLine(project, Text("_ReportTitle", "Title"), properties.FTitle);
   AddLine(project, Text("_ReportSubject", "Subject"), properties.FSubject);
   AddLine(project, Text("_ReportAuthor", "Author"), properties.FAuthor);
   AddLine(project, Text("_ReportCompany", "Company"), properties.FCompany);
@@ -76,7 +75,11 @@ std::vector<TReportTable> MakeTitleTables(TDocument& document) {
       text = text.toInt() != 0 ? Text("_True", "True") : Text("_False", "False");
     AddLine(project, field.section(u'=', 0, 0), text);
   }
-  AddLine(project, Text("_ReportComments", "Comments"), RtfToPlainText(properties.FComments));
+  if (const QString notes = RtfToPlainText(properties.FComments); !notes.isEmpty()) {
+    project.FormattedRow = int(project.Rows.size());
+    project.Rtf = properties.FComments;
+    AddLine(project, Text("_ReportComments", "Comments"), notes);
+  }
   AddLine(project, Text("_ReportFile", "File"), document.FileName());
   AddLine(project, Text("_ReportCreated", "Created"), properties.DateCreatedText());
   AddLine(project, Text("_ReportModified", "Last Modified"), properties.LastModifiedText());
@@ -105,8 +108,8 @@ std::vector<TReportTable> MakeTitleTables(TDocument& document) {
   return {project, calculation};
 }
 
-std::vector<TReportTable> MakeBillTables(TNetwork& network) {
-  const TRVBillOfMaterials bill(network);
+std::vector<TReportTable> MakeBillTables(TNetwork& network, bool selectedOnly) {
+  const TRVBillOfMaterials bill(network, selectedOnly);
   const QString name = Text("_BillName", "Name");
   TReportTable nodes{
       Text("_Nodes", "Nodes"), {{name}, {Text("_BillQuantity", "Quantity"), true}}, {}, 0};
@@ -119,14 +122,15 @@ std::vector<TReportTable> MakeBillTables(TNetwork& network) {
   return {nodes, pipes};
 }
 
-TReportTable MakeMessageTable(TDocument& document) {
+TReportTable MakeMessageTable(TDocument& document, bool selectedOnly) {
   TReportTable table{Text("_ReportWarnings", "Warnings"),
                      {{Text("_ReportElement", "Element")},
                       {Text("_ReportType", "Type")},
                       {Text("_ReportMessage", "Message")}},
                      {},
                      0};
-  const TDocumentMessages messages = GetReportMessages(document.Messages(), document.Network());
+  const TDocumentMessages messages =
+      GetReportMessages(document.Messages(), document.Network(), selectedOnly);
   for (const TMessageItem& item : messages.Items())
     table.Rows.append({item.ElementId == 0
                            ? QString()

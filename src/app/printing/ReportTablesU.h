@@ -18,6 +18,9 @@ struct TReportTable {
   QVector<TColumn> Columns;  // no headings are shown when none has a name
   QVector<QStringList> Rows;
   int KeyColumns = 0;  // the first ones, repeated where the columns take several tables
+  // Of a row whose last text the user has formatted. Workbooks show it plain.
+  int FormattedRow = -1;
+  QString Rtf = {};
 
   bool HasHeadings() const;
 };
@@ -28,8 +31,8 @@ using TReportProgress = std::function<void(const QString& stage, double done)>;
 
 // What the document says about itself, and how it was calculated.
 std::vector<TReportTable> MakeTitleTables(TDocument& document);
-std::vector<TReportTable> MakeBillTables(TNetwork& network);
-TReportTable MakeMessageTable(TDocument& document);
+std::vector<TReportTable> MakeBillTables(TNetwork& network, bool selectedOnly = false);
+TReportTable MakeMessageTable(TDocument& document, bool selectedOnly);
 TReportTable MakeScriptTable(TDocument& document);
 TReportTable MakeScriptResultsTable(TDocument& document);
 // A collected number as tables show it; "" where a row has none.

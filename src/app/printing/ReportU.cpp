@@ -5,6 +5,7 @@
 #include <QFileInfo>
 #include <QGuiApplication>
 #include <QPageLayout>
+#include <QPaintEngine>
 #include <algorithm>
 
 #include "app/controls/CurveChartU.h"
@@ -62,6 +63,14 @@ QImage LogoImage(const TPicture& logo) {
   return logo.ToImage((LogoSize(logo) * 3).toSize());
 }
 
+void DrawLogo(QPainter& painter, const TPicture& logo) {
+  const QSizeF size = LogoSize(logo);
+  const QRectF place({0, (LargestLogo.height() - size.height()) / 2}, size);
+  // A preview shows less than paper does, and would leave out most pixels of a fine picture.
+  if (painter.paintEngine()->type() != QPaintEngine::Picture) return logo.Draw(painter, place);
+  painter.drawImage(place, logo.ToImage((size * 1.5).toSize()));
+}
+
 QString ToHtml(const QImage& image, int width) {
   QBuffer png;
   png.open(QIODevice::WriteOnly);
@@ -88,8 +97,12 @@ bool TReport::SelectedOnly() const {
 }
 
 QString TReport::Title() const {
-  const QString title = FDocument.FileProperties().FTitle;
+  const QString title = FDocument.FileProperties().CustomField("Title").value_or(QString());
   return title.isEmpty() ? QFileInfo(FDocument.FileName()).completeBaseName() : title;
+}
+
+QString TReport::Status() const {
+  return CalculationStatusText(FDocument.CalculationStatus());
 }
 
 void TReport::ForEachPart(
@@ -109,11 +122,11 @@ void TReport::ForEachPart(
   if (FSettings.PrintBillOfMaterials) {
     progress(Text("_StatusBuildingBillofMaterialsPage", "Building Bill of Materials Page"), 0);
     tables(Text("_ReportBillOfMaterials", "Bill of Materials"),
-           MakeBillTables(FDocument.Network()));
+           MakeBillTables(FDocument.Network(), SelectedOnly()));
   }
   if (FSettings.PrintWarnings) {
     progress(Text("_StatusBuildingWarningsPage", "Building Warnings Page"), 0);
-    tables(Text("_ReportWarnings", "Warnings"), {MakeMessageTable(FDocument)});
+    tables(Text("_ReportWarnings", "Warnings"), {MakeMessageTable(FDocument, SelectedOnly())});
   }
   const TRVScriptStore& script = FDocument.Script();
   if (FSettings.PrintScript && !script.SourceCode.isEmpty())
@@ -164,7 +177,7 @@ void TReport::Prepare(QSizeF pageSize, const TReportProgress& progress) {
                           .expandedTo(SmallestBody);
   const auto addTables = [&](const QString& name, const std::vector<TReportTable>& tables) {
     TTablePages pages(body);
-    if (FSettings.PrintProjectTitle && FPages.empty()) pages.AddTitle(Title());
+    if (FSettings.PrintProjectTitle && FPages.empty()) pages.AddTitle(Title(), Status());
     for (size_t i = 0; i < tables.size(); ++i)
       pages.Add(tables[i], [&](double done) {
         progress(Text("_StatusPreparingReport", "Preparing Report... Please wait"),
@@ -234,9 +247,8 @@ void TReport::DrawPage(QPainter& painter, int page) const {
     const int bottom = HeaderHeight() - 9;
     QRectF line(0, 0, width, bottom - 1);
     if (!FLogo.IsEmpty()) {
-      const QSizeF logo = LogoSize(FLogo);
-      FLogo.Draw(painter, {{0, (LargestLogo.height() - logo.height()) / 2}, logo});
-      line.setLeft(logo.width() + 12);
+      DrawLogo(painter, FLogo);
+      line.setLeft(LogoSize(FLogo).width() + 12);
     }
     DrawEnds(painter, line, FontOf(14, true), QFileInfo(FDocument.FileName()).fileName(),
              content.Part);
@@ -244,8 +256,7 @@ void TReport::DrawPage(QPainter& painter, int page) const {
   }
   if (FSettings.PrintFooter) {
     painter.fillRect(QRectF(0, height - FooterHeight + 6, width, 1), Look::Outline);
-    DrawEnds(painter, {0, height - FooterHeight + 8, width, FooterHeight - 8}, FontOf(11),
-             CalculationStatusText(FDocument.CalculationStatus()),
+    DrawEnds(painter, {0, height - FooterHeight + 8, width, FooterHeight - 8}, FontOf(11), Status(),
              Text("_ReportPage", "Page %1 of %2").arg(page + 1).arg(PageCount()));
   }
   painter.save();
@@ -267,7 +278,7 @@ QByteArray TReport::ToHtml(const TReportProgress& progress) {
                  "h3{margin:16px 0 4px} td{vertical-align:top} "
                  "img{max-width:100%}</style></head><body>\n";
   if (!FLogo.IsEmpty()) html += ::ToHtml(LogoImage(FLogo), qRound(LogoSize(FLogo).width()));
-  html += "<h1>" + title + "</h1>\n";
+  html += "<h1>" + title + "</h1>\n<p>" + Status().toHtmlEscaped() + "</p>\n";
   ForEachPart(
       progress,
       [&] {
@@ -295,11 +306,11 @@ QByteArray TReport::ToRtf(const QPageLayout& layout, const TReportProgress& prog
   rtf.SetPage(layout);
   rtf.Family = "Arial";  // which word processors have, or another one as wide
   if (!FLogo.IsEmpty()) rtf.Add(LogoImage(FLogo), LogoSize(FLogo));
-  AddHeadingToRtf(rtf, Title(), true);
+  AddTitleToRtf(rtf, Title(), Status());
   bool isFirst = true;
   const auto startPart = [&](const QString& name) {
     if (!std::exchange(isFirst, false)) rtf.StartPage();
-    AddHeadingToRtf(rtf, name, false);
+    AddHeadingToRtf(rtf, name);
   };
   ForEachPart(
       progress,
@@ -339,6 +350,7 @@ void TReport::WriteWorkbook(const QString& fileName, const TReportProgress& prog
       book.AddPicture(row++, 0, LogoImage(FLogo), size);
     }
     book.Write(row++, 0, Title(), {.IsBold = true});
+    book.Write(row++, 0, Status());
     return row + 1;
   };
   ForEachPart(
@@ -375,7 +387,7 @@ void TReport::FillTemplate(const QString& templateName, const QString& fileName,
   data.Texts = {{"Title", Title()},
                 {"FileName", QFileInfo(FDocument.FileName()).fileName()},
                 {"Date", QDate::currentDate().toString(UserFormat().ShortDate)},
-                {"Status", CalculationStatusText(FDocument.CalculationStatus())}};
+                {"Status", Status()}};
   data.Pictures["Flowsheet"] = [this] {
     const TFlowsheetImage flowsheet = FlowsheetImage();
     return TTemplateData::TPicture{flowsheet.Image, flowsheet.Size};
@@ -397,13 +409,16 @@ void TReport::FillTemplate(const QString& templateName, const QString& fileName,
     return TemplateTable(MakeElementTables(FDocument, FTables, SelectedOnly(), progress));
   };
   data.Tables["NetworkBOMNode"] = [this] {
-    return TemplateTable({MakeBillTables(FDocument.Network())[0]}, {"Description", "Quantity"});
+    return TemplateTable({MakeBillTables(FDocument.Network(), SelectedOnly())[0]},
+                         {"Description", "Quantity"});
   };
   data.Tables["NetworkBOMPipe"] = [this] {
-    return TemplateTable({MakeBillTables(FDocument.Network())[1]}, {"Description", "Length"});
+    return TemplateTable({MakeBillTables(FDocument.Network(), SelectedOnly())[1]},
+                         {"Description", "Length"});
   };
   data.Tables["NetworkWarning"] = [this] {
-    return TemplateTable({MakeMessageTable(FDocument)}, {"Element", "Type", "Message"});
+    return TemplateTable({MakeMessageTable(FDocument, SelectedOnly())},
+                         {"Element", "Type", "Message"});
   };
   ::FillTemplate(templateName, data, fileName, [&](double done) {
     progress(Text("_StatusPreparingReport", "Preparing Report... Please wait"), done);

@@ -48,6 +48,7 @@ class TReport {
   };
   bool SelectedOnly() const;
   QString Title() const;
+  QString Status() const;
   void AddFlowsheet(QSizeF size);
   struct TFlowsheetImage {
     QImage Image;  // finer than

@@ -4,6 +4,7 @@
 #include <QFontMetricsF>
 #include <QGuiApplication>
 #include <QTextBlock>
+#include <QTextDocumentFragment>
 #include <QTextTable>
 #include <algorithm>
 #include <numeric>
@@ -21,7 +22,6 @@ constexpr int TitleSize = 22;
 constexpr int Padding = 4;
 constexpr QColor Band(0xF3, 0xF5, 0xF7);  // behind every second row
 constexpr int Gap = 16;                   // above a table that follows another one
-constexpr int LeastHeight = 110;          // for a caption, the headings and a row
 constexpr int CellsAtOnce = 600;          // some tenths of a second
 
 QFont ReportFont(int size, bool isBold = false) {
@@ -64,15 +64,36 @@ std::vector<qreal> ColumnWidths(const TReportTable& table, qreal pageWidth) {
   return widths;
 }
 
-// What of a table goes into one document, and where it begins on its first page.
+// What of a table goes into one document.
 struct TExtract {
   QVector<int> Columns;
   QVector<QTextLength> Widths = {};  // none for files
   int FirstRow = 0;
   int RowCount = 0;
   bool HasCaption = true;
-  qreal Top = 0;
 };
+
+// Sizes in points would grow with the resolution of the paper.
+void InsertFormatted(QTextCursor place, const QString& rtf) {
+  constexpr double pixelsPerPoint = 96.0 / 72;
+  QTextDocument notes;
+  RtfToDocument(rtf, notes);
+  std::vector<QTextFragment> parts;
+  for (QTextBlock block = notes.begin(); block.isValid(); block = block.next())
+    for (auto part = block.begin(); !part.atEnd(); ++part) parts.push_back(part.fragment());
+  for (const QTextFragment& part : parts) {
+    QTextCharFormat format = part.charFormat();
+    const double points = format.fontPointSize();
+    format.clearProperty(QTextFormat::FontPointSize);
+    format.setProperty(QTextFormat::FontPixelSize,
+                       points > 0 ? qRound(points * pixelsPerPoint) : FontSize);
+    QTextCursor cursor(&notes);
+    cursor.setPosition(part.position());
+    cursor.setPosition(part.position() + part.length(), QTextCursor::KeepAnchor);
+    cursor.setCharFormat(format);
+  }
+  place.insertFragment(QTextDocumentFragment(&notes));
+}
 
 QTextTable* FillDocument(QTextDocument& document, const TReportTable& table,
                          const TExtract& extract) {
@@ -87,7 +108,7 @@ QTextTable* FillDocument(QTextDocument& document, const TReportTable& table,
   cursor.beginEditBlock();
   // The top margin of a first paragraph counts for nothing.
   QTextBlockFormat above;
-  above.setLineHeight(std::max(extract.Top, 1.0), QTextBlockFormat::FixedHeight);
+  above.setLineHeight(1, QTextBlockFormat::FixedHeight);
   cursor.setBlockFormat(above);
   if (extract.HasCaption) {
     QTextBlockFormat block;
@@ -128,23 +149,67 @@ QTextTable* FillDocument(QTextDocument& document, const TReportTable& table,
     ++line;
   };
   if (hasHeadings) fill([&](int column) { return table.Columns[column].Name; }, &heading, bold);
-  for (int row = extract.FirstRow; row < extract.FirstRow + extract.RowCount; ++row)
-    fill([&](int column) { return table.Rows[row][column]; }, row % 2 ? &band : nullptr, {});
+  for (int row = extract.FirstRow; row < extract.FirstRow + extract.RowCount; ++row) {
+    const int formatted = row == table.FormattedRow ? columns.back() : -1;
+    const auto textOf = [&](int column) {
+      return column == formatted ? QString() : table.Rows[row][column];
+    };
+    fill(textOf, row % 2 ? &band : nullptr, {});
+    if (formatted >= 0)
+      InsertFormatted(content->cellAt(line - 1, int(columns.size()) - 1).firstCursorPosition(),
+                      table.Rtf);
+  }
   cursor.endEditBlock();
   return content;
+}
+
+void FillTitle(QTextDocument& document, const QString& title, const QString& status) {
+  document.setDefaultFont(ReportFont(CaptionSize));
+  QTextCursor cursor(&document);
+  QTextCharFormat large;
+  large.setFont(ReportFont(TitleSize, true));
+  cursor.insertText(title, large);
+  if (status.isEmpty()) return;
+  cursor.insertBlock({}, {});
+  cursor.insertText(status);
 }
 
 QRectF BlockRect(const QTextDocument& document, const QTextBlock& block) {
   return document.documentLayout()->blockBoundingRect(block);
 }
 
-qreal BottomOf(const QTextDocument& document, QTextTable& table, int row) {
+// Where the rows of a table begin in a document without pages, and where the last one ends.
+std::vector<qreal> RowEdges(const QTextDocument& document, const QTextTable& table) {
+  std::vector<qreal> edges;
+  for (int row = 0; row < table.rows(); ++row)
+    edges.push_back(BlockRect(document, table.cellAt(row, 0).firstCursorPosition().block()).top() -
+                    Padding);
   qreal bottom = 0;
   for (int column = 0; column < table.columns(); ++column) {
-    const QTextBlock last = table.cellAt(row, column).lastCursorPosition().block();
-    bottom = std::max(bottom, BlockRect(document, last).bottom());
+    const QTextCursor end = table.cellAt(table.rows() - 1, column).lastCursorPosition();
+    bottom = std::max(bottom, BlockRect(document, end.block()).bottom());
   }
-  return bottom + Padding;
+  edges.push_back(bottom + Padding);
+  return edges;
+}
+
+// The lowest place above the limit that lies between the lines of all cells in the row.
+qreal FindCut(const QTextDocument& document, const QTextTable& table, int row, qreal limit) {
+  std::vector<std::pair<qreal, qreal>> lines;
+  for (int column = 0; column < table.columns(); ++column) {
+    const QTextTableCell cell = table.cellAt(row, column);
+    for (QTextBlock block = cell.firstCursorPosition().block();
+         block.isValid() && block.position() <= cell.lastPosition(); block = block.next())
+      for (int i = 0; i < block.layout()->lineCount(); ++i) {
+        const QTextLine line = block.layout()->lineAt(i);
+        const qreal top = BlockRect(document, block).top() + line.y();
+        lines.emplace_back(top, top + line.height());
+      }
+  }
+  std::ranges::sort(lines, std::greater<>());
+  for (const auto& [top, bottom] : lines)
+    if (top < limit && bottom > limit) limit = top;
+  return limit;
 }
 
 }  // namespace
@@ -176,92 +241,88 @@ void TTablePages::Add(const TReportTable& table, const std::function<void(double
   const std::vector<TPart> parts = PartsOf(table);
   const double total = double(parts.size()) * double(table.Rows.size());
   double done = 0;
-  for (const TPart& part : parts)
-    for (int row = 0; row < table.Rows.size();) {
+  for (const TPart& part : parts) {
+    const int most = std::max(60, CellsAtOnce / int(part.Columns.size()));
+    for (int row = 0; row < table.Rows.size(); row += most) {
+      const int count = std::min(most, int(table.Rows.size()) - row);
       progress(done / total);
-      const int added = AddRows(table, part, row);
-      row += added;
-      done += added;
+      AddRows(table, part, row, count);
+      done += count;
     }
+  }
 }
 
-// As many rows as are quickly laid out; returns their number. Unless they are the last ones they
-// end with a full page, and what would begin the next one is left for the next call.
-int TTablePages::AddRows(const TReportTable& table, const TPart& part, int firstRow) {
-  if (FPages.empty() || FUsed + LeastHeight > FPageSize.height()) {
-    FPages.emplace_back();
-    FUsed = 0;
-  }
-  const bool isStart = firstRow == 0;
-  const int left = int(table.Rows.size()) - firstRow;
-  const int count = std::min(left, std::max(60, CellsAtOnce / int(part.Columns.size())));
+// Pages end between rows; only one that is higher than a page goes on with its next line.
+void TTablePages::AddRows(const TReportTable& table, const TPart& part, int firstRow, int count) {
   QTextDocument document;
-  QTextTable& content = *FillDocument(document, table,
-                                      {part.Columns, part.Widths, firstRow, count, isStart,
-                                       FUsed == 0 ? 0 : FUsed + (isStart ? Gap : 0)});
-  document.setPageSize(FPageSize);
-
-  int pageCount = document.pageCount();
-  const auto bottomOf = [&](int rows) {
-    return BottomOf(document, content, content.rows() - count + rows - 1);
-  };
-  int added = count;
-  if (count < left && pageCount > 1) {
-    const qreal end = (pageCount - 1) * FPageSize.height();
-    while (added > 0 && bottomOf(added) > end) --added;
-    if (added > 0) {
-      --pageCount;
-    } else {
-      added = count;  // a row that takes pages by itself
-    }
+  const QTextTable& content =
+      *FillDocument(document, table, {part.Columns, part.Widths, firstRow, count, firstRow == 0});
+  document.setTextWidth(FPageSize.width());
+  const std::vector<qreal> edges = RowEdges(document, content);
+  size_t row = table.HasHeadings() ? 1 : 0;
+  const qreal body = edges[row];
+  bool isNewPage = false;
+  if (firstRow == 0) {
+    // The caption and the headings stay with the first row.
+    isNewPage = FPages.empty() || FUsed + Gap + edges[row + 1] > FPageSize.height();
+    if (isNewPage)
+      StartPage();
+    else
+      FUsed += Gap;
+    Draw(document, 0, body);
   }
-  const qreal bottom = bottomOf(added);
-  Draw(document, pageCount, [&, rows = 0](qreal pageEnd) mutable {
-    if (bottom <= pageEnd) return bottom;
-    // A row that goes on to the next page leaves the one before it as high as this page.
-    while (bottomOf(rows + 1) <= pageEnd) ++rows;
-    const QTextTableCell next = content.cellAt(content.rows() - count + rows, 0);
-    const qreal top = BlockRect(document, next.firstCursorPosition().block()).top() - Padding;
-    return rows == 0 || top < pageEnd ? pageEnd : bottomOf(rows);
-  });
-  if (added < count) FUsed = FPageSize.height();
-  return added;
+  for (qreal from = body;;) {
+    constexpr qreal leastRoom = 50;  // below headings that take the whole page
+    const qreal room = FPageSize.height() - FUsed;
+    const qreal limit = from + (isNewPage ? std::max(room, leastRoom) : room);
+    const qreal start = from;
+    while (row + 1 < edges.size() && edges[row + 1] <= limit) from = edges[++row];
+    // One that no page holds begins where there is room.
+    const bool isEndless = edges[row + 1] - start > FPageSize.height();
+    if (from == start && (isNewPage || (isEndless && room > leastRoom))) {
+      const qreal cut = FindCut(document, content, int(row), limit);
+      from = cut > start ? cut : limit;
+    }
+    Draw(document, start, from);
+    if (from == edges.back()) return;
+    StartPage();
+    Draw(document, edges[0], body);
+    isNewPage = true;
+  }
+}
+
+void TTablePages::StartPage() {
+  FPages.emplace_back();
+  FUsed = 0;
 }
 
 // Keeps what was drawn: documents take much more memory.
-void TTablePages::Draw(QTextDocument& document, int pageCount,
-                       const std::function<qreal(qreal)>& endOf) {
-  for (int page = 0; page < pageCount; ++page) {
-    const qreal top = page * FPageSize.height();
-    FUsed = endOf(top + FPageSize.height()) - top;
-    if (FUsed <= 0) break;
-    const QSizeF size(FPageSize.width(), FUsed);
-    const TPicture picture = TPicture::Record(size, [&](QPainter& painter) {
-      const QRectF area({0, top}, size);
-      painter.translate(0, -top);
-      painter.setClipRect(area);
-      QAbstractTextDocumentLayout::PaintContext context;
-      context.clip = area;
-      context.palette.setColor(QPalette::Text, Qt::black);
-      document.documentLayout()->draw(&painter, context);
-    });
-    if (page > 0) FPages.emplace_back();
-    FPages.back() = [before = std::move(FPages.back()), picture, size](QPainter& painter) {
-      if (before) before(painter);
-      picture.Draw(painter, {{0, 0}, size});
-    };
-  }
+void TTablePages::Draw(QTextDocument& document, qreal top, qreal bottom) {
+  if (bottom <= top) return;
+  const QSizeF size(FPageSize.width(), bottom - top);
+  const TPicture picture = TPicture::Record(size, [&](QPainter& painter) {
+    const QRectF area({0, top}, size);
+    painter.translate(0, -top);
+    painter.setClipRect(area);
+    QAbstractTextDocumentLayout::PaintContext context;
+    context.clip = area.adjusted(0, 1, 0, -1);  // or the lines beyond its edges would come, too
+    context.palette.setColor(QPalette::Text, Qt::black);
+    document.documentLayout()->draw(&painter, context);
+  });
+  FPages.back() = [before = std::move(FPages.back()), picture, size, y = FUsed](QPainter& painter) {
+    if (before) before(painter);
+    picture.Draw(painter, {{0, y}, size});
+  };
+  FUsed += size.height();
 }
 
-void TTablePages::AddTitle(const QString& text) {
+void TTablePages::AddTitle(const QString& title, const QString& status) {
   QTextDocument document;
   document.setDocumentMargin(0);
-  document.setDefaultFont(ReportFont(TitleSize, true));
-  document.setPlainText(text);
-  document.setPageSize(FPageSize);
-  FPages.emplace_back();
-  const qreal bottom = BlockRect(document, document.lastBlock()).bottom() + Gap;
-  Draw(document, document.pageCount(), [&](qreal pageEnd) { return std::min(pageEnd, bottom); });
+  FillTitle(document, title, status);
+  document.setTextWidth(FPageSize.width());
+  StartPage();
+  Draw(document, 0, document.size().height());
 }
 
 QString TableToHtml(const TReportTable& table, bool hasCaption) {
@@ -299,9 +360,15 @@ void AddTableToRtf(TRtfWriter& rtf, const TReportTable& table, bool hasCaption, 
   }
 }
 
-void AddHeadingToRtf(TRtfWriter& rtf, const QString& text, bool isTitle) {
+void AddTitleToRtf(TRtfWriter& rtf, const QString& title, const QString& status) {
   QTextDocument document;
-  document.setDefaultFont(ReportFont(isTitle ? TitleSize : HeadingSize));
+  FillTitle(document, title, status);
+  rtf.Add(document);
+}
+
+void AddHeadingToRtf(TRtfWriter& rtf, const QString& text) {
+  QTextDocument document;
+  document.setDefaultFont(ReportFont(HeadingSize));
   QTextCharFormat bold;
   bold.setFontWeight(QFont::Bold);
   QTextCursor(&document).insertText(text, bold);

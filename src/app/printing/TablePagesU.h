@@ -21,8 +21,8 @@ class TTablePages {
 
   // `progress` is told after every few pages which share of the rows is done.
   void Add(const TReportTable& table, const std::function<void(double done)>& progress);
-  // A line in large letters, at the top of a page.
-  void AddTitle(const QString& text);
+  // At the top of a page, in large letters. What is to be known of the results stands below it.
+  void AddTitle(const QString& title, const QString& status);
   std::vector<TPageDrawing> TakePages() { return std::move(FPages); }
 
   // The columns of a table that fit the page, one part below the other.
@@ -33,9 +33,10 @@ class TTablePages {
   std::vector<TPart> PartsOf(const TReportTable& table) const;
 
  private:
-  int AddRows(const TReportTable& table, const TPart& part, int firstRow);
-  // `endOf` tells where what lies on a page ends, from the end of the page.
-  void Draw(QTextDocument& document, int pageCount, const std::function<qreal(qreal)>& endOf);
+  void AddRows(const TReportTable& table, const TPart& part, int firstRow, int count);
+  void StartPage();
+  // What lies there in the document, below what the page has already.
+  void Draw(QTextDocument& document, qreal top, qreal bottom);
 
   QSizeF FPageSize;
   std::vector<TPageDrawing> FPages;
@@ -46,5 +47,5 @@ class TTablePages {
 // It needs no caption below a heading that says the same.
 QString TableToHtml(const TReportTable& table, bool hasCaption);
 void AddTableToRtf(TRtfWriter& rtf, const TReportTable& table, bool hasCaption, qreal pageWidth);
-// A line in the letters of a caption or a title.
-void AddHeadingToRtf(TRtfWriter& rtf, const QString& text, bool isTitle);
+void AddTitleToRtf(TRtfWriter& rtf, const QString& title, const QString& status);
+void AddHeadingToRtf(TRtfWriter& rtf, const QString& text);

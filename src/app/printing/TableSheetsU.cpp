@@ -54,27 +54,34 @@ void AddTables(TWorkbookWriter& book, int row, const std::vector<TReportTable>& 
     if (column >= int(widths.size())) widths.resize(column + 1, 8);
     widths[column] = std::max(widths[column], std::min<qsizetype>(characters, MostCharacters));
   };
+  for (const TReportTable& table : tables) {
+    if (table.Rows.isEmpty()) continue;
+    for (int column = 0; column < table.Columns.size(); ++column)
+      for (const QString& word : table.Columns[column].Name.split(u' '))
+        widen(column, word.size() + 2);
+    for (const QStringList& texts : table.Rows)
+      for (int column = 0; column < texts.size(); ++column)
+        for (const QString& line : texts[column].split(u'\n')) widen(column, line.size() + 2);
+  }
   int count = 0;
   int headingsEnd = 0;
   int keyColumns = 0;
   for (const TReportTable& table : tables) {
     if (table.Rows.isEmpty()) continue;
     book.Write(row++, 0, table.Caption, {.IsBold = true});
-    for (int column = 0; column < table.Columns.size(); ++column) {
-      const QString& name = table.Columns[column].Name;
-      if (table.HasHeadings()) book.Write(row, column, name, heading);
-      for (const QString& word : name.split(u' ')) widen(column, word.size() + 2);
-    }
+    for (int column = 0; column < table.Columns.size() && table.HasHeadings(); ++column)
+      book.Write(row, column, table.Columns[column].Name, heading);
     if (table.HasHeadings()) ++row;
     headingsEnd = table.HasHeadings() ? row : 0;
     keyColumns = std::max(keyColumns, table.KeyColumns);
     ++count;
-    for (const QStringList& texts : table.Rows) {
-      for (int column = 0; column < texts.size(); ++column) {
-        WriteCell(book, row, column, texts[column], table.Columns[column].IsNumber, body);
-        for (const QString& line : texts[column].split(u'\n')) widen(column, line.size() + 2);
-      }
-      ++row;
+    for (QStringList texts : table.Rows) {
+      do {
+        for (int column = 0; column < texts.size(); ++column)
+          WriteCell(book, row, column, TakeRowOf(texts[column], double(widths[column])),
+                    table.Columns[column].IsNumber, body);
+        ++row;
+      } while (!texts.join(QString()).isEmpty());
     }
     ++row;
   }

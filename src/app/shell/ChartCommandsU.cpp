@@ -20,18 +20,21 @@ static bool ShowChart(TRVMain& main) {
   }
 }
 
-// What the user has selected, where the chart is not set up. False when that makes no chart.
+// What the user has selected, unless the chart was set up. False when there is nothing to show.
 static bool TakeSelection(TNetwork& network, TCompositeChartObject& chart) {
   const bool isBoosters = chart.ChartType == ccBoosters;
-  QVector<int> chosen =
+  bool& isSelected = isBoosters ? chart.AreBoostersSelected : chart.IsPathSelected;
+  QVector<int> shown =
       isBoosters ? chart.BoosterNodeNumbers : QVector<int>{chart.StartNode, chart.EndNode};
-  chosen.removeIf([&](int id) { return !network.Row(id); });
-  if (chosen.size() >= 2) return true;
+  shown.removeIf([&](int id) { return !network.Row(id); });
+  const bool hasChart = shown.size() >= 2;
+  if (hasChart && !isSelected) return true;
   const QVector<int> usable =
       isBoosters ? network.GetCentrifugalBoosterIds(false) : network.GetNodeNumbers();
-  chosen = network.Selection().GetSelectedElementNumbers();
+  QVector<int> chosen = network.Selection().GetSelectedElementNumbers();
   chosen.removeIf([&](int id) { return !usable.contains(id); });
-  if (chosen.size() < 2 || (!isBoosters && chosen.size() > 2)) return false;
+  if (chosen.size() < 2 || (!isBoosters && chosen.size() > 2)) return hasChart;
+  isSelected = true;
   // A path follows the flow, in whatever order its ends were selected.
   const bool isReversed = !network.ChartPath(chosen[0], chosen[1]);
   if (isBoosters) {
@@ -45,41 +48,33 @@ static bool TakeSelection(TNetwork& network, TCompositeChartObject& chart) {
   return true;
 }
 
-// The chart of a document, at first in the units of the results.
-static TCompositeChartObject& ChartOf(TDocument& document) {
-  TCompositeChartObject& chart = document.CompositeChart();
-  const bool isNew = chart.StartNode == 0 && chart.EndNode == 0 && chart.BoosterNodeNumbers.empty();
-  if (!isNew) return chart;
-  const TPathUnits units = PathUnitsOfResults();
-  chart.LengthUnit = units.Length;
-  chart.HeadUnit = units.GaugeHead;
-  chart.BoosterFlowUnit = units.Flow;
-  chart.BoosterHeadUnit = units.Head;
-  return chart;
-}
-
 void AddChartCommands(TRVMain& main) {
   const auto add = [&](const char* id, const QString& caption, std::function<void()> run) {
     main.Commands().Add(
         {.Id = id,
          .Caption = caption,
-         .Icon = "office-chart-line",
+         .Icon = "office-chart-line-stacked",
          .Run = std::move(run),
          .IsEnabled = [&main] { return main.ActiveDocument() && !TBusyGuard::IsHeld(); }});
   };
   add("mSetUpCompositePlot", Text("_mSetUpCompositePlot", "Composite C&hart..."), [&main] {
-    ChartOf(*main.ActiveDocument());
-    if (EditCompositeChartSetUp(*main.ActiveDocument(), &main)) ShowChart(main);
+    TDocument& document = *main.ActiveDocument();
+    if (EditCompositeChartSetUp(document.Network(), document.CompositeChart(), &main))
+      ShowChart(main);
   });
   const auto show = [&main](TCompositeChartType type) {
     return [&main, type] {
       // A window that is open goes on with the other chart when there is none of this type.
-      TDocument& document = *main.ActiveDocument();
-      int& current = ChartOf(document).ChartType;
-      const int before = std::exchange(current, type);
-      const bool isSetUp = TakeSelection(document.Network(), document.CompositeChart()) ||
-                           EditCompositeChartSetUp(document, &main);
-      if (!isSetUp || !ShowChart(main)) current = before;
+      TNetwork& network = main.ActiveDocument()->Network();
+      TCompositeChartObject& chart = main.ActiveDocument()->CompositeChart();
+      const TCompositeChartObject before = chart;
+      chart.ChartType = type;
+      TakeUnitsOfResults(chart);
+      if (TakeSelection(network, chart)) {
+        if (!ShowChart(main)) chart = before;
+      } else if (!EditCompositeChartSetUp(network, chart, &main) || !ShowChart(main)) {
+        chart.ChartType = before.ChartType;
+      }
     };
   };
   add("mShowEGLPlot", Text("_mShowEGLPlot", "Show &EGL/HGL Plot"), show(ccGradeLines));

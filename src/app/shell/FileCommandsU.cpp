@@ -195,10 +195,11 @@ bool SaveFile(TRVMain& main, TDocument& document) {
 }
 
 bool SaveFileAs(TRVMain& main, TDocument& document) {
-  // The name of a new document is a proposal too; that of an old version gets today's ending.
+  // The name of a new document is a proposal too; that of an old version or a backup gets the usual
+  // ending.
   QString proposal = document.FileName();
   if (document.StationModel().Model.IsReadOnly) proposal.clear();
-  if (document.IsReadOnlyFormat()) {
+  if (document.IsReadOnlyFormat() || HasExtension(proposal, {"R3~"})) {
     const QFileInfo file(proposal);
     proposal = file.path() + u'/' + file.completeBaseName() + ".RV3";
   }
@@ -275,9 +276,7 @@ void DropFile(TRVMain& main, const QString& fileName, QPoint onScreen) {
                    "%1 is too long for the flowsheet: a text has up to %2 characters.",
                    {QFileInfo(fileName).fileName(), QString::number(longest)});
     add([&](TNetwork& network) {
-      const int id = network.AddGraphicObject(tcText, box(0), flowsheet->Settings().TextFont, text);
-      if (id != 0) FitTextElementToText(network, id);
-      return id;
+      return AddFittedText(network, point, flowsheet->Settings().TextFont, text);
     });
   } else if (is({"XLS", "XLSX"})) {
     add([&](TNetwork& network) {

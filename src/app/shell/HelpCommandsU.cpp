@@ -99,11 +99,11 @@ class TUpdateForm : public TDialog {
       : TDialog(Text("_UpdateCaption", "Rivulet3 Update"), {"", 40800}, parent) {
     const QString link = update.DownloadAddress.toString().toHtmlEscaped();
     auto* address = new QLabel(QStringLiteral("<a href=\"%1\">%1</a>").arg(link));
+    address->setTextFormat(Qt::RichText);
     address->setOpenExternalLinks(true);
     auto* version =
         new QLabel(Text("_UpdateVersion", "Version %1 of Rivulet is now available for downloading.")
                        .arg(update.LatestVersionText));
-    version->setTextFormat(Qt::PlainText);
     Content().addWidget(version);
     Content().addWidget(new QLabel(Text("_UpdateLink", "Click on the link below to proceed.")));
     Content().addWidget(address);

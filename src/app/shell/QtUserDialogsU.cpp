@@ -25,7 +25,6 @@ class TQuestionForm : public TDialog {
                 {"", isPassword ? PasswordTopic : 0}, QApplication::activeWindow()),
         FEdit(new QLineEdit(text)) {
     auto* label = new QLabel(question);
-    label->setTextFormat(Qt::PlainText);
     FEdit->setMinimumWidth(300);
     if (isPassword) FEdit->setEchoMode(QLineEdit::Password);
     Content().addWidget(label);

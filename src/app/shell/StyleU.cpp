@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QIcon>
+#include <QLabel>
 #include <QProxyStyle>
 #include <QStandardPaths>
 
@@ -13,6 +14,15 @@ namespace {
 class TProgramStyle : public QProxyStyle {
  public:
   TProgramStyle() : QProxyStyle("Fusion") {}
+
+  using QProxyStyle::polish;
+  // Text is text: a label takes what looks like HTML for it, and so does a tooltip, which is one.
+  // The names in a network of somebody else could then open files. Who wants HTML says so.
+  void polish(QWidget* widget) override {
+    if (auto* label = qobject_cast<QLabel*>(widget); label && label->textFormat() == Qt::AutoText)
+      label->setTextFormat(Qt::PlainText);
+    QProxyStyle::polish(widget);
+  }
 
   int pixelMetric(PixelMetric metric, const QStyleOption* option,
                   const QWidget* widget) const override {

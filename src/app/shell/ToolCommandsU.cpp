@@ -32,8 +32,8 @@ class TProgress : public TCalculationObserver {
   void OnStage(int stage, int value) override {
     if (FMain.CalculationWatch()) FMain.CalculationWatch()->OnStage(stage, value);
   }
-  void OnError(int error, int elementId) override {
-    if (FMain.CalculationWatch()) FMain.CalculationWatch()->OnError(error, elementId);
+  void OnError(const TSolveError& error) override {
+    if (FMain.CalculationWatch()) FMain.CalculationWatch()->OnError(error);
   }
 
  private:
@@ -84,11 +84,7 @@ void AddToolCommands(TRVMain& main) {
     commands.Add({.Id = tool.Id,
                   .Caption = tool.Caption,
                   .Icon = tool.Icon,
-                  // Choosing a tool again puts it back.
-                  .Run =
-                      [&main, code = tool.Code] {
-                        main.SetCurrentTool(main.CurrentTool() == code ? int(tcSelector) : code);
-                      },
+                  .Run = [&main, code = tool.Code] { main.SetCurrentTool(code); },
                   .IsEnabled = [&main] { return main.ActiveDocument() != nullptr; },
                   .IsChecked = [&main, code = tool.Code] { return main.CurrentTool() == code; }});
 

@@ -112,12 +112,12 @@ void AddFlowsheetSwitches(TRVMain& main) {
        ":/pipe-numbers.svg", &S::ShowPipeNumbers},
       {"mOptionsFlowsheetShowAttachedText", Text("_mOptionsShowAttachedText", "Show Properties"),
        "view-list-details", &S::ShowProperties},
-      {"mOptionsFlowsheetShowText", Text("_mOptionsShowText", "Show Text"), "draw-text",
+      {"mOptionsFlowsheetShowText", Text("_mOptionsShowText", "Show Text"), "insert-text-frame",
        &S::ShowText},
       {"mOptionsFlowsheetShowWarningsHighlight",
        Text("_mOptionsShowWarnings", "Highlight Warnings"), "data-warning",
        &S::ShowWarningsHighlight},
-      {"mOptionsFlowsheetShowFlyBy", Text("_mOptionsShowFlyBy", "Show Fly-By"), "help-hint",
+      {"mOptionsFlowsheetShowFlyBy", Text("_mOptionsShowFlyBy", "Show FlyBys"), "help-hint",
        &S::ShowFlyBy},
       {"mOptionsFlowsheetUseMinimizedNodeIcons",
        Text("_mOptionsMinimizedIcons", "Use Minimized Node Icons"), ":/small-nodes.svg",
@@ -213,7 +213,7 @@ void AddFlowsheetChoices(TRVMain& main) {
     ++value;
   }
   main.Commands().AddMenu(
-      "mFlyByAlignment", Text("_mFlyByAlignment", "&Fly-By Place"), [&main](QMenu& menu) {
+      "mFlyByAlignment", Text("_mFlyByAlignment", "&FlyBy Place"), [&main](QMenu& menu) {
         main.Commands().Refresh();
         main.Commands().Fill(menu, {"mFlyByAlignmentTopLeft", "mFlyByAlignmentTopRight",
                                     "mFlyByAlignmentBottomLeft", "mFlyByAlignmentBottomRight"});
@@ -300,6 +300,19 @@ void Tile(QMdiArea& area, Qt::Orientation along) {
   }
 }
 
+// Each a little below the one behind it, and large enough to work in.
+void Cascade(QMdiArea& area) {
+  const QSize room = area.viewport()->size(), size = room * 0.75;
+  const int step = 2 * area.fontMetrics().height();
+  const int steps = std::max((room - size).height() / step, 0) + 1;
+  int place = 0;
+  for (QMdiSubWindow* window : area.subWindowList(QMdiArea::StackingOrder)) {
+    window->showNormal();
+    window->setGeometry(QRect(QPoint(place, place) * step, size));
+    place = (place + 1) % steps;
+  }
+}
+
 void AddWindowMenu(TRVMain& main) {
   TCommands& commands = main.Commands();
   const auto hasDocument = [&main] { return main.ActiveDocument() != nullptr; };
@@ -313,7 +326,7 @@ void AddWindowMenu(TRVMain& main) {
                 .IsEnabled = hasDocument});
   commands.Add({.Id = "mWindowCascade",
                 .Caption = Text("_mWindowCascade", "&Cascade"),
-                .Run = [&main] { main.Area().cascadeSubWindows(); },
+                .Run = [&main] { Cascade(main.Area()); },
                 .IsEnabled = hasDocument});
   commands.AddMenu("mWindowsList", Text("_mWindowsList", "&Windows"), [&main](QMenu& menu) {
     for (const auto& item : main.Documents().Items()) {

@@ -35,7 +35,7 @@ class TBackCalcForm : public TStudyForm {
     AddNumber(*grid, Text("_BackCalcTo", "and:"), FHigh, 0, 5);
     AddNumber(*grid, Text("_BackCalcTarget", "Wanted:"), FTarget, 1, 3);
     AddContent(values);
-    FChart->setMinimumHeight(260);
+    FChart->setMinimumHeight(Look::AtFont({0, 260}, fontMetrics()).height());
     FChart->OnInsertInFlowsheet = [this] {
       TChartObject object;
       object.Chart = FShown;

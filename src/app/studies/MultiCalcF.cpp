@@ -67,6 +67,7 @@ class TMultiCalcForm : public TStudyForm {
       table->setTextElideMode(Qt::ElideMiddle);  // a caption ends with what tells it apart
       table->verticalHeader()->setDefaultSectionSize(Look::GridRow(fontMetrics()) + 4);
       table->setWordWrap(false);
+      table->setTabKeyNavigation(false);
     }
     FCases->setEditTriggers(QAbstractItemView::NoEditTriggers);
     FCases->horizontalHeader()->setStretchLastSection(true);
@@ -223,7 +224,7 @@ class TMultiCalcForm : public TStudyForm {
     field->SetLimits(limits);
     field->SetValue(value);
     connect(field, &TNumberField::ValueChanged, this, [this] { ForgetCases(); });
-    FInputs->setCellWidget(row, column, field);
+    PutInCell(*FInputs, row, column, *field);
   }
 
   void ReadNumbers() {
@@ -255,7 +256,7 @@ class TMultiCalcForm : public TStudyForm {
         "_AskRunScripts",
         "%1 came with scripts. They can change this network and files on your computer, so "
         "run them only if you trust where the file comes from.\n\nRun its scripts?");
-    if (!LanguageMgr().ConfirmDialog(question.arg(QFileInfo(FScriptFile).fileName()))) return false;
+    if (!LanguageMgr().ConfirmRisk(question.arg(QFileInfo(FScriptFile).fileName()))) return false;
     FScriptFile.clear();
     return true;
   }

@@ -4,6 +4,7 @@
 #include <QElapsedTimer>
 #include <QFileInfo>
 #include <QHeaderView>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
@@ -12,6 +13,7 @@
 #include <QTreeWidget>
 #include <QVBoxLayout>
 
+#include "app/controls/NumberInputU.h"
 #include "app/flowsheet/FlowsheetU.h"
 #include "app/scripting/ScriptWindowsU.h"
 #include "foundation/TextUtilsU.h"
@@ -52,6 +54,17 @@ void TStudyForm::DocumentChanged(TDocument&, TDocumentChange change) {
 void TStudyForm::showEvent(QShowEvent* event) {
   RenewUnits();
   TDialog::showEvent(event);
+}
+
+// Return goes from number to number, and behind the last one to the button that calculates.
+void TStudyForm::keyPressEvent(QKeyEvent* event) {
+  const auto isNumber = [](QWidget* widget) { return dynamic_cast<TNumberField*>(widget); };
+  QWidget* field = focusWidget();
+  const bool isReturn = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+  if (!isReturn || !isNumber(field)) return TDialog::keyPressEvent(event);
+  do field = field->nextInFocusChain();
+  while (field != &OkButton() && !isNumber(field));
+  field->setFocus(Qt::TabFocusReason);
 }
 
 void TStudyForm::DocumentCloses(TDocument&) {
@@ -163,7 +176,7 @@ class TStudyValuesForm : public TDialog {
     connect(FElements, &QListWidget::currentItemChanged, this, [this] { ShowValues(); });
     connect(FValues, &QTreeWidget::itemSelectionChanged, this,
             [this] { OkButton().setEnabled(!FValues->selectedItems().isEmpty()); });
-    connect(FValues, &QTreeWidget::itemDoubleClicked, this, [this] { accept(); });
+    connect(FValues, &QTreeWidget::itemDoubleClicked, &OkButton(), &QPushButton::click);
     TNetwork& network = document.Network();
     // Where the user is on the flowsheet.
     const int selected = network.Selection().GetSelectedElementNumbers().value(0);

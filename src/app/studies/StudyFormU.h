@@ -26,6 +26,7 @@ class TStudyForm : public TDialog, public TDocumentListener {
 
  protected:
   void showEvent(QShowEvent* event) override;
+  void keyPressEvent(QKeyEvent* event) override;
   // Reports what is wrong to the user.
   void Try(const std::function<void()>& action) const;
   void ShowStatus(const QString& text);

@@ -7,6 +7,7 @@
 #include "../../tests/support/TownNetwork.h"
 #include "document/ElementTableU.h"
 #include "document/ElementTextsU.h"
+#include "document/InputChecksU.h"
 #include "foundation/UnitServerU.h"
 #include "solver/PrepareNetworkU.h"
 #include "solver/SolveOptionsU.h"
@@ -30,6 +31,17 @@ void CalculateTown(benchmark::State& state) {
   TTownDocument town;
   for (auto _ : state)
     if (town.Document.Calculate() != crSolved) state.SkipWithError("not solved");
+}
+
+// Alone, and where every pipe has a value beyond its limits that it does not use.
+void CheckTown(benchmark::State& state) {
+  TTownDocument town;
+  TNetwork& network = town.Document.Network();
+  if (state.range(0) != 0)
+    for (const int id : network.GetPipeNumbers())
+      network.Row(id).SetFloat(fmPipeHazenWilliamsCoefficient, 0);
+  for (auto _ : state)
+    if (!FindImpossibleInputs(town.Document).empty()) state.SkipWithError("not possible");
 }
 
 void SaveTown(benchmark::State& state) {
@@ -134,6 +146,7 @@ void ReadTable(benchmark::State& state) {
 }
 
 BENCHMARK(CalculateTown)->Unit(benchmark::kMillisecond);
+BENCHMARK(CheckTown)->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
 BENCHMARK(SaveTown)->Unit(benchmark::kMillisecond);
 BENCHMARK(OpenTown)->Unit(benchmark::kMillisecond);
 BENCHMARK(Calculate)->Arg(30)->Arg(LargeSide)->Unit(benchmark::kMillisecond);

@@ -31,8 +31,15 @@ void Flare(benchmark::State& state) {
   Calculate(state, ReliefHeader(int(state.range(0)), 10, 1));
 }
 
+// With reducers, exchangers that condense, and traps.
+void SteamPlant(benchmark::State& state) {
+  const TDocumentFixture fixture;
+  Calculate(state, Steam(int(state.range(0)), 6, true));
+}
+
 BENCHMARK(Heating)->Arg(5)->Arg(20)->Unit(benchmark::kMillisecond);
 BENCHMARK(Air)->Arg(15)->Arg(60)->Unit(benchmark::kMillisecond);
 BENCHMARK(Flare)->Arg(5)->Arg(20)->Unit(benchmark::kMillisecond);
+BENCHMARK(SteamPlant)->Arg(5)->Arg(20)->Unit(benchmark::kMillisecond);
 
 }  // namespace

@@ -30,7 +30,7 @@ TPicture PictureOf(const TClientDataSet& table, TClientDataSet::TRow row) {
 
 TPalette::TPalette() {
   FData.TakeData(*CreateTableDataSet(PaletteTable));
-  FData.SetIndexFieldNames("Name");
+  FData.SetIndexFieldNames("Kind");
 }
 
 bool TPalette::LoadFromFile(const QString& fileName) {

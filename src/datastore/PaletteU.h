@@ -20,7 +20,8 @@ class TPalette {
  public:
   TPalette();
 
-  // Group, Kind, Parent, Name, Cost, BlobData and Available, in order of the names.
+  // Group, Kind, Parent, Name, Cost, BlobData and Available, in the order of kinds, whatever that
+  // of the file.
   TClientDataSet& Data() { return FData; }
   const TRDBFileLink& Link() const { return FLink; }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <unordered_map>
 
+#include "foundation/PropertyIdsU.h"
 #include "foundation/SimpleExprEvalU.h"
 #include "platform/NumberFormatU.h"
 
@@ -50,6 +51,14 @@ void TRVBaseRow::WriteToStream(TExtStream& stream) const {
   stream.WriteVarString(VisibleCondition);
   stream.WriteBoolean(AvailableInFlyBy);
   stream.WriteWord(Flags);
+}
+
+QVariant ShownPropertyValue(const TElementProperties& element, int propertyId) {
+  const QVariant value = element.GetPropFromId(propertyId);
+  // Elements of early versions have no type of fluid.
+  const bool isMissingType =
+      propertyId == fmFluidType && !VarIsNothing(value) && VarToIntDef(value, 0) == 0;
+  return isMissingType ? QVariant(1) : value;
 }
 
 QVariant DefaultValueForDataType(TRVRowDataType type) {
@@ -156,7 +165,8 @@ double TRVBaseRowList::EvaluateFunction(const QString& name,
   const int propertyId = static_cast<int>(arguments[0].Value);
   if (const TRVBaseRow* row = FindByPropertyId(propertyId))
     return RowQuantity(*row, name).value_or(0);
-  return element && name == u"VALUE" ? VarToFloatDef(element->GetPropFromId(propertyId), 0) : 0;
+  return element && name == u"VALUE" ? VarToFloatDef(ShownPropertyValue(*element, propertyId), 0)
+                                     : 0;
 }
 
 void TRVBaseRowList::KeepOnly(int flags) {

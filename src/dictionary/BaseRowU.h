@@ -39,6 +39,10 @@ struct TRVBaseRow : TExtObject {
   void WriteToStream(TExtStream& stream) const override;
 };
 
+// The value of an element's property as rows show it and conditions compare it; null when it has
+// none.
+QVariant ShownPropertyValue(const TElementProperties& element, int propertyId);
+
 // What a value of this type is before it has one.
 QVariant DefaultValueForDataType(TRVRowDataType type);
 

@@ -136,6 +136,19 @@ TPropertyValues GetDefaultNonCommonElementValues(const TRVEnvironmentDataSet& se
   return rows.GetPropertiesAndValues();
 }
 
+QVector<int> GetInputsToForget(const TRVEnvironmentDataSet& set, int oldKind, int newKind) {
+  const TRVInputRowList oldInputs = InputsOf(set, oldKind), newInputs = InputsOf(set, newKind);
+  QSet<int> taken;
+  for (int i = 0; i < newInputs.Count(); ++i)
+    taken.insert(PropertyColumn(newInputs.GetRow(i)->PropertyId));
+  QVector<int> forgotten;
+  for (int i = 0; i < oldInputs.Count(); ++i)
+    if (const TRVInputRow& row = *oldInputs.GetRow(i);
+        row.EditorType != etModelDialog && !taken.contains(PropertyColumn(row.PropertyId)))
+      forgotten.append(row.PropertyId);
+  return forgotten;
+}
+
 bool IsOwnValueOfPipe(const TElementProperties& pipe, int property) {
   const auto value = std::ranges::find(OfPipeMaterial, property, &TMaterialValue::Property);
   return value != std::end(OfPipeMaterial) && value->Choice != 0 &&

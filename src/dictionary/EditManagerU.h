@@ -27,6 +27,8 @@ int GetUnitToStartWith(const TRVEnvironmentDataSet& set, int metricUnit, bool is
 // unit is, too: convert what stays.
 TPropertyValues GetDefaultNonCommonElementValues(const TRVEnvironmentDataSet& set, int oldKind,
                                                  int newKind);
+// The inputs of the old kind, but for those with a dialog, in whose places the new one keeps none.
+QVector<int> GetInputsToForget(const TRVEnvironmentDataSet& set, int oldKind, int newKind);
 // Whether the user gave the pipe a value of its own for what its material decides otherwise.
 bool IsOwnValueOfPipe(const TElementProperties& pipe, int property);
 // The equation of a user-defined resistance and its single point of flow and pressure loss are

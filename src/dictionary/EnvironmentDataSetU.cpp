@@ -54,11 +54,6 @@ constexpr std::pair<TDefinitionColumn, TRowFlag> FlagColumns[] = {
     {dcVisibleInExport, rfVisibleInExport},
     {dcVisibleInResultsList, rfVisibleInResultsList}};
 
-bool UnitIsInGroup(int unitId, int groupId) {
-  const TRVUnitGroup* group = AppUnitServer().FindUnitGroupById(groupId);
-  return group && group->FindUnitById(unitId);
-}
-
 void SetCommon(TRVBaseRow& row, const TPropertyDefinition& definition, bool testVisibleInFlyBy) {
   const int flyBy = rfAvailableInFlyBy | (testVisibleInFlyBy ? rfVisibleInFlyBy : 0);
   row.ComponentId = definition.ComponentId;
@@ -260,53 +255,52 @@ std::optional<TResultUnitsRecord> TRVEnvironmentDataSet::GetResultUnits() const 
   return TResultUnitsRecord::FromBytes(OptionalParam(ResultUnitsParam).toByteArray());
 }
 
-TResultUnitsRecord TRVEnvironmentDataSet::ResultUnitsInForce(TUnitSystem whenNone) const {
-  TResultUnitsRecord units = GetResultUnits().value_or(TResultUnitsRecord::Defaults(whenNone));
-  std::array<QHash<int, int>, ResultUnitCount> counts;  // of results, by their decimals
-  std::array<int, ResultUnitCount> most{};
+TResultUnitsRecord TRVEnvironmentDataSet::ResultUnitsInForce() const {
+  TResultUnitsRecord units =
+      GetResultUnits().value_or(TResultUnitsRecord::Defaults(TUnitSystem::SI));
+  std::array<bool, ResultUnitCount> isKnown{};
   for (const auto& shipped : TPropertyTable::Shipped().Definitions(TUnitSystem::SI)) {
     const TResultUnit entry = shipped.FollowsResultUnit;
-    if (entry == ruNone) continue;
+    if (entry == ruNone || isKnown[entry] || shipped.PropertyId != ResultNamedLike(entry)) continue;
     const TRow row =
         FindDefinition({shipped.ComponentId, false, shipped.PropertyId, shipped.Occurrence});
     if (row == NoRow) continue;
-    const int digits = Definition(row).Digits;
-    // Those that are seen count above all.
-    constexpr int whenSeen = 1000;
-    const int count = counts[entry][digits] +=
-        RowBoolean(row, dcVisibleInResultsList) ? whenSeen : 1;
-    if (count <= most[entry]) continue;
-    most[entry] = count;
-    units.Entries[entry].Digits = digits;
+    const TPropertyDefinition result = Definition(row);
+    units.Set(entry, result.ToUnitId, result.Digits);
+    isKnown[entry] = true;
   }
   return units;
 }
 
 void TRVEnvironmentDataSet::SetResultUnits(const TResultUnitsRecord& units) {
-  SetResultUnits(units, GetResultUnits().value_or(TResultUnitsRecord::Defaults(TUnitSystem::SI)));
-}
-
-void TRVEnvironmentDataSet::SetResultUnits(const TResultUnitsRecord& units,
-                                           const TResultUnitsRecord& before) {
+  const TResultUnitsRecord before = ResultUnitsInForce();
   struct TChange {
     TRow Row;
-    int UnitId;
+    std::optional<int> UnitId;
     int Digits;
   };
   QVector<TChange> changes;
   for (const auto& shipped : TPropertyTable::Shipped().Definitions(TUnitSystem::SI)) {
     const TResultUnit entry = shipped.FollowsResultUnit;
     if (entry == ruNone || units.Entries[entry] == before.Entries[entry]) continue;
-    const int unitId = units.UnitId(entry);
-    if (!UnitIsInGroup(unitId, shipped.UnitGroupId)) continue;
+    // In and out flows start in another unit than the others, and keep it with other decimals.
+    std::optional<int> unitId;
+    if (units.Entries[entry].UnitName != before.Entries[entry].UnitName) {
+      unitId = units.UnitId(entry);
+      if (!shipped.Offers(*unitId)) continue;
+    }
     const TRow row =
         FindDefinition({shipped.ComponentId, false, shipped.PropertyId, shipped.Occurrence});
     if (row != NoRow) changes.append({row, unitId, units.Entries[entry].Digits});
   }
   for (const TChange& change : changes) {
-    SetRowInteger(change.Row, dcUnit, change.UnitId);
+    if (change.UnitId) SetRowInteger(change.Row, dcUnit, *change.UnitId);
     SetRowFloat(change.Row, dcMaxValue, change.Digits);
   }
+  KeepResultUnits(units);
+}
+
+void TRVEnvironmentDataSet::KeepResultUnits(const TResultUnitsRecord& units) {
   SetOptionalParam(ResultUnitsParam, units.ToBytes());
 }
 

@@ -85,13 +85,13 @@ class TRVEnvironmentDataSet : public TRVClientDataSet {
   // --- Result units
   // Nothing when the set carries none; the SI defaults hold then.
   std::optional<TResultUnitsRecord> GetResultUnits() const;
-  // With the decimals that most visible results of a quantity have: a set starts with others than
-  // its record says.
-  TResultUnitsRecord ResultUnitsInForce(TUnitSystem whenNone = TUnitSystem::SI) const;
-  // Keeps the record and gives the results of every quantity that it changes their unit and digits.
+  // With the unit and decimals of the result that gives each quantity its name: a set starts with
+  // others than its record says.
+  TResultUnitsRecord ResultUnitsInForce() const;
+  // Keeps the record and gives the results of a quantity the unit or decimals that differ from
+  // those in force.
   void SetResultUnits(const TResultUnitsRecord& units);
-  // The same against those that the user saw before.
-  void SetResultUnits(const TResultUnitsRecord& units, const TResultUnitsRecord& before);
+  void KeepResultUnits(const TResultUnitsRecord& units);  // the record alone
 
  private:
   mutable QHash<int, QVector<TRow>> FKinds;

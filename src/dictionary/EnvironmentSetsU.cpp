@@ -37,10 +37,13 @@ void SaveKeepingOld(TRVEnvironmentDataSet& set, const QString& fileName) {
   set.SaveToFileEx(fileName);
 }
 
-QString UpgradedValue(const QString& old, TRVRowDataType type) {
-  if (type == dtInteger || type == dtPickListValue)
-    return QString::number(TextToInt(old).value_or(0));
-  return type == dtFloat && old.isEmpty() ? QString("0") : old;
+// Nothing for what an input can no longer be, or never could: the default as shipped holds.
+std::optional<QString> UpgradedValue(const TPropertyDefinition& input, const QString& old) {
+  if (input.DataType == dtFloat) return old.isEmpty() ? QString("0") : old;
+  if (input.DataType != dtInteger && input.DataType != dtPickListValue) return old;
+  const int value = TextToInt(old).value_or(0);
+  const bool isChosen = input.EditorType == etPickList || input.EditorType == etUnitList;
+  return isChosen && !input.Offers(value) ? std::nullopt : std::optional(QString::number(value));
 }
 
 }  // namespace
@@ -79,32 +82,35 @@ void WriteStandardEnvironmentSet(const QString& fileName, TUnitSystem system) {
 std::unique_ptr<TRVEnvironmentDataSet> UpgradeEnvironmentSet(const TRVEnvironmentDataSet& old,
                                                              TUnitSystem system, int oldVersion) {
   auto set = BuildEnvironmentSet(system);
-  QVector<std::pair<TClientDataSet::TRow, TDefinitionKey>> keys;
-  for (const TClientDataSet::TRow row : set->Rows()) keys.append({row, set->KeyOf(row)});
-  for (const auto& [row, key] : keys) {
-    const auto oldRow = old.FindDefinition(key);
-    if (oldRow == TClientDataSet::NoRow) continue;
-    if (key.IsInput) {
-      const auto type = static_cast<TRVRowDataType>(set->RowInteger(row, dcDataType));
-      set->SetRowValue(row, dcPropertyValue,
-                       UpgradedValue(old.RowString(oldRow, dcPropertyValue), type));
-    }
-    for (int column = dcVisibleInFlyBy; column <= dcVisibleInResultsList; ++column)
-      set->SetRowValue(row, column, old.RowBoolean(oldRow, column));
-  }
-
-  const TResultUnitsRecord shown = old.ResultUnitsInForce(system);
   const TResultUnitsRecord units =
       old.GetResultUnits().value_or(TResultUnitsRecord::Defaults(system));
-  set->SetResultUnits(shown, set->ResultUnitsInForce());
-  set->SetResultUnits(units, units);  // its own record stays as it was
-  if (const int unitId = units.UnitId(ruFlow); oldVersion < VersionOfInOutFlows && unitId >= 0) {
-    for (const auto& [row, key] : keys) {
-      if (key.IsInput || (key.PropertyId != fmInFlow && key.PropertyId != fmOutFlow)) continue;
-      set->SetRowInteger(row, dcUnit, unitId);
-      set->SetRowFloat(row, dcMaxValue, units.Entries[ruFlow].Digits);
+  const auto show = [&](TClientDataSet::TRow row, int unit, int digits) {
+    set->SetRowInteger(row, dcUnit, unit);
+    set->SetRowFloat(row, dcMaxValue, digits);
+  };
+  const auto& definitions = TPropertyTable::Shipped().Definitions(system);
+  const auto rows = set->Rows();  // one for each of them
+  for (size_t i = 0; i < definitions.size(); ++i) {
+    const TPropertyDefinition& today = definitions[i];
+    const bool isInOrOutFlow =
+        !today.IsInput() && (today.PropertyId == fmInFlow || today.PropertyId == fmOutFlow);
+    const bool followsFlow = isInOrOutFlow && oldVersion < VersionOfInOutFlows;
+    if (followsFlow && units.UnitId(ruFlow) >= 0)
+      show(rows[i], units.UnitId(ruFlow), units.Entries[ruFlow].Digits);
+    const auto oldRow = old.FindDefinition(
+        {today.ComponentId, today.IsInput(), today.PropertyId, today.Occurrence});
+    if (oldRow == TClientDataSet::NoRow) continue;
+    for (int column = dcVisibleInFlyBy; column <= dcVisibleInResultsList; ++column)
+      set->SetRowValue(rows[i], column, old.RowBoolean(oldRow, column));
+    const TPropertyDefinition before = old.Definition(oldRow);
+    if (today.IsInput()) {
+      if (const auto value = UpgradedValue(today, before.PropertyValue))
+        set->SetRowValue(rows[i], dcPropertyValue, *value);
+    } else if (!followsFlow && today.FollowsResultUnit != ruNone && today.Offers(before.ToUnitId)) {
+      show(rows[i], before.ToUnitId, before.Digits);
     }
   }
+  set->KeepResultUnits(units);
   return set;
 }
 

@@ -103,15 +103,13 @@ QString TRVInputRow::AsDisplayCompoundString() const {
 
 void TRVInputRow::ReadFromElement(const TElementProperties& element) {
   if (PropertyId <= 0) return;
-  const QVariant value = element.GetPropFromId(PropertyId);
+  const QVariant value = ShownPropertyValue(element, PropertyId);
   if (VarIsNothing(value)) return;
   if (DataType == dtCompoundString) {
     PickList.AssignValues(VarToText(value));
     Value = AsDisplayCompoundString();
   } else {
     Value = value;
-    // Elements of early versions have no type of fluid.
-    if (PropertyId == fmFluidType && VarToIntDef(value, 0) == 0) Value = 1;
     OfferUnitInUse();
   }
 }

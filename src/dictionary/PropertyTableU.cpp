@@ -450,6 +450,14 @@ static void InitDictionaryResource() {
   Q_INIT_RESOURCE(dictionary);
 }
 
+bool TPropertyDefinition::Offers(int value) const {
+  if (EditorType == etPickList)
+    return !IsElementPickListIndex(PickListId) ||
+           !GetEnglishPickListLabel(PickListId, value).isEmpty();
+  const TRVUnitGroup* group = AppUnitServer().FindUnitGroupById(UnitGroupId);
+  return !group || group->FindUnitById(value);
+}
+
 const TPropertyTable& TPropertyTable::Shipped() {
   static const TPropertyTable table = [] {
     InitDictionaryResource();

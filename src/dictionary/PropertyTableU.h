@@ -62,6 +62,9 @@ struct TPropertyDefinition {
   TResultUnit FollowsResultUnit = ruNone;
 
   bool IsInput() const { return Flags & rfIsInput; }
+  // Whether the pick list or the unit group has it. Another value would be shown as the first one,
+  // but calculated with as it is.
+  bool Offers(int value) const;
 };
 
 class TPropertyTable {

@@ -3,6 +3,7 @@
 #include <QtEndian>
 #include <algorithm>
 
+#include "foundation/PropertyIdsU.h"
 #include "foundation/UnitServerU.h"
 
 namespace {
@@ -11,27 +12,28 @@ struct TQuantity {
   int UnitGroupId;
   const char* Unit[2];  // SI, US
   int Digits[2];
+  int NamedLike;
 };
 
 constexpr TQuantity Quantities[ResultUnitCount] = {
-    {1, {"mm2", "in2"}, {1, 2}},                // Area
-    {20, {"kg/m3", "lb/ft3"}, {2, 2}},          // Density
-    {29, {"kg/s", "usgpm"}, {4, 1}},            // Flow
-    {9, {"m", "ft"}, {2, 2}},                   // Length
-    {9, {"mm", "in"}, {1, 2}},                  // PipeSize
-    {12, {"Watt", "Btu/h"}, {1, 1}},            // Power
-    {33, {"Pa a", "psi a"}, {1, 2}},            // Pressure
-    {34, {"Pa", "psi"}, {1, 2}},                // PressureDrop
-    {14, {"C", "F"}, {1, 1}},                   // Temperature
-    {19, {"m/s", "ft/s"}, {2, 2}},              // Velocity
-    {30, {"cP", "cP"}, {3, 3}},                 // Viscosity
-    {18, {"m3/h", "ft3/min"}, {1, 1}},          // GasVolume
-    {28, {"m Fluid", "ft Fluid"}, {1, 1}},      // NPSH
-    {7, {"W/m2 C", "Btu/ft2h F"}, {5, 5}},      // HtTransferCoeff
-    {11, {"kg/s", "lb/s"}, {4, 4}},             // SolidsFlow
-    {6, {"J/kg C", "Btu/lb F"}, {2, 2}},        // SpecificHeat
-    {35, {"Pa/m", "psi/ft"}, {1, 4}},           // PressureGradient
-    {36, {"usgpm/psi", "usgpm/psi"}, {3, 3}}};  // FlowCoefficient
+    {1, {"mm2", "in2"}, {1, 2}, fmPipeCrossSectionalArea},                    // Area
+    {20, {"kg/m3", "lb/ft3"}, {2, 2}, fmCalculatedDensity},                   // Density
+    {29, {"kg/s", "usgpm"}, {4, 1}, fmInternalFlow},                          // Flow
+    {9, {"m", "ft"}, {2, 2}, 0},                                              // Length
+    {9, {"mm", "in"}, {1, 2}, fmPipeSiDiameter},                              // PipeSize
+    {12, {"Watt", "Btu/h"}, {1, 1}, fmBoosterDutyPower},                      // Power
+    {33, {"Pa a", "psi a"}, {1, 2}, fmStagnationPressure},                    // Pressure
+    {34, {"Pa", "psi"}, {1, 2}, fmPressureLoss},                              // PressureDrop
+    {14, {"C", "F"}, {1, 1}, fmTemperature},                                  // Temperature
+    {19, {"m/s", "ft/s"}, {2, 2}, fmVelocity},                                // Velocity
+    {30, {"cP", "cP"}, {3, 3}, fmCalculatedViscosity},                        // Viscosity
+    {18, {"m3/h", "ft3/min"}, {1, 1}, fmSTPGasFlow},                          // GasVolume
+    {28, {"m Fluid", "ft Fluid"}, {1, 1}, fmBoosterDutyNPSHR},                // NPSH
+    {7, {"W/m2 C", "Btu/ft2h F"}, {5, 5}, fmOverallHeatTransferCoefficient},  // HtTransferCoeff
+    {11, {"kg/s", "lb/s"}, {4, 4}, fmResultSolidsDelivered},                  // SolidsFlow
+    {6, {"J/kg C", "Btu/lb F"}, {2, 2}, fmCalculatedSpecificHeat},            // SpecificHeat
+    {35, {"Pa/m", "psi/ft"}, {1, 4}, fmResultPressureGradient},               // PressureGradient
+    {36, {"usgpm/psi", "usgpm/psi"}, {3, 3}, fmCalculatedSize}};              // FlowCoefficient
 
 // An entry in bytes: the length of the name, its characters, the digits as a 32-bit integer.
 constexpr int NameSize = 20;
@@ -89,4 +91,8 @@ void TResultUnitsRecord::Set(TResultUnit entry, int unitId, int digits) {
 
 int ResultUnitGroup(TResultUnit entry) {
   return Quantities[entry].UnitGroupId;
+}
+
+int ResultNamedLike(TResultUnit entry) {
+  return Quantities[entry].NamedLike;
 }

@@ -34,3 +34,5 @@ struct TResultUnitsRecord {
 
 // The unit group whose units an entry offers.
 int ResultUnitGroup(TResultUnit entry);
+// The result by whose name users know the quantity; 0 for one without.
+int ResultNamedLike(TResultUnit entry);

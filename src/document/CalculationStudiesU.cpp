@@ -6,10 +6,10 @@
 #include <exception>
 #include <utility>
 
-#include "datastore/AddInfoU.h"
 #include "document/BusyGuardU.h"
 #include "document/ElementSettersU.h"
 #include "document/ElementTextsU.h"
+#include "document/NetworkDataU.h"
 #include "foundation/JsonValueU.h"
 #include "foundation/TextsU.h"
 #include "foundation/UnitServerU.h"
@@ -22,18 +22,16 @@ std::optional<double> NumberOf(const TRVBaseRow& row) {
   return std::isfinite(value) ? std::optional(value) : std::nullopt;
 }
 
-// Speed and impeller are numbers too, although they are chosen in a dialog: it knows their range.
-// False for a booster that has no other.
-bool AddBoosterRange(TNetwork& network, TStudyValueInfo& info) {
+// The setters refuse what the model does not come in.
+void TakeBoosterRange(TNetwork& network, TStudyValueInfo& info) {
   const auto data = network.GetEquipmentData(info.Value.ElementId);
-  if (!data) return false;
-  TAddInfoPump pump(network.Row(info.Value.ElementId).Kind());
-  pump.FromBytes(*data);
+  if (!data) return;
+  const int kind = network.Row(info.Value.ElementId).Kind();
+  const TBoosterRanges ranges = BoosterRangesOf(kind, *data);
   const bool isSpeed = info.Value.PropertyId == fmBoosterOperatingSpeed;
-  info.Limits = isSpeed ? TNumberLimits{pump.MinSpeed, pump.MaxSpeed}
-                        : TNumberLimits{pump.MinImpeller, pump.MaxImpeller};
-  info.Unit = isSpeed ? QString("RPM") : AppUnitServer().GetUnitName(pump.ImpellerUnit);
-  return info.Limits.HasRange();
+  const TBoosterRange& range = isSpeed ? ranges.Speed : ranges.Impeller;
+  info.Limits = {range.Least, range.Most};
+  if (isSpeed) info.Unit = "RPM";
 }
 
 QString ProblemOf(TDocument& document, int result) {
@@ -128,7 +126,7 @@ class TStudyRun : public TCalculationObserver {
     if (result != crSolved) return;
     for (size_t i = 0; i < results.size(); ++i)
       if (const TRVResultRow* row =
-              FReader.Results(results[i].ElementId).FindRow(results[i].PropertyId))
+              FReader.Results(results[i].ElementId).FindRow(results[i].PropertyId, true))
         one.Results[i] = NumberOf(*row);
   }
 
@@ -212,16 +210,17 @@ std::vector<TStudyValueInfo> StudyInputs(TDocument& document, int elementId) {
   for (int i = 0; i < rows.Count(); ++i) {
     const TRVInputRow& row = *rows.GetRow(i);
     const bool isBooster =
-        row.EditorType == etModelDialog &&
-        (row.PropertyId == fmBoosterOperatingSpeed || row.PropertyId == fmBoosterImpellerDiameter);
+        row.PropertyId == fmBoosterOperatingSpeed || row.PropertyId == fmBoosterImpellerDiameter;
     if (!row.Visible || row.PropertyId <= 0 || !(row.IsTypedNumber() || isBooster)) continue;
     TStudyValueInfo info{.Value = {elementId, row.PropertyId},
                          .Name = row.Name,
-                         .Unit = rows.UnitText(row),
+                         .Unit = GetInputUnit(document.Network().Row(elementId), row),
                          .UnitId = GetInputUnitId(document.Network().Row(elementId), row),
                          .Present = NumberOf(row),
                          .Limits = row.Limits()};
-    if (!isBooster || AddBoosterRange(document.Network(), info)) infos.push_back(std::move(info));
+    if (isBooster) TakeBoosterRange(document.Network(), info);
+    // What is chosen in a dialog has no other value without a range.
+    if (row.IsTypedNumber() || info.Limits.HasRange()) infos.push_back(std::move(info));
   }
   return infos;
 }

@@ -7,6 +7,7 @@
 #include <exception>
 
 #include "datastore/RDBDatabaseU.h"
+#include "dictionary/PropertyTableU.h"
 #include "dictionary/ResultRowU.h"
 #include "document/BusyGuardU.h"
 #include "document/DocumentObjectsU.h"
@@ -159,6 +160,34 @@ void AddHints(TNetwork& network, const TNetworkPreparation& prepared, TDocumentM
   }
 }
 
+// What the elements of a kind hold as long as they have no results.
+TPropertyValues NoResultsOf(int kind) {
+  // These are there before the first calculation.
+  QSet<int> kept = {PropertyColumn(fmComponentNumber), PropertyColumn(fmPipeSiDiameter),
+                    PropertyColumn(fmCalculatedDensity)};
+  TPropertyValues results;
+  for (const TPropertyDefinition& row : TPropertyTable::Shipped().Definitions(TUnitSystem::SI)) {
+    if (row.ComponentId != kind) continue;
+    if (row.IsInput())
+      kept += {PropertyColumn(row.PropertyId), PropertyColumn(row.UnitPropertyId)};
+    else
+      results.push_back({row.PropertyId, QVariant()});
+  }
+  // A result may be what the user has entered.
+  results.removeIf([&](const auto& result) { return kept.contains(PropertyColumn(result.first)); });
+  return results;
+}
+
+void ForgetResults(TNetwork& network, const std::vector<int>& ids) {
+  QHash<int, TPropertyValues> ofKind;
+  for (const int id : ids) {
+    const TElementRow element = network.Row(id);
+    const int kind = element.Kind();
+    if (!ofKind.contains(kind)) ofKind[kind] = NoResultsOf(kind);
+    element.SetProperties(ofKind[kind]);
+  }
+}
+
 // Returns the first error that spoils the results, or crSolved.
 int AddErrors(TNetwork& network, TPhysicalPropertiesServer& server, std::vector<TSolveError> errors,
               bool hasScriptFailed, TDocumentMessages& messages) {
@@ -278,6 +307,7 @@ int TDocument::Solve(TCalculationObserver* observer, std::exception_ptr& thrown)
   solver.Observer = &link;
   const TSolveResult solved = solver.Solve(FNetwork, prepared.ScriptElements);
   thrown = link.Exception;
+  ForgetResults(FNetwork, solved.WithoutResults);
 
   FCalculationSettings.ConvergenceCount = solved.Iterations;
   for (const TSolver::TNonConverged& element : solver.NonConvergedElements())

@@ -133,12 +133,11 @@ void CopyToBackupFolder(const QString& fileName) {
               ReadWholeFile(file.filePath()));
 }
 
-void SaveScriptBeside(const QString& fileName, const QStringList& source) {
-  const TRVEnvironmentSettings& environment = AppDocumentObjects().Settings.Environment;
-  if (!environment.ScriptingAlsoSaveToFile || source.isEmpty()) return;
+void SaveScriptBeside(const QString& fileName, const QStringList& source, bool isBasic) {
+  if (!AppDocumentObjects().Settings.Environment.ScriptingAlsoSaveToFile || source.isEmpty())
+    return;
   const QFileInfo file(FindPath(fileName));
-  SaveTextToFile(file.path() + u'/' + file.completeBaseName() +
-                     (environment.PascalScripting ? ".PSC" : ".BSC"),
+  SaveTextToFile(file.path() + u'/' + file.completeBaseName() + (isBasic ? ".BSC" : ".PSC"),
                  JoinLines(source));
 }
 
@@ -234,6 +233,13 @@ bool TDocument::Read(const QString& fileName, const std::function<bool(TContent&
     FFile = FIsNewFile ? TRDBFileLink() : TRDBFileLink::Of(FindPath(fileName));
     ListBuildErrors();
     ListWarnings();
+    // The file holds the status, but not the message.
+    if (CalculationStatus() == csCalculationError)
+      FMessages.Add({0, TMessageKind::mkCalculationError,
+                     Text("_SavedWithError",
+                          "This network was saved after a calculation that failed. Calculate it "
+                          "again to see why."),
+                     0});
     FNetwork.SetFileModified(false);
     FDataInUse = {};
     try {
@@ -345,7 +351,8 @@ std::vector<TError> TDocument::Write(const QString& fileName,
     attempt([&] { FStationModel.Saved(); });
     attempt([&] { FStationModel.EndSave(); });
     attempt([&] { CopyToBackupFolder(target); });
-    attempt([&] { SaveScriptBeside(target, FScript.SourceCode); });
+    attempt(
+        [&] { SaveScriptBeside(target, FScript.SourceCode, FFlowsheetSettings.BasicScripting); });
   }
   Changed(TDocumentChange::FileName);
   return problems;

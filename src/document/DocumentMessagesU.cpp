@@ -172,17 +172,17 @@ TMessageItem SolverWarningMessage(int warning, int elementId) {
 std::vector<TMessageItem> GetSolverWarnings(TNetwork& network) {
   std::vector<TMessageItem> messages;
   QHash<int, QString> texts;
-  for (const QVector<int>& ids : {network.GetNodeNumbers(), network.GetPipeNumbers()})
-    for (const int id : ids) {
-      const QString warnings = network.Row(id).Text(fmComponentWarnings);
-      if (warnings.isEmpty()) continue;
-      for (const QStringView part : qTokenize(warnings, u';', Qt::SkipEmptyParts)) {
-        const int warning = part.toInt();
-        QString& text = texts[warning];
-        if (text.isEmpty()) text = SolverWarningText(warning);
-        messages.push_back({warning, mkWarning, text, id});
-      }
+  const QVector<int> ids = network.GetElementNumbers(
+      [](const TElementRow& element) { return !element.Text(fmComponentWarnings).isEmpty(); });
+  for (const int id : ids) {
+    const QString warnings = network.Row(id).Text(fmComponentWarnings);
+    for (const QStringView part : qTokenize(warnings, u';', Qt::SkipEmptyParts)) {
+      const int warning = part.toInt();
+      QString& text = texts[warning];
+      if (text.isEmpty()) text = SolverWarningText(warning);
+      messages.push_back({warning, mkWarning, text, id});
     }
+  }
   return messages;
 }
 

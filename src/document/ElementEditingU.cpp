@@ -228,20 +228,21 @@ void ReplaceForeignValues(const TElementRow& element) {
 void ChangeNodes(TNetwork& network, const TSelectedElementsArray& nodes, int newKind,
                  const TPropertyValues& values, bool keepsCommonValues) {
   const QString usual = GetDefaultElementDBName(AppEnvironmentSet(), newKind);
-  const bool canBeSized =
-      !GetDefaultElementText(AppEnvironmentSet(), newKind, fmAutoSize).isEmpty();
+  // Captions and the calculation ask any element whether it is sized, and for what.
+  const QVector<int> forgotten =
+      GetInputsToForget(AppEnvironmentSet(), nodes.first().Kind, newKind);
   for (const TSelectedElement& node : nodes) {
     const QPoint centre = network.Layout().GetElementBoundsById(node.Id).Center();
     for (const auto& [propertyId, value] : values)
       ConvertNumbersIn(network.EditRow(node.Id), propertyId, VarToIntDef(value, -1));
+    for (const int property : forgotten) network.EditRow(node.Id).SetValue(property, {});
     // All controllers choose from the same valves.
     const bool hasCommonModels =
         keepsCommonValues && ComponentKindOf(node.Kind) == ComponentKindOf(newKind);
     const QString own = hasCommonModels ? network.Row(node.Id).Text(fmComponentDBName) : QString();
     network.ChangeNodeKindById(node.Id, newKind, 0, true, values, own.isEmpty() ? usual : own);
     ReplaceForeignValues(network.EditRow(node.Id));
-    if (!canBeSized) network.EditRow(node.Id).SetInteger(fmAutoSize, 0);
-    if (own.isEmpty()) ApplyEquipmentDataFromDatabase(network, node.Id, usual);
+    if (own.isEmpty()) TakeDataOfEntries(network, node.Id);
     const TElementRect bounds = network.Layout().GetElementBoundsById(node.Id);
     const QPoint shift = centre - bounds.Center();
     network.Layout().SetElementBoundsById(node.Id, bounds.Moved(shift.x(), shift.y()), false);

@@ -93,7 +93,10 @@ bool SetElementComponentByName(TNetwork& network, int id, const QString& name,
   const int kind = isBurstingDisk ? ekBurstingDisk : element.Kind();
   const auto stored = StoredComponentName(kind, name);
   if (!element || !stored) return false;
-  if (!ApplyEquipmentDataFromDatabase(network, id, *stored, {.Kind = kind})) return false;
+  // A relief device also names what it is not.
+  const bool isInUse = ComponentOf(element).Kind == ComponentKindOf(kind);
+  if (isInUse && !ApplyEquipmentDataFromDatabase(network, id, *stored, {.Kind = kind}))
+    return false;
   element.SetProperty(isBurstingDisk ? fmKrDatabaseName : fmComponentDBName, *stored);
   if (const auto orifice = ReliefOrificeOfName(*stored); orifice && kind == ekReliefValve)
     element.SetProperty(fmReliefValveOrificeLetter, *orifice);
@@ -110,34 +113,28 @@ std::optional<QByteArray> EquipmentDataOf(TNetwork& network, int id) {
   return network.GetEquipmentData(id);
 }
 
+bool SetWithin(const TElementRow& booster, int property, double value, const TBoosterRange& range) {
+  if (range.Nearest(value) != value) return false;
+  booster.SetProperty(property, value);
+  return true;
+}
+
 }  // namespace
 
 bool SetPumpImpellerDiameter(TNetwork& network, int id, double diameter) {
   const auto data = EquipmentDataOf(network, id);
-  if (!data || !HasPumpData(network.Row(id).Kind())) return false;
-  TAddInfoPump pump(network.Row(id).Kind());
-  pump.FromBytes(*data);
-  const bool hasRange = pump.MinImpeller != 0 || pump.MaxImpeller != 0;
-  if (hasRange && (diameter < pump.MinImpeller || diameter > pump.MaxImpeller)) return false;
-  network.EditRow(id).SetProperty(fmBoosterImpellerDiameter, diameter);
-  return true;
+  const int kind = network.Row(id).Kind();
+  return data && HasPumpData(kind) &&
+         SetWithin(network.EditRow(id), fmBoosterImpellerDiameter, diameter,
+                   BoosterRangesOf(kind, *data).Impeller);
 }
 
 bool SetPumpOperatingSpeed(TNetwork& network, int id, double speed) {
   const auto data = EquipmentDataOf(network, id);
   const int kind = network.Row(id).Kind();
-  if (!data || ElementGroup(kind) != egBoosters) return false;
-  double lowest = 0, highest = 0;
-  const auto readRange = [&](auto pump) {
-    pump.FromBytes(*data);
-    lowest = pump.MinSpeed;
-    highest = pump.MaxSpeed;
-  };
-  HasPumpData(kind) ? readRange(TAddInfoPump(kind)) : readRange(TAddInfoPDPump(kind));
-  const bool hasRange = lowest != 0 || highest != 0;
-  if (hasRange && (speed < lowest || speed > highest)) return false;
-  network.EditRow(id).SetProperty(fmBoosterOperatingSpeed, speed);
-  return true;
+  return data && ElementGroup(kind) == egBoosters &&
+         SetWithin(network.EditRow(id), fmBoosterOperatingSpeed, speed,
+                   BoosterRangesOf(kind, *data).Speed);
 }
 
 bool SetPipeMaterialByName(TNetwork& network, int id, const QString& name) {
@@ -189,14 +186,17 @@ bool SetPipeInsulationByName(TNetwork& network, int id, const QString& name) {
 }
 
 bool SetNodeFluidByName(TNetwork& network, int id, const QString& name) {
-  const TElementRow node = network.EditRow(id);
-  if (!SetFromRecord(node, fmFluid, Server().GetFluidDataExJsonObject(name))) return false;
-  DescribeFluid(node, AppDocumentObjects().Database);
+  if (!SetFromRecord(network.EditRow(id), fmFluid, Server().GetFluidDataExJsonObject(name)))
+    return false;
+  TakeFluidAndSolid(network, id);
   return true;
 }
 
 bool SetSlurrySolidByName(TNetwork& network, int id, const QString& name) {
-  return SetFromRecord(network.EditRow(id), fmNNSolid, Server().GetSolidDataExJsonObject(name));
+  if (!SetFromRecord(network.EditRow(id), fmNNSolid, Server().GetSolidDataExJsonObject(name)))
+    return false;
+  TakeFluidAndSolid(network, id);
+  return true;
 }
 
 bool SetImageElementFile(TNetwork& network, int id, const QString& fileName, bool isLinked) {
@@ -315,6 +315,10 @@ bool SetElementPropertyValue(TNetwork& network, int id, int propertyId, const QV
       return true;
     case fmFluid:
       return SetNodeFluidByName(network, id, text);
+    case fmFluidType:
+      element.SetProperty(propertyId, value);
+      TakeFluidAndSolid(network, id);
+      return true;
     case fmPipeClass:
     case fmPipeDescription:
       return SetPipeFromText(network, id, propertyId, text);
@@ -346,4 +350,19 @@ bool SetElementPropertyValue(TNetwork& network, int id, int propertyId, const QV
       element.SetProperty(propertyId, value);
       return true;
   }
+}
+
+TPropertyValues GetChangedDefaults(const TRVEnvironmentDataSet& defaults, int kind,
+                                   const std::function<void(TNetwork&, int id)>& choose) {
+  const TPropertyValues before = GetDefaultElementValues(defaults, kind);
+  TNetwork network;
+  const auto add = [&](int x) { return network.AddNode(x, 0, ekConnector, {}); };
+  const int id = IsPipeKind(kind) ? network.AddPipe(add(0), add(400), kind, before)
+                                  : network.AddNode(0, 0, kind, before);
+  choose(network, id);
+  TPropertyValues changed;
+  for (const auto& [property, value] : before)
+    if (const QVariant now = network.Row(id).Value(property); VarToText(now) != VarToText(value))
+      changed.append({property, now});
+  return changed;
 }

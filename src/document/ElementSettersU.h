@@ -5,7 +5,11 @@
 // any case.
 #pragma once
 
+#include <functional>
+
 #include "network/NetworkIntf.h"
+
+class TRVEnvironmentDataSet;
 
 // Any input, by its property id; inputs of the kinds above as their own routines do, others as they
 // are. "material;size" sets both of a pipe. False when the value does not exist.
@@ -44,3 +48,8 @@ bool SetTextElementFont(TNetwork& network, int id, const QString& font);
 void FitTextElementToText(TNetwork& network, int id);
 // A text of several lines or any length, with its corner at the point.
 int AddFittedText(TNetwork& network, QPoint corner, const QString& font, const QString& text);
+
+// The defaults of a kind are chosen in the same way: `choose` writes into an element that has them,
+// and these are the defaults that differ then, such as a model with the speed of its own.
+TPropertyValues GetChangedDefaults(const TRVEnvironmentDataSet& defaults, int kind,
+                                   const std::function<void(TNetwork&, int id)>& choose);

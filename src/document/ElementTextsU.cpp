@@ -4,6 +4,7 @@
 
 #include "document/DocumentObjectsU.h"
 #include "foundation/FlyByOptionsU.h"
+#include "foundation/SlurryMethodsU.h"
 #include "foundation/TextsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/ElementCaptionsU.h"
@@ -208,6 +209,12 @@ TRVInputRowList& TElementReader::Inputs(int elementId, const QString& filter) {
   return ReadInputs(element, {.Kind = element.Kind(), .Filter = filter});
 }
 
+bool TElementReader::ShowsInput(int elementId, int propertyId) {
+  const TElementRow element = FDocument.Network().Row(elementId);
+  const TChoice choice{.Kind = element.Kind(), .Ids = QString::number(propertyId)};
+  return ReadInputs(element, choice).FindRow(propertyId, true);
+}
+
 TRVResultRowList& TElementReader::Results(int elementId, const QString& filter) {
   const TElementRow element = FDocument.Network().Row(elementId);
   return ReadResults(element, {.Kind = element.Kind(), .Filter = filter});
@@ -242,9 +249,9 @@ TElementLines TElementReader::GetFlyByResults(int elementId) {
 }
 
 QString OfferedChoices(int pickListId, const QString& builtIn) {
-  constexpr int derating = 46, deratingWithVsm = 75, vsm = 5;
+  constexpr int derating = 46, deratingWithVsm = 75;
   const TDocument* document = AppDocumentObjects().ActiveDocument();
   const bool isVsm =
-      document && document->CalculationSettings().HeterogeneousSettlingSlurryCorrelation == vsm;
+      document && document->CalculationSettings().HeterogeneousSettlingSlurryCorrelation == smVsm;
   return pickListId == derating && isVsm ? TranslatedPickList(deratingWithVsm) : builtIn;
 }

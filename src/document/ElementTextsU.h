@@ -65,6 +65,8 @@ class TElementReader {
   // good until the next element is read. A filter text is that of the table of definitions, such as
   // "DataType = 1".
   TRVInputRowList& Inputs(int elementId, const QString& filter = {});
+  // Whether the element shows an input. Takes less time than reading all.
+  bool ShowsInput(int elementId, int propertyId);
   TRVResultRowList& Results(int elementId, const QString& filter = {});
 
   // Nothing for an element that shows no texts.

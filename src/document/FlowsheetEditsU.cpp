@@ -7,7 +7,6 @@
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/ElementValuesU.h"
-#include "network/PipeDatabaseU.h"
 
 namespace {
 
@@ -15,10 +14,12 @@ TPropertyValues DefaultsOf(int kind) {
   return GetDefaultElementValues(AppEnvironmentSet(), kind);
 }
 
-// A new node has the data of the component that it starts with.
-int WithEquipmentData(TNetwork& network, int node) {
-  if (node != 0) ApplyOwnEquipmentData(network, node);
-  return node;
+// Of a new element.
+int WithDataOfEntries(TNetwork& network, int id) {
+  if (id == 0) return id;
+  TakeDataOfEntries(network, id);
+  TakeFluidAndSolid(network, id);
+  return id;
 }
 
 // Half of a pipe rises half as far, so what stands in a pipe stands halfway between its ends.
@@ -71,7 +72,7 @@ TDropTarget DropTargetAt(TNetwork& network, int openEnd, QPoint point) {
 }  // namespace
 
 int PlaceElement(TNetwork& network, int kind, QPoint point) {
-  return WithEquipmentData(network, network.AddNode(point.x(), point.y(), kind, DefaultsOf(kind)));
+  return WithDataOfEntries(network, network.AddNode(point.x(), point.y(), kind, DefaultsOf(kind)));
 }
 
 TElementHit MetByNewNode(TNetwork& network, int kind, QPoint point, int ignoreNode,
@@ -105,9 +106,9 @@ int PlaceElementInPipe(TNetwork& network, int pipe, int kind, QPoint point, bool
   if (!splitPipe && inserted.PipeNo != 0) {
     network.ChangePipeKindById(inserted.PipeNo, inserted.PipeKind, DefaultsOf(inserted.PipeKind),
                                true);
-    ApplyPipeDatabase(network.EditRow(inserted.PipeNo), AppDocumentObjects().DataServer);
+    TakeDataOfEntries(network, inserted.PipeNo);
   }
-  return WithEquipmentData(network, inserted.Id);
+  return WithDataOfEntries(network, inserted.Id);
 }
 
 bool HasFreeConnection(TNetwork& network, int node) {
@@ -132,9 +133,15 @@ int AddPipeBetween(TNetwork& network, int from, int to, int pipeKind) {
   if (network.PipeConnectionExists(from, to)) return 0;
   const int pipe = network.AddPipe(from, to, pipeKind, DefaultsOf(pipeKind));
   if (pipe == 0) return 0;
-  ApplyPipeDatabase(network.EditRow(pipe), AppDocumentObjects().DataServer);
+  TakeDataOfEntries(network, pipe);
   for (const int node : {from, to}) AdjustNodeKind(network, node, pipe);
   return pipe;
+}
+
+bool IsOpenEndRefused(TNetwork& network, int openEnd, QPoint point) {
+  const TLoosePipe loose = LoosePipeOf(network, openEnd);
+  return loose.Pipe != 0 && !DropTargetAt(network, openEnd, point) &&
+         MetByNewNode(network, ekBend, point, openEnd, loose.Pipe).Class == TElementClass::Node;
 }
 
 bool CanDropOpenEnd(TNetwork& network, int openEnd, QPoint point) {

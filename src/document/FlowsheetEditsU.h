@@ -28,3 +28,5 @@ int AddPipeBetween(TNetwork& network, int from, int to, int pipeKind);
 bool CanDropOpenEnd(TNetwork& network, int openEnd, QPoint point);
 bool DropOpenEnd(TNetwork& network, int openEnd, QPoint point, bool splitPipe,
                  const QVector<int>& notOnto = {});
+// Whether a node lies there that has no place for its pipe: the end would only look joined to it.
+bool IsOpenEndRefused(TNetwork& network, int openEnd, QPoint point);

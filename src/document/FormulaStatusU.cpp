@@ -4,6 +4,7 @@
 
 #include "dictionary/InputRowU.h"
 #include "foundation/CalculationSettingsU.h"
+#include "foundation/SlurryMethodsU.h"
 
 namespace {
 
@@ -11,7 +12,6 @@ constexpr int SlurryCorrelationList = 74;
 constexpr int DepositionCorrelationList = 66;
 constexpr int DepositionDefault = 2;  // a former number of the last one on the list
 constexpr int DepositionGIW = 4;
-constexpr int CorrelationV50 = 6;
 
 constexpr const char* GasVolumes[] = {"NTP: Duxbury", "STP: Duxbury"};
 constexpr const char* PulpCorrelations[] = {"TAPPI", "Moller"};
@@ -42,7 +42,7 @@ QString NameOf(std::span<const char* const> names, int index) {
 
 TFormulaStatus GetFormulaStatus(const TRVCalculationSettings& settings) {
   const int deposition = settings.DepositionVelocityCorrelation;
-  const bool isV50 = settings.HeterogeneousSettlingSlurryCorrelation == CorrelationV50;
+  const bool isV50 = settings.HeterogeneousSettlingSlurryCorrelation == smV50;
   TFormulaStatus status;
   status.GasVolumeFlowUnits = NameOf(GasVolumes, settings.GasVolumeFlowUnits);
   status.SettlingSlurryCorrelation = TranslatedPickListLabel(

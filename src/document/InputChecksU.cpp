@@ -3,43 +3,40 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <unordered_map>
+#include <vector>
 
 #include "dictionary/PropertyTableU.h"
 #include "document/DocumentU.h"
 #include "document/ElementEditingU.h"
 #include "document/ElementTextsU.h"
 #include "foundation/NumberLimitsU.h"
-#include "foundation/PickListsU.h"
 #include "foundation/PropertyIdsU.h"
 #include "foundation/TextsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "platform/ErrorU.h"
+#include "platform/VariantU.h"
 
 namespace {
 
-struct TCheck {
+// What can be said of a number, whatever it stands for.
+struct TNumberCheck {
   int PropertyId;
-  double Least;
+  double Least, Largest;
   bool MustBePositive;
 };
 
-// By kind, whatever set of definitions the user has.
-const QHash<int, QVector<TCheck>>& Checks() {
-  static const QHash<int, QVector<TCheck>> checks = [] {
-    QHash<int, QVector<TCheck>> byKind;
-    for (const TPropertyDefinition& input : TPropertyTable::Shipped().Definitions(TUnitSystem::SI))
-      if (input.IsInput() && input.MinValue >= 0 && input.MaxValue > input.MinValue)
-        // There is at least one of what is counted. Other lower limits are only those of the
-        // editor.
-        byKind[input.ComponentId].push_back(
-            {.PropertyId = input.PropertyId,
-             .Least = input.DataType == dtInteger ? input.MinValue : 0,
-             .MustBePositive = input.MustBePositive});
-    return byKind;
-  }();
-  return checks;
-}
+// An input that is chosen from a list. Some have several lists, each for its own condition.
+struct TChoiceCheck {
+  int PropertyId;
+  std::vector<const TPropertyDefinition*> Lists;
+};
+
+struct TChecks {
+  std::vector<TNumberCheck> Numbers;
+  std::vector<TChoiceCheck> Choices;
+};
 
 // Shares of a whole. Other upper limits are only those of the editor.
 double LargestPossible(int property) {
@@ -60,76 +57,109 @@ double LargestPossible(int property) {
   }
 }
 
-bool IsImpossible(const TElementRow& element, const TCheck& check) {
+void AddChecks(const TPropertyDefinition& input, TChecks& checks) {
+  if (!input.IsInput()) return;
+  if (input.MinValue >= 0 && input.MaxValue > input.MinValue)
+    // There is at least one of what is counted. Other lower limits are only those of the editor.
+    checks.Numbers.push_back({.PropertyId = input.PropertyId,
+                              .Least = input.DataType == dtInteger ? input.MinValue : 0,
+                              .Largest = LargestPossible(input.PropertyId),
+                              .MustBePositive = input.MustBePositive});
+  const bool isChosen = input.EditorType == etUnitList || input.EditorType == etPickList;
+  if (input.DataType != dtInteger || !isChosen ||
+      IsOnlyForDrawing(input.ComponentId, input.PropertyId))
+    return;
+  auto known = std::ranges::find(checks.Choices, input.PropertyId, &TChoiceCheck::PropertyId);
+  if (known == checks.Choices.end()) known = checks.Choices.insert(known, {input.PropertyId, {}});
+  known->Lists.push_back(&input);
+}
+
+// Of a kind, whatever set of definitions the user has.
+const TChecks& ChecksOf(int kind) {
+  static const std::unordered_map<int, TChecks> checks = [] {
+    std::unordered_map<int, TChecks> byKind;
+    for (const TPropertyDefinition& input : TPropertyTable::Shipped().Definitions(TUnitSystem::SI))
+      AddChecks(input, byKind[input.ComponentId]);
+    return byKind;
+  }();
+  static const TChecks none;
+  const auto found = checks.find(kind);
+  return found == checks.end() ? none : found->second;
+}
+
+bool IsImpossible(const TElementRow& element, const TNumberCheck& check) {
   const double value = element.Float(check.PropertyId);
-  const bool isOutside = value < check.Least || (check.MustBePositive && value == 0) ||
-                         value > LargestPossible(check.PropertyId);
+  const bool isOutside =
+      value < check.Least || (check.MustBePositive && value == 0) || value > check.Largest;
   return isOutside && !element.IsNull(check.PropertyId);
 }
 
-// The inputs that are chosen from a list, by kind and property. Some have several lists, each for
-// its own condition.
-using TListInputs = QHash<int, QVector<const TPropertyDefinition*>>;
-
-const QHash<int, TListInputs>& ListInputs() {
-  static const QHash<int, TListInputs> inputs = [] {
-    QHash<int, TListInputs> byKind;
-    for (const TPropertyDefinition& input : TPropertyTable::Shipped().Definitions(TUnitSystem::SI))
-      if (input.IsInput() && input.DataType == dtInteger &&
-          (input.EditorType == etUnitList || input.EditorType == etPickList) &&
-          !IsOnlyForDrawing(input.ComponentId, input.PropertyId))
-        byKind[input.ComponentId][input.PropertyId].append(&input);
-    return byKind;
-  }();
-  return inputs;
+bool IsOffered(const TChoiceCheck& choice, int value) {
+  // It may never have been chosen.
+  return value == 0 ||
+         std::ranges::any_of(choice.Lists, [=](auto* list) { return list->Offers(value); });
 }
 
-// Another value would be shown as the first of the list, but calculated with as it is: a flow in
-// mm.
-bool IsOffered(const TPropertyDefinition& input, int value) {
-  if (input.EditorType == etPickList)
-    return !IsElementPickListIndex(input.PickListId) ||
-           !GetEnglishPickListLabel(input.PickListId, value).isEmpty();
-  const TRVUnitGroup* group = AppUnitServer().FindUnitGroupById(input.UnitGroupId);
-  return !group || group->FindUnitById(value);
-}
+class TInputChecker {
+ public:
+  explicit TInputChecker(TDocument& document) : FNetwork(document.Network()), FReader(document) {}
+
+  std::vector<TMessageItem> Check() {
+    for (const QVector<int>& ids : {FNetwork.GetNodeNumbers(), FNetwork.GetPipeNumbers()})
+      for (const int id : ids) Check(FNetwork.Row(id));
+    return std::move(FMessages);
+  }
+
+ private:
+  void Check(const TElementRow& element) {
+    if (element.Integer(fmStatus) != 1) return;
+    const TChecks& checks = ChecksOf(element.Kind());
+    for (const TNumberCheck& number : checks.Numbers)
+      if (IsImpossible(element, number)) Tell(element.Id(), number.PropertyId);
+    // Most elements share their choices.
+    std::vector<int>& offered = FOffered[element.Kind()];
+    offered.resize(checks.Choices.size());
+    for (size_t i = 0; i < offered.size(); ++i) {
+      const TChoiceCheck& choice = checks.Choices[i];
+      const int value = element.Integer(choice.PropertyId);
+      if (value == offered[i]) continue;
+      if (IsOffered(choice, value))
+        offered[i] = value;
+      else
+        Tell(element.Id(), choice.PropertyId);
+    }
+  }
+
+  // Unless the element does not use it.
+  void Tell(int id, int property) {
+    if (!FReader.ShowsInput(id, property)) return;
+    const TRVInputRowList& inputs = FReader.Inputs(id);
+    const TRVInputRow* row = inputs.FindRow(property, true);
+    if (!row) return;
+    FMessages.push_back({TBuildError::ImpossibleInput, TMessageKind::mkBuildError,
+                         TError::Format(Text("_ImpossibleInput", "%1 cannot be %2"),
+                                        {row->Name, ValueText(inputs, *row)}),
+                         id});
+  }
+
+  static QString ValueText(const TRVInputRowList& inputs, const TRVInputRow& row) {
+    if (row.EditorType != etUnitList && row.EditorType != etPickList)
+      return inputs.TextWithUnit(row);
+    const int stored = VarToIntDef(row.Value, 0);
+    if (row.EditorType == etPickList) return QString::number(stored);
+    if (stored == UnknownUnit) return Text("_UnknownUnit", "unknown");
+    const QString unit = AppUnitServer().GetUnitName(stored);
+    return unit.isEmpty() ? QString::number(stored) : unit;
+  }
+
+  TNetwork& FNetwork;
+  TElementReader FReader;
+  std::unordered_map<int, std::vector<int>> FOffered;  // the last choices found good, by kind
+  std::vector<TMessageItem> FMessages;
+};
 
 }  // namespace
 
 std::vector<TMessageItem> FindImpossibleInputs(TDocument& document) {
-  std::vector<TMessageItem> messages;
-  TElementReader reader(document);
-  TNetwork& network = document.Network();
-  for (const QVector<int>& ids : {network.GetNodeNumbers(), network.GetPipeNumbers()}) {
-    for (const int id : ids) {
-      const TElementRow element = network.Row(id);
-      if (element.Integer(fmStatus) != 1) continue;
-      const auto tell = [&](const TRVInputRow& row, const QString& value) {
-        messages.push_back(
-            {TBuildError::ImpossibleInput, TMessageKind::mkBuildError,
-             TError::Format(Text("_ImpossibleInput", "%1 cannot be %2"), {row.Name, value}), id});
-      };
-      for (const TCheck& check : Checks().value(element.Kind())) {
-        if (!IsImpossible(element, check)) continue;
-        const TRVInputRowList& inputs = reader.Inputs(id);
-        if (const TRVInputRow* row = inputs.FindRow(check.PropertyId, true))
-          tell(*row, inputs.TextWithUnit(*row));
-      }
-      const TListInputs chosen = ListInputs().value(element.Kind());
-      for (const auto& [property, lists] : chosen.asKeyValueRange()) {
-        const int stored = element.Integer(property);
-        if (stored == 0) continue;  // it may never have been chosen
-        if (std::ranges::any_of(lists, [=](auto* list) { return IsOffered(*list, stored); }))
-          continue;
-        const TRVInputRow* row = reader.Inputs(id).FindRow(property, true);
-        if (!row) continue;
-        const bool isUnit = row->EditorType == etUnitList;
-        const QString unit = isUnit ? AppUnitServer().GetUnitName(stored) : QString();
-        tell(*row, isUnit && stored == UnknownUnit ? Text("_UnknownUnit", "unknown")
-                   : unit.isEmpty()                ? QString::number(stored)
-                                                   : unit);
-      }
-    }
-  }
-  return messages;
+  return TInputChecker(document).Check();
 }

@@ -34,7 +34,8 @@ constexpr TNumberedText CalculationErrors[] = {
      "a "
      "fluid: join one to this part of the network."},
     {4, "Unable to decompose element %1 correctly",
-     "An internal error occurred while decomposing a resistance.+"},
+     "The element cannot be calculated as it is. Where the message says what is wrong, correct it "
+     "in the Input Editor. Else an internal error occurred while decomposing a resistance.+"},
     {5, "Unable to Assign Results",
      "An error occurred while attempting to assign the calculation results.+"},
     {6, "Unable to Assign Component Data",
@@ -88,7 +89,9 @@ constexpr TNumberedText CalculationErrors[] = {
     {32, "Cannot mix incompatible fluids",
      "Rivulet cannot mix two or more fluids. An example of this is trying to mix a slurry with a "
      "newtonian fluid that is not the carrier. Nor can a non-Newtonian liquid carry settling "
-     "solids: choose \"Newtonian/NN-NonSettling\" as its Fluid Type, or water as the carrier."},
+     "solids: choose \"Newtonian/NN-NonSettling\" as its Fluid Type, or water as the carrier. How "
+     "a mixture of such a liquid with others would flow is unknown: enter it as a fluid of its "
+     "own."},
     {41, "Cannot solve with upstream conditions",
      "Rivulet cannot uniquely solve this network with only known flow nodes upstream of a Safety "
      "Relief Valve or a Bursting Disc. Remodel using known pressures upstream."},

@@ -18,6 +18,7 @@
 #include "physprops/PhysicalPropertiesServerU.h"
 #include "physprops/PropertyCodesU.h"
 #include "platform/VariantU.h"
+#include "solver/FluidPartsU.h"
 #include "solver/PrepareNetworkU.h"
 
 namespace {
@@ -56,36 +57,35 @@ const char* RecordName(int kind) {
   }
 }
 
-double Within(double value, double low, double high) {
-  return value < low ? low : value > high ? high : value;
-}
-
 void StoreEquipmentData(TNetwork& network, int id, const QByteArray& data,
                         const TEquipmentChoice& choice) {
   const TElementRow element = network.EditRow(id);
   if (IsCentrifugalBooster(element.Kind()) && choice.SkipsBoosters) return;
   network.SetEquipmentData(id, data);
-  if (ElementKind(element.Kind()).Equipment == TEquipment::PDPump && !choice.SkipsBoosters) {
-    TAddInfoPDPump pump(element.Kind());
-    pump.FromBytes(data);
-    element.SetProperty(fmBoosterOperatingSpeed,
-                        choice.KeepsBoosterSettings ? Within(element.Float(fmBoosterOperatingSpeed),
-                                                             pump.MinSpeed, pump.MaxSpeed)
-                                                    : pump.UsualSpeed());
-  }
-  if (!IsCentrifugalBooster(element.Kind())) return;
-  TAddInfoPump pump(element.Kind());
-  pump.FromBytes(data);
-  if (choice.KeepsBoosterSettings) {
-    pump.Impeller =
-        Within(element.Float(fmBoosterImpellerDiameter), pump.MinImpeller, pump.MaxImpeller);
-    pump.Speed = Within(element.Float(fmBoosterOperatingSpeed), pump.MinSpeed, pump.MaxSpeed);
-  }
-  element.SetProperties(
-      {{fmBoosterImpellerDiameter, pump.Impeller}, {fmBoosterOperatingSpeed, pump.Speed}});
+  if (ElementGroup(element.Kind()) != egBoosters || choice.SkipsBoosters) return;
+  const TBoosterRanges ranges = BoosterRangesOf(element.Kind(), data);
+  const auto set = [&](int property, const TBoosterRange& range) {
+    element.SetProperty(property, choice.KeepsBoosterSettings
+                                      ? range.Nearest(element.Float(property))
+                                      : range.Usual);
+  };
+  if (HasPumpData(element.Kind())) set(fmBoosterImpellerDiameter, ranges.Impeller);
+  set(fmBoosterOperatingSpeed, ranges.Speed);
 }
 
 }  // namespace
+
+TBoosterRanges BoosterRangesOf(int kind, const QByteArray& data) {
+  if (HasPumpData(kind)) {
+    TAddInfoPump pump(kind);
+    pump.FromBytes(data);
+    return {.Impeller = {pump.MinImpeller, pump.MaxImpeller, pump.Impeller},
+            .Speed = {pump.MinSpeed, pump.MaxSpeed, pump.Speed}};
+  }
+  TAddInfoPDPump pump(kind);
+  pump.FromBytes(data);
+  return {.Impeller = {}, .Speed = {pump.MinSpeed, pump.MaxSpeed, pump.UsualSpeed()}};
+}
 
 bool ApplyEquipmentDataFromDatabase(TNetwork& network, int elementId, const QString& name,
                                     const TEquipmentChoice& choice) {
@@ -103,7 +103,15 @@ bool ApplyOwnEquipmentData(TNetwork& network, int elementId) {
   if (!HasEquipmentRecord(element.Kind())) return true;
   const TComponentName component = ComponentOf(element);
   return ApplyEquipmentDataFromDatabase(network, elementId, component.Name,
-                                        {.Kind = component.Kind});
+                                        {.Kind = component.Kind, .KeepsBoosterSettings = true});
+}
+
+void TakeDataOfEntries(TNetwork& network, int elementId) {
+  const TElementRow element = network.EditRow(elementId);
+  if (IsPipeKind(element.Kind()))
+    return ApplyPipeDatabase(element, AppDocumentObjects().DataServer);
+  ApplyOwnEquipmentData(network, elementId);
+  if (IsFluidSource(element.Kind())) DescribeFluid(element, AppDocumentObjects().Database);
 }
 
 TJson GetEquipmentAddInfoJson(TNetwork& network) {
@@ -143,11 +151,12 @@ namespace {
 TStringIntList SupplyNames(TNetwork& network, bool unique, int nameProperty, bool onlySlurries) {
   TStringIntList names;
   QSet<QString> known;
-  for (const int id : network.GetNodeNumbers()) {
-    const TElementRow node = network.Row(id);
-    if (!IsFluidSource(node.Kind())) continue;
-    if (onlySlurries && node.Integer(fmFluidType) != psSlurry) continue;
-    const QString name = node.Text(nameProperty);
+  const QVector<int> sources = network.GetElementNumbers([&](const TElementRow& element) {
+    return IsFluidSource(element.Kind()) &&
+           (!onlySlurries || element.Integer(fmFluidType) == psSlurry);
+  });
+  for (const int id : sources) {
+    const QString name = network.Row(id).Text(nameProperty);
     if (unique && known.contains(name.toLower())) continue;
     known.insert(name.toLower());
     names.Add(name, id);
@@ -180,7 +189,7 @@ TJson GetNetworkFluidRecords(TNetwork& network) {
     known.insert(name.toLower());
     const auto record = database.FindItemByName(fkPPDataRDB, name);
     if (!record) continue;
-    const QStringList components = FluidComponents(*record);
+    const QStringList components = FluidComponents(*record, FindFluidsIn(database));
     if (components.isEmpty()) records.push_back(*record);
     pending += components;
   }
@@ -257,10 +266,37 @@ void AddMissingRecords(TNetwork& network, const TCDSRivuletFile& source) {
       StoreRecords(network, block, records, TSameName::IsLeftOut);
 }
 
+namespace {
+
+void TakeRecord(TNetwork& network, int block, const QString& name) {
+  TRDBDatabase& database = AppDocumentObjects().Database;
+  const auto record =
+      database.FindItemByName(block == fbFluidData ? fkPPDataRDB : fkSlurrySolidRDB, name);
+  auto& taken = network.FTakenRecords[{block, name.toLower()}];
+  if (!record || record == taken) return;
+  taken = record;
+  // Of a mixture the element says itself what it consists of.
+  const QStringList components =
+      block == fbFluidData ? FluidComponents(*record, FindFluidsIn(database)) : QStringList();
+  for (const QString& component : components) TakeRecord(network, block, component);
+  if (components.isEmpty()) StoreRecords(network, block, TJson::array({*record}));
+}
+
+}  // namespace
+
+void TakeFluidAndSolid(TNetwork& network, int elementId) {
+  const TElementRow node = network.EditRow(elementId);
+  if (!node || !IsFluidSource(node.Kind())) return;
+  DescribeFluid(node, AppDocumentObjects().Database);
+  TakeRecord(network, fbFluidData, node.Text(fmFluid));
+  if (node.Integer(fmFluidType) == psSlurry) TakeRecord(network, fbSolidData, node.Text(fmNNSolid));
+}
+
 void StoreFluidsAndSolids(TNetwork& network) {
   DescribeFluids(network, AppDocumentObjects().Database);
   StoreRecords(network, fbFluidData, GetNetworkFluidRecords(network));
   StoreRecords(network, fbSolidData, GetNetworkSolidRecords(network));
+  network.FTakenRecords.clear();
 }
 
 QByteArray GetDataInUse(TNetwork& network) {
@@ -366,8 +402,9 @@ class TRefresher {
     const QString fluid = node.Text(fmFluid);
     if (fluid.isEmpty()) return {};
     QStringList components;
-    if (const auto record = AppDocumentObjects().Database.FindItemByName(fkPPDataRDB, fluid)) {
-      components = FluidComponents(*record);
+    TRDBDatabase& database = AppDocumentObjects().Database;
+    if (const auto record = database.FindItemByName(fkPPDataRDB, fluid)) {
+      components = FluidComponents(*record, FindFluidsIn(database));
     } else if (!FOwnFluids.contains(fluid.toLower())) {
       const QStringList parts =  // names and fractions in turn
           SplitDelimited(node.Text(fmFluidMixtureFractions), u';', TSplitRule::Strict);

@@ -9,6 +9,23 @@
 class TDocumentMessages;
 
 // --- Equipment
+// The impellers or speeds in which a model comes; any where it has no limits.
+struct TBoosterRange {
+  double Least = 0;
+  double Most = 0;
+  double Usual = 0;
+
+  bool HasLimits() const { return Least != 0 || Most != 0; }
+  double Nearest(double value) const {
+    return !HasLimits() || (Least <= value && value <= Most) ? value : value < Least ? Least : Most;
+  }
+};
+struct TBoosterRanges {
+  TBoosterRange Impeller;  // displacement machines have none
+  TBoosterRange Speed;
+};
+TBoosterRanges BoosterRangesOf(int kind, const QByteArray& data);
+
 struct TEquipmentChoice {
   int Kind = 0;  // of the component; 0 for the element's own
   // Boosters keep their impeller and speed as far as the component allows; else they take its own.
@@ -19,9 +36,12 @@ struct TEquipmentChoice {
 // databases have no such component; true for kinds that need none.
 bool ApplyEquipmentDataFromDatabase(TNetwork& network, int elementId, const QString& name,
                                     const TEquipmentChoice& choice = {});
-// Likewise of the component that the element names. A relief device names a valve and a disk, and
-// has the data of the one that it is.
+// Likewise of the component that the element names, whose settings a booster keeps. A relief device
+// names a valve and a disk, and has the data of the one that it is.
 bool ApplyOwnEquipmentData(TNetwork& network, int elementId);
+// What the databases know of the entries that a new element names: its component, its fluid, the
+// size and surface of a pipe.
+void TakeDataOfEntries(TNetwork& network, int elementId);
 // The data that elements hold, for exchange: an array of objects such as
 // {"AddInfoPump": {…}, "name": "P-101"}.
 TJson GetEquipmentAddInfoJson(TNetwork& network);
@@ -38,6 +58,9 @@ TJson GetNetworkFluidRecords(TNetwork& network);
 TJson GetNetworkSolidRecords(TNetwork& network);
 // Puts the records into the file's blocks. Those that the databases do not know stay as they are.
 void StoreFluidsAndSolids(TNetwork& network);
+// Takes over what the databases know of the fluid and the solid that an element brings, as soon as
+// it names them: they may be renamed or deleted there before the file is saved.
+void TakeFluidAndSolid(TNetwork& network, int elementId);
 // Puts records, in the form of the database's table, into a block of the file: fbFluidData or
 // fbSolidData. They replace stored ones of the same name.
 void StoreRecords(TNetwork& network, int block, const TJson& records);

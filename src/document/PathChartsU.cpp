@@ -162,7 +162,12 @@ double LiftOf(const TElementRow& booster, const TBoosterUnits& units) {
 
 // A lift that any flow needs, and losses that grow with its square. It ends where it leaves the
 // curves of the boosters below: a valve that holds the flow would let it rise to many times these.
-TPtsArray SystemCurve(double lift, const TXYData& duty, double longest, const TPtsArray& boosters) {
+TPtsArray SystemCurve(const TElementRow& booster, const TBoosterUnits& units, const TXYData& duty,
+                      double longest, const TPtsArray& boosters) {
+  // Slow slurries settle and pastes stick, so that they lose more than such a curve says.
+  const int phase = booster.Integer(fmPhaseState);
+  if (IsSuspension(phase) || phase == psNonNewtonian) return {};
+  const double lift = LiftOf(booster, units);
   if (lift > duty.Y) return {};
   double highest = duty.Y;
   for (const TXYData& point : boosters) highest = std::max(highest, point.Y);
@@ -259,7 +264,7 @@ TCombinedBoosters CombineBoosters(TDocument& document, const TCompositeChartObje
   result.Duty = CombinedDuty(document.Network(), result.Boosters, isParallel);
   if (result.Duty) {
     const TElementRow first = document.Network().Row(result.Boosters.front().BoosterId);
-    result.System = SystemCurve(LiftOf(first, units), *result.Duty,
+    result.System = SystemCurve(first, units, *result.Duty,
                                 std::max(result.Heads.back().X, result.Duty->X), result.Heads);
   }
   return result;
@@ -330,7 +335,7 @@ TPtsArray FindSystemCurve(TDocument& document, int boosterId, int flowUnit, int 
   const TBoosterUnits units{flowUnit, headUnit};
   const auto duty = DutyOf(document, boosterId, units);
   if (!duty) return {};
-  return SystemCurve(LiftOf(document.Network().Row(boosterId), units), *duty, longest,
+  return SystemCurve(document.Network().Row(boosterId), units, *duty, longest,
                      HeadsOf(document, boosterId, units));
 }
 

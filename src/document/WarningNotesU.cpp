@@ -463,17 +463,18 @@ constexpr TWarningNote Notes[] = {
      "The slurry is fast enough to keep all solids in suspension. A larger pipe would save energy "
      "and wear, as long as the velocity stays above the deposition velocity."},
     {swDeratingMethodInappropriate,
-     "What is known of pumps does not reach this far. A derating method for settling slurries says "
-     "nothing of a non-Newtonian fluid: choose a fixed reduction ratio from the manufacturer "
-     "instead. Of a liquid beyond the chart for viscous ones the pump gives less than shown: warm "
-     "it, or choose a pump of positive displacement."},
+     "What is known of pumps does not reach this far, and the pump gives less than shown. Of a "
+     "non-Newtonian fluid, such as thick sludge, neither the chart for viscous liquids nor the "
+     "methods for settling slurries say anything: choose a fixed reduction ratio from the "
+     "manufacturer. Warm a liquid that is too thick for the chart, or choose a pump of positive "
+     "displacement."},
     {swReliefOrificeDiffers,
      "The letter in the name of an API 526 valve stands for its orifice, but the element is "
      "calculated with another one. Choose the orifice of the valve, or the valve again."},
     {swReliefInletLossTooHigh,
-     "The pipe to the relief valve loses more than 3 % of the set pressure, or too little is left "
-     "before the valve to keep it open. It would open and shut by turns and not pass its flow. "
-     "Widen or shorten the pipe, and enter the relieving pressure for the vessel."},
+     "The pipe to the relief valve loses more than 3 % of the set pressure, or a valve that is "
+     "sized for a flow has less than that before it. It would open and shut by turns and not pass "
+     "its flow. Widen or shorten the pipe, and enter the relieving pressure for the vessel."},
     {swHazenWilliamsNotWater,
      "The Hazen Williams formula knows no viscosity: thick liquids lose many times what it says. "
      "Choose the Moody friction model."},

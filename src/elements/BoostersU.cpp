@@ -80,7 +80,7 @@ double TVirtualBooster::NPSHAvailable() const {
   const TFluidState& in = Inlet();
   // A gas cannot cavitate, and two phases boil already.
   if (IsGasPhase(in.PhaseState) || IsTwoPhase(in.PhaseState)) return 0;
-  return in.StagnationPressure - in.VaporPressure;
+  return in.StagnationPressure - FSupplyNode->CavitationPressure();
 }
 
 void TVirtualBooster::FlashOutlet() {
@@ -270,15 +270,24 @@ double TVirtualCentrifugalPump::GetPressureLoss() {
   return TVirtualPressureBooster::GetPressureLoss();
 }
 
-void TVirtualCentrifugalPump::CorrectCurves() {
+double TVirtualCentrifugalPump::ThickViscosity() const {
   constexpr double thinnest = 4.3;  // cSt, that matters
+  const double viscosity = 1e6 * Inlet().Viscosity / Inlet().Density;
+  return Context().Options.CorrectPumpsForViscosity && viscosity > thinnest ? viscosity : 0;
+}
+
+void TVirtualCentrifugalPump::CorrectCurves() {
   const TFluidState& in = Inlet();
   FAffinityLawCorrector.Reset();
-  const double viscosity = 1e6 * in.Viscosity / in.Density;
-  if (Context().Options.CorrectPumpsForViscosity && IsLiquidPhase(in.PhaseState) &&
-      viscosity > thinnest)
+  if (const double viscosity = ThickViscosity(); viscosity > 0 && IsLiquidPhase(in.PhaseState))
     FAffinityLawCorrector.DoViscosityCorrections(Context().Units, in.Density, viscosity);
   DerateForSolids();
+}
+
+bool TVirtualCentrifugalPump::IsBeyondDerating() const {
+  if (FAffinityLawCorrector.IsAboveChart()) return true;
+  if (Inlet().PhaseState != psNonNewtonian || FSolidsDerationBy == TDerating::Fixed) return false;
+  return FSolidsDerationBy != TDerating::None || ThickViscosity() > 0;
 }
 
 // --- Solids in the pumped liquid
@@ -304,8 +313,7 @@ double TVirtualCentrifugalPump::SolidsHeadRatio() const {
     return HydraulicInstituteHeadRatio(solids);
 
   const TSlurrySettings& settings = Context().Options.Slurry;
-  constexpr int singleSize = 5;  // of the correlations of settling slurries
-  if (FSolidsDerationBy == TDerating::Monosize && settings.Correlation == singleSize) {
+  if (FSolidsDerationBy == TDerating::Monosize && settings.Correlation == smVsm) {
     solids.D50 = 0.001;
     return MonosizeHeadRatio(solids, 0);
   }
@@ -408,9 +416,7 @@ void TVirtualCentrifugalPump::AssignDuty(const TElementRow& element) {
   if (corrector.IsAffinityCorrected()) AddWarning(swAffinityLawCorrected);
   if (corrector.IsSolidsCorrected()) AddWarning(swPumpCorrectedForSolids);
   if (takesMorePower) AddWarning(swPowerCorrectedForDerating);
-  const bool isForSlurries = FSolidsDerationBy > TDerating::Fixed;
-  if (corrector.IsAboveChart() || (Inlet().PhaseState == psNonNewtonian && isForSlurries))
-    AddWarning(swDeratingMethodInappropriate);
+  if (IsBeyondDerating()) AddWarning(swDeratingMethodInappropriate);
   AssignSystemCurve(element);
 }
 
@@ -462,7 +468,11 @@ void TVirtualFlowBooster::Replace(TBaseNode& node, const TElementRow& element,
 
 void TVirtualFlowBooster::BeginAnew() {
   FHasYielded = false;
-  Enter(TRange::Holding);
+  Enter(FStatus == esIgnoreLosses ? TRange::Open : TRange::Holding);
+}
+
+double TVirtualFlowBooster::LargestFlow() const {
+  return FStatus == esIgnoreLosses ? TVirtualBooster::LargestFlow() : DeliveryMassFlow();
 }
 
 void TVirtualFlowBooster::Yield() {
@@ -470,7 +480,9 @@ void TVirtualFlowBooster::Yield() {
   Enter(TRange::Shut);
 }
 
-TControllerLink::TRange TVirtualFlowBooster::Next(TRange range, const TPoint&, bool isKept) const {
+TControllerLink::TRange TVirtualFlowBooster::Next(TRange range, const TPoint& point,
+                                                  bool isKept) const {
+  if (FStatus == esIgnoreLosses) return NextOfOneWay(range, point, isKept);
   if (FHasYielded) return TRange::Shut;
   // One that others stop again and again would stop them in turn.
   if (range == TRange::Shut && TimesShut() > MostTrials) return range;
@@ -486,7 +498,7 @@ void TVirtualAutoBoosterFlow::ReadBooster(const TElementRow& element) {
   FDecomposedKind = TDecomposedKind::dkAutoFlowBooster;
   FDesignFlow = element.Float(fmSelectionDesignFlow);
   FDesignFlowUnit = element.Integer(fmSelectionDesignFlowUnit, utCubicMetrePerHour);
-  if (FDesignFlow == 0) FStatus = FOrigStatus = esClosed;
+  if (FDesignFlow == 0 && FStatus == esOpen) FStatus = FOrigStatus = esClosed;
 }
 
 double TVirtualAutoBoosterFlow::DeliveryMassFlow() const {
@@ -495,7 +507,7 @@ double TVirtualAutoBoosterFlow::DeliveryMassFlow() const {
 
 bool TVirtualAutoBoosterFlow::IsStarved() const {
   const TResistancePipe* inlet = NeighbourOf(*this, *FSupplyNode);
-  return inlet && IsGasPhase(Inlet().PhaseState) && inlet->FLimitedFlow > 0 &&
+  return FStatus == esOpen && inlet && IsGasPhase(Inlet().PhaseState) && inlet->FLimitedFlow > 0 &&
          inlet->FLimitedFlow < DeliveryMassFlow();
 }
 
@@ -506,6 +518,7 @@ TControllerLink::TRange TVirtualAutoBoosterFlow::Next(TRange range, const TPoint
 }
 
 TControllerLink::TCondition TVirtualAutoBoosterFlow::OpenCondition() const {
+  if (FStatus == esIgnoreLosses) return TVirtualFlowBooster::OpenCondition();
   // Low enough for the gas to leave the pipe as fast as sound; less would not bring more.
   const double pressure = NeighbourOf(*this, *FSupplyNode)->FExitStaticPressure;
   return {.OfSupply = 1, .Missing = pressure - Point().Supply};
@@ -513,6 +526,7 @@ TControllerLink::TCondition TVirtualAutoBoosterFlow::OpenCondition() const {
 
 bool TVirtualAutoBoosterFlow::IsChokedAtInlet() const {
   constexpr double nearlySonic = 0.8;
+  if (FStatus == esIgnoreLosses) return false;
   if (Range() == TRange::Open) return true;
   const bool isForGas = FOriginalKind == ekFan || FOriginalKind == ekPDCompressor;
   const TResistancePipe* inlet = NeighbourOf(*this, *FSupplyNode);

@@ -80,6 +80,10 @@ class TVirtualCentrifugalPump : public TVirtualPressureBooster {
 
  private:
   enum class TDerating { None, Fixed, King, HydraulicInstitute, FourComponent, Monosize };
+  // cSt; 0 for what flows like water.
+  double ThickViscosity() const;
+  // Whether it gives less than its curve, and nothing tells how much.
+  bool IsBeyondDerating() const;
   void DerateForSolids();
   double SolidsHeadRatio() const;
   void AssignNPSH(const TElementRow& element);
@@ -127,13 +131,15 @@ class TVirtualFlowBooster : public TVirtualBooster {
   using TVirtualBooster::TVirtualBooster;
   void Replace(TBaseNode& node, const TElementRow& element, TSolverNetwork& network) override;
   void BeginAnew() override;
-  double LargestFlow() const override { return DeliveryMassFlow(); }
+  double LargestFlow() const override;
   double LeastFlow() const override { return LargestFlow(); }
-  bool YieldsToUsers() const override { return !FHasYielded && LeastFlow() > 0; }
+  bool YieldsToUsers() const override {
+    return FStatus != esIgnoreLosses && !FHasYielded && LeastFlow() > 0;
+  }
   void Yield() override;
   TRange Next(TRange range, const TPoint& point, bool isKept) const override;
   // It passes its flow or nothing, and nobody can tell what pressure stands behind it then.
-  bool PassesRest() const override { return false; }
+  bool PassesRest() const override { return FStatus == esIgnoreLosses; }
 
  protected:
   virtual void ReadBooster(const TElementRow& element) = 0;

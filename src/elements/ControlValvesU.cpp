@@ -114,7 +114,7 @@ TValveFluid TVirtualControlValve::Fluid() const {
           .Density = InletDensity(),
           .Viscosity = InletViscosity(),
           .SpecificHeatRatio = ExpansionExponent(),
-          .VaporPressure = Inlet().VaporPressure,
+          .VaporPressure = FSupplyNode->CavitationPressure(),
           .CriticalPressure = CriticalPressureOf(*FSupplyNode),
           .GasShare = GasShare()};
 }
@@ -239,8 +239,8 @@ void TVirtualControlValve::AssignSurgeResults(const TElementRow& element) const 
   element.SetFloat(fmHytranDiameter, FDiameter);
   element.SetValue(fmHytranCoeffs, SurgeCurve([this](double opening) {
                      const double cv = CurveFitRecordValueAt(FCvRec.CurveFit, opening);
-                     return FlowCoefficientToLOverD(TFlowCoefficient(FCvRec.CvDefinition),
-                                                    FDiameter, cv);
+                     return FlowCoefficientToInverseRootK(TFlowCoefficient(FCvRec.CvDefinition),
+                                                          FDiameter, cv);
                    }));
 }
 
@@ -397,7 +397,11 @@ void TVirtualFlowControlValve::Replace(TBaseNode& node, const TElementRow& eleme
   ReplaceNode(node, element.Integer(fmDirectionalExitPipeNumber), network);
   FSetValue = element.Float(fmSelectionDesignFlow);
   FSetUnit = element.Integer(fmSelectionDesignFlowUnit, utKilogramPerSecond);
-  if (FSetValue == 0) FStatus = FOrigStatus = esClosed;
+  if (FSetValue == 0 && FStatus == esOpen) FStatus = FOrigStatus = esClosed;
+}
+
+double TVirtualFlowControlValve::LargestFlow() const {
+  return FStatus == esIgnoreLosses ? TVirtualControlValve::LargestFlow() : SetFlow();
 }
 
 double TVirtualFlowControlValve::SetFlow() const {
@@ -410,6 +414,7 @@ TControllerLink::TCondition TVirtualFlowControlValve::HeldCondition() const {
 
 TControllerLink::TRange TVirtualFlowControlValve::Next(TRange range, const TPoint& point,
                                                        bool isKept) const {
+  if (FStatus == esIgnoreLosses) return NextOfOneWay(range, point, isKept);
   const double set = SetFlow();
   switch (range) {
     case TRange::Open:
@@ -440,6 +445,7 @@ void TVirtualFlowControlValve::AssignDefaultResults(const TElementRow& element) 
 void TVirtualFlowControlValve::AssignResults(const TElementRow& element) {
   TResistancePipe::AssignResults(element);
   if (IsIdle()) return;
+  if (FStatus == esIgnoreLosses) return AssignOpenSize(element);
   if (Range() == TRange::Holding) {
     if (AssignRequiredSize(element, StaticPressure(), StaticPressureDrop()).IsChoked)
       AddWarning(swValveSeatMayChoke);

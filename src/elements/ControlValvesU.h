@@ -97,7 +97,7 @@ class TVirtualFlowControlValve final : public TVirtualControlValve {
   TRange Next(TRange range, const TPoint& point, bool isKept) const override;
   TOneWay OneWay() const override { return TOneWay::OpenControlValve; }
   bool HasTurned() const override { return Range() == TRange::Shut; }
-  double LargestFlow() const override { return SetFlow(); }
+  double LargestFlow() const override;
   void AssignResults(const TElementRow& element) override;
   void AssignDefaultResults(const TElementRow& element) override;
 

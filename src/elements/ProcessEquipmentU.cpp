@@ -74,13 +74,18 @@ TElementModels ProcessEquipmentModels() {
 void TVirtualProcessEquipment::Replace(TBaseNode& node, const TElementRow& element,
                                        TSolverNetwork& network) {
   ReplaceNode(node, 0, network);
-  FPipeArea = CircleArea((DiameterOfArea(FCSA) + DiameterOfArea(FOutCSA)) / 2);
+  FPipeArea = CircleArea(MeanPipeSize(*this));
   ReadEquipment(element);
 }
 
 TResistanceInput TVirtualProcessEquipment::Input() const {
   TResistanceInput input = ResistanceInputOf(*this);
   input.PipeArea = FPipeArea;
+  const bool isHeated = FHeatLossModel != hlNone && IsLiquidPhase(Inlet().PhaseState) &&
+                        IsLiquidPhase(FOut.PhaseState);
+  if (isHeated)
+    input.Viscosity *= MeanThickening({Inlet().Temperature, Inlet().Viscosity},
+                                      {FOut.Temperature, FOut.Viscosity});
   return input;
 }
 
@@ -101,6 +106,8 @@ double TVirtualProcessEquipment::OpenLoss(double massFlow) const {
 }
 
 double TVirtualProcessEquipment::GetPressureLoss() {
+  // Below no pressure at all it would leave as warm as it came, and as thin.
+  FLeavesAtEndPressure = FHeatLossModel != hlNone && FSupplyNode->IsLiquid();
   if (HasFixedLoss()) return TThresholdLink::GetPressureLoss();
   if (FStatus == esIgnoreLosses) return GetZeroPressureLoss();
   return TakeLoss(Loss(Input()));

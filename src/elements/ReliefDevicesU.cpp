@@ -17,6 +17,8 @@
 
 namespace {
 
+constexpr double PressureRounding = 1e-6;  // of it
+
 enum TRole : int { rrValve, rrDisk, rrValveAndDisk };
 
 struct TOrifice {
@@ -182,19 +184,30 @@ void TVirtualReliefDevice::KeepInlet() {
 }
 
 double TVirtualReliefDevice::UrgeToLift() const {
-  return MissingToLift() < 0 ? StaticPressure() / FSetPressure : 0;
+  // Of valves that hold one pressure side by side all take their share.
+  const double rounding = FIsReliefValve && FAutoSize == 0 ? PressureRounding * FSetPressure : 0;
+  return MissingToLift() < rounding ? StaticPressure() / FSetPressure : 0;
 }
 
 double TVirtualReliefDevice::MissingToLift() const {
   return FHasLifted ? std::numeric_limits<double>::infinity() : FSetPressure - StaticPressure();
 }
 
-void TVirtualReliefDevice::Lift() {
+void TVirtualReliefDevice::Lift(bool isPushed) {
   FHasLifted = true;
-  // A flow that is near the one to come: that of the valve, or at which a gas chokes in the disk.
-  const bool hasOwnFlow = FIsReliefValve ? !IsResistance() : IsGasPhase(Inlet().PhaseState);
-  Enter(hasOwnFlow ? TRange::Holding : TRange::Open);
-  if (!hasOwnFlow) GetZeroPressureLoss();  // so that the flow can begin
+  FIsPushed = isPushed;
+  BeginAnew();
+}
+
+void TVirtualReliefDevice::BeginAnew() {
+  if (!FHasLifted) return;
+  // A flow that is near the one to come: that of a wide open valve, or at which a gas chokes in the
+  // disk.
+  const bool isAbove = StaticPressure() > (1 + PressureRounding) * FSetPressure;
+  const bool isOpen = FIsReliefValve ? FAutoSize == 0 && isAbove && !IsResistance()
+                                     : !IsGasPhase(Inlet().PhaseState);
+  Enter(isOpen ? TRange::Open : TRange::Holding);
+  if (!FIsReliefValve && isOpen) GetZeroPressureLoss();  // so that the flow can begin
 }
 
 // --- Bursting disks
@@ -222,25 +235,44 @@ TControllerLink::TRange TVirtualReliefDevice::Next(TRange range, const TPoint& p
   // One that is sized for a flow gets it at any pressure, but lets nothing back.
   if (FAutoSize != 0) return point.Flow < -Context().Options.AssumedZeroFlow ? TRange::Shut : range;
   if (!FIsReliefValve) return TVirtualSonicSizeChange::Next(range, point, isKept);
+  const double excess = point.Supply - FSetPressure;
+  const double rounding = PressureRounding * std::abs(point.Supply);
   // What others let out may leave more pressure behind a lifted valve than before it.
-  const bool isShut =
-      NextOfOneWay(range == TRange::Shut ? range : TRange::Open, point, isKept) == TRange::Shut;
-  if (isShut) return TRange::Shut;
-  return IsResistance() ? TRange::Open : TRange::Holding;
+  if (range == TRange::Shut) {
+    const bool opens = isKept ? excess > rounding && point.Drop() > rounding : point.Flow > 0;
+    return opens ? TRange::Holding : range;
+  }
+  if (point.Flow < -Context().Options.AssumedZeroFlow) return TRange::Shut;
+  const bool isTooLow = excess < (range == TRange::Open ? -rounding : 0);
+  if (!isKept) return isTooLow ? TRange::Shut : TRange::Open;
+  if (range == TRange::Open) return isTooLow ? TRange::Holding : range;
+  return PassesAll(point) ? range : TRange::Open;
 }
 
 // --- Relief valves
 
+bool TVirtualReliefDevice::PassesAll(const TPoint& point) const {
+  if (IsResistance())
+    return point.Drop() >= OpenLoss(point.Flow) - PressureRounding * std::abs(point.Supply);
+  constexpr double rounding = 1e-6;
+  return point.Flow <= (1 + rounding) * LiftedFlow(point.Supply, point.Demand);
+}
+
 bool TVirtualReliefDevice::IsOvertaxed(const TPoint& point) const {
   constexpr double rounding = 1e-6;
   const int phase = Inlet().PhaseState;
-  return FIsReliefValve && Range() == TRange::Holding && (IsGasPhase(phase) || IsTwoPhase(phase)) &&
+  return FIsReliefValve && Range() != TRange::Shut && (IsGasPhase(phase) || IsTwoPhase(phase)) &&
          point.Flow > (1 + rounding) * LiftedFlow(point.Supply, 0);
 }
 
 double TVirtualReliefDevice::LiquidViscosity() const {
   const int phase = Inlet().PhaseState;
   return IsGasPhase(phase) || IsTwoPhase(phase) ? 0 : InletViscosity();
+}
+
+// One that is to be sized has no type yet. Its factor tells it.
+bool TVirtualReliefDevice::IsBalanced() const {
+  return FAutoSize != 0 ? FBackPressureCorrectionFactor < 1 : FData.ValveType == BalancedBellows;
 }
 
 TReliefInput TVirtualReliefDevice::InputAt(double inletPressure, double backPressure) const {
@@ -258,11 +290,11 @@ TReliefInput TVirtualReliefDevice::InputAt(double inletPressure, double backPres
           .SpecificHeatRatio = Gas().SpecificHeatRatio,
           .MolecularWeight = Gas().MolecularWeight,
           .SpecificHeat = in.SpecificHeat,
-          .VaporPressure = in.VaporPressure,
+          .VaporPressure = FSupplyNode->CavitationPressure(),
           .Quality = in.Quality,
           .DischargeCoefficient = FDesignCoefficientKd,
           .BackPressureCorrection = FBackPressureCorrectionFactor,
-          .IsBalanced = FData.ValveType == BalancedBellows,
+          .IsBalanced = IsBalanced(),
           .CombinationCoefficient = FDesignCoefficientKc};
 }
 
@@ -280,19 +312,13 @@ double TVirtualReliefDevice::LiftedFlow(double inletPressure, double backPressur
   // Nothing flows against a higher pressure.
   if (!FSupplyNode->FFluid || !(inletPressure > backPressure)) return 0;
   const TReliefFlux flux = FluxAt(inletPressure, backPressure);
-  double rated = flux.AtInlet;
-  if (IsGasPhase(Inlet().PhaseState)) {
-    // The valve is rated for its relieving pressure. A gas before it may stand above that, and the
-    // pipe behind it must be wide enough for what passes then.
-    rated *= std::max(FMAWP / inletPressure, 1.0);
-  } else if (InputAt(0, 0).Boils() && backPressure < FMAWP) {
-    rated = std::max(flux.AtRelieving, rated);
-  }
-  return CalculateRatedFlow(FReliefArea, rated, LiquidViscosity());
+  return CalculateRatedFlow(FReliefArea, flux.AtInlet, LiquidViscosity());
 }
 
 bool TVirtualReliefDevice::IsResistance() const {
-  return FAutoSize == 0 && !FIsIso && InputAt(0, 0).IsLiquid();
+  // ISO 4126-1 counts on no more than the relieving pressure to drive a liquid. What is sent
+  // through the valve all the same takes more.
+  return FAutoSize == 0 && (!FIsIso || FIsPushed) && InputAt(0, 0).IsLiquid();
 }
 
 double TVirtualReliefDevice::DropAt(double flow, double inletPressure) const {
@@ -307,28 +333,30 @@ double TVirtualReliefDevice::DropAt(double flow, double inletPressure) const {
 }
 
 TControllerLink::TCondition TVirtualReliefDevice::HeldCondition() const {
-  constexpr double step = 1e-4;
   if (!FIsReliefValve) return TVirtualSonicSizeChange::HeldCondition();
+  if (FAutoSize != 0) return {.OfFlow = 1, .Missing = DesignFlow() - FMassFlow};
+  return {.OfSupply = 1, .Missing = FSetPressure - Point().Supply};
+}
+
+bool TVirtualReliefDevice::IsRuledWhenOpen() const {
+  return FIsReliefValve ? !IsResistance() : TVirtualSonicSizeChange::IsRuledWhenOpen();
+}
+
+TControllerLink::TCondition TVirtualReliefDevice::OpenCondition() const {
+  constexpr double step = 1e-4;
+  if (!FIsReliefValve || IsResistance()) return TVirtualSonicSizeChange::OpenCondition();
   const TPoint point = Point();
   const double flow = LiftedFlow(point.Supply, point.Demand);
-  if (FAutoSize != 0) return {.OfFlow = 1, .Missing = flow - FMassFlow};
-  // Up to the relieving pressure the same flow of a gas passes at any. Where others decide how much
-  // comes, it is the pressure before the valve that gives way.
+  // Where others decide how much comes, it is the pressure before the valve that gives way.
   const bool isGiven = Misses() > 0;
   const double most = LiftedFlow(point.Supply, 0);
-  if (isGiven && most > 0 && FMassFlow > most) {
-    const double needed = std::max(FMAWP, point.Supply) * FMassFlow / most;
-    return {.OfSupply = 1, .Missing = needed - point.Supply};
-  }
+  if (isGiven && most > 0 && FMassFlow > most)
+    return {.OfSupply = 1, .Missing = (FMassFlow / most - 1) * point.Supply};
   // The less pressure it loses, the more its flow changes with that. Where it would have none, the
   // loss of some flow tells where to go.
   constexpr double steep = 0.1;    // of the pressure
   constexpr double largest = 0.9;  // of what passes at most
-  // So it does where a pump sends much less than would pass.
-  constexpr double little = 0.1;
-  const bool isFedLittle = FMassFlow > Context().Options.AssumedZeroFlow &&
-                           FMassFlow < little * flow && !IsGasPhase(Inlet().PhaseState);
-  if (point.Supply > 0 && (isGiven || isFedLittle || point.Drop() < steep * point.Supply)) {
+  if (point.Supply > 0 && (isGiven || point.Drop() < steep * point.Supply)) {
     const double known = std::min(FMassFlow, largest * most);
     const double drop = DropAt(known, point.Supply);
     const double slope = known > 0 ? (DropAt(SecondFlowRatio * known, point.Supply) - drop) /
@@ -350,7 +378,7 @@ TControllerLink::TCondition TVirtualReliefDevice::HeldCondition() const {
 
 double TVirtualReliefDevice::GetPressureLoss() {
   TVirtualSonicSizeChange::GetPressureLoss();
-  if (Context().IsFinal && FIsReliefValve && Range() == TRange::Holding) {
+  if (Context().IsFinal && FAutoSize != 0 && Range() == TRange::Holding) {
     constexpr double tolerance = 0.01;
     const TPoint point = Point();
     const double flow = LiftedFlow(point.Supply, point.Demand);

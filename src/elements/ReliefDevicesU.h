@@ -13,13 +13,15 @@ TElementModels ReliefDeviceModels();
 // The designation of the smallest standard orifice with this area, m².
 QString GetReliefOrificeDesignation(double area);
 
-// A valve that has lifted passes the flow that it is rated for, or the one that it is to be sized
-// for; a disk that has burst is a resistance.
+// A valve that has lifted opens as far as it takes to hold its set pressure before it. Wide open,
+// it passes the flow that it is rated for. One that is to be sized passes the flow asked for, and a
+// disk that has burst is a resistance.
 class TVirtualReliefDevice final : public TVirtualSonicSizeChange {
  public:
   using TVirtualSonicSizeChange::TVirtualSonicSizeChange;
   void Replace(TBaseNode& node, const TElementRow& element, TSolverNetwork& network) override;
   TRange Next(TRange range, const TPoint& point, bool isKept) const override;
+  void BeginAnew() override;
   bool HasDirection() const override { return FKnowsInlet && (FIsReliefValve || !FHasLifted); }
   bool CanShut() const override { return FIsReliefValve; }
   bool IsOvertaxed(const TPoint& point) const override;
@@ -28,13 +30,15 @@ class TVirtualReliefDevice final : public TVirtualSonicSizeChange {
   void KeepInlet() override;
   double UrgeToLift() const override;
   double MissingToLift() const override;
-  void Lift() override;
+  void Lift(bool isPushed) override;
   double GetPressureLoss() override;
   void AssignResults(const TElementRow& element) override;
 
  protected:
   double OpenLoss(double massFlow) const override;
   double DischargeCoefficient() const override { return FDesignCoefficientKd; }
+  bool IsRuledWhenOpen() const override;
+  TCondition OpenCondition() const override;
   TCondition HeldCondition() const override;
 
  private:
@@ -44,6 +48,9 @@ class TVirtualReliefDevice final : public TVirtualSonicSizeChange {
   bool IsHeldByBackPressure() const;
   bool IsStarved() const;     // by what is lost before it
   bool IsUnsuitable() const;  // for the phase that it gets
+  bool IsBalanced() const;
+  // Whether it does so without being wide open.
+  bool PassesAll(const TPoint& point) const;
   // For static pressures at either side.
   TReliefInput InputAt(double inletPressure, double backPressure) const;
   TReliefFlux FluxAt(double inletPressure, double backPressure) const;
@@ -57,6 +64,7 @@ class TVirtualReliefDevice final : public TVirtualSonicSizeChange {
   TAddInfoReliefValve FData;
   bool FIsReliefValve = true;
   bool FHasLifted = false;
+  bool FIsPushed = false;
   // The vessel is where the pressure is higher before any device lifts. Later that may be the
   // header into which they all blow.
   bool FKnowsInlet = false;

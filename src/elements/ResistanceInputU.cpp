@@ -2,6 +2,7 @@
 
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
+#include "losses/PipeMathU.h"
 #include "network/ElementU.h"
 #include "physprops/PropertyCodesU.h"
 #include "solver/PhysicalPipeU.h"
@@ -38,6 +39,10 @@ const TResistancePipe* PipeAt(const TResistancePipe& link, const TBaseNode& end)
   for (const TResistancePipe* pipe : end.FAttachedPipes)
     if (pipe != &link && pipe->IsPhysicalPipe()) return pipe;
   return nullptr;
+}
+
+double MeanPipeSize(const TResistancePipe& link) {
+  return (DiameterOfArea(link.FCSA) + DiameterOfArea(link.FOutCSA)) / 2;
 }
 
 double KOfPipeBefore(const TResistancePipe& link, double loss) {

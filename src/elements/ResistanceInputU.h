@@ -11,6 +11,9 @@ class TResistancePipe;
 TResistanceInput ResistanceInputOf(const TResistancePipe& link, double quantity = 1);
 // The pipe at one end of a link; null when another element is there.
 const TResistancePipe* PipeAt(const TResistancePipe& link, const TBaseNode& end);
+// The mean size of the pipes at both ends of a link that has just taken its place there, of round
+// ones as wide as they are.
+double MeanPipeSize(const TResistancePipe& link);
 // Of a loss in velocity heads of the pipe that brings the fluid; 0 when there is no flow.
 double KOfPipeBefore(const TResistancePipe& link, double loss);
 // A pressure as the user entered it. A head is as high a pressure as the fluid is dense.

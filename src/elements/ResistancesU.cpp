@@ -227,10 +227,6 @@ void TVirtualKnownResistanceBoundary::Replace(TBaseNode& node, const TElementRow
   FDecomposedKind = TDecomposedKind::dkKnownResistanceBoundary;
 }
 
-bool TVirtualKnownResistanceBoundary::HasDirection() const {
-  return Context().Options.AutoCloseOnBackFlow;
-}
-
 double TVirtualKnownResistanceBoundary::OpenLoss(double massFlow) const {
   TResistanceInput input = ResistanceInputOf(*this);
   input.MassFlow = massFlow;
@@ -238,21 +234,8 @@ double TVirtualKnownResistanceBoundary::OpenLoss(double massFlow) const {
   return CalculateKLoss(input, FK).PressureLoss;
 }
 
-TControllerLink::TRange TVirtualKnownResistanceBoundary::Next(TRange range, const TPoint& point,
-                                                              bool isKept) const {
-  if (FStatus == esIgnoreLosses) return TRange::Open;
-  if (HasDirection()) return NextOfOutlet(range, point, isKept);
-  return ChokesAt(point) ? TRange::Holding : TRange::Open;
-}
-
-void TVirtualKnownResistanceBoundary::AssignDefaultResults(const TElementRow& element) {
-  if (HoldsAirBack()) AddWarning(swIncorrectFlowDirection);
-  TControllerLink::AssignDefaultResults(element);
-}
-
 void TVirtualKnownResistanceBoundary::AssignResults(const TElementRow& element) {
   TControllerLink::AssignResults(element);
-  const bool isInflow = FSupplyNode == FVirtualBoundary;
   if (Range() == TRange::Holding) {
     const TSonicGas gas = SonicGas();
     element.SetFloats({{fmOutMachNumber, 1},
@@ -264,6 +247,6 @@ void TVirtualKnownResistanceBoundary::AssignResults(const TElementRow& element) 
   }
   if (Inlet().PhaseState == psSlurry)
     element.SetFloat(fmResultSolidsDelivered, FSupplyNode->SolidCw() * std::abs(FMassFlow));
-  if (isInflow && FMassFlow != 0) AddWarning(swIncorrectFlowDirection);
+  if (LetsAirIn()) AddWarning(swIncorrectFlowDirection);
   element.SetText(fmComponentWarnings, WarningText());
 }

@@ -120,21 +120,14 @@ class TVirtualConstantHeadLoss final : public TThresholdLink {
 };
 
 // The pipes of the element end in the open air, where a gas may leave as fast as sound.
-class TVirtualKnownResistanceBoundary final : public TVirtualSonicSizeChange {
+class TVirtualKnownResistanceBoundary final : public TOpenEnd {
  public:
-  using TVirtualSonicSizeChange::TVirtualSonicSizeChange;
+  using TOpenEnd::TOpenEnd;
   void Replace(TBaseNode& node, const TElementRow& element, TSolverNetwork& network) override;
-  TRange Next(TRange range, const TPoint& point, bool isKept) const override;
-  bool HasDirection() const override;
-  TOneWay OneWay() const override { return TOneWay::AtOnce; }
-  bool CanShut() const override { return true; }
-  bool HasTurned() const override { return Range() == TRange::Shut; }
   void AssignResults(const TElementRow& element) override;
-  void AssignDefaultResults(const TElementRow& element) override;
 
  protected:
   double OpenLoss(double massFlow) const override;
-  double DischargeCoefficient() const override { return 1; }
 
  private:
   double FK = 1;

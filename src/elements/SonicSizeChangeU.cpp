@@ -8,6 +8,7 @@
 #include "losses/GasPipeLossU.h"
 #include "losses/RestrictionSizingU.h"
 #include "network/ElementU.h"
+#include "solver/BoundaryNodeU.h"
 
 double TVirtualSonicSizeChange::ChokedFlow() const {
   return DischargeCoefficient() * FSonicArea *
@@ -51,20 +52,6 @@ TControllerLink::TRange TVirtualSonicSizeChange::Next(TRange range, const TPoint
   if (range == TRange::Holding) return isKept && StaysChoked(point) ? range : TRange::Open;
   if (IsFlowGiven() || (!isKept && PassesLess(point)) || ChokesNoMore(point)) return TRange::Open;
   return ChokesAt(point) ? TRange::Holding : TRange::Open;
-}
-
-TControllerLink::TRange TVirtualSonicSizeChange::NextOfOutlet(TRange range, const TPoint& point,
-                                                              bool isKept) const {
-  if (range == TRange::Holding) return StaysChoked(point) ? range : TRange::Open;
-  if (range == TRange::Open && ChokesAt(point) && !ChokesNoMore(point)) return TRange::Holding;
-  return NextOfOneWay(range, point, isKept);
-}
-
-bool TVirtualSonicSizeChange::HoldsAirBack() const {
-  constexpr double rounding = 1e-6;
-  const TPoint point = Point();
-  return Context().IsFinal && Range() == TRange::Shut && FSupplyNode->HasPressure() &&
-         point.Drop() < -rounding * point.Demand;
 }
 
 double TVirtualSonicSizeChange::FlowAt(double drop) const {
@@ -164,4 +151,33 @@ void TVirtualSonicSizeChange::AssignChokedResults(const TElementRow& element, do
                      {fmEquivalentLength, KToLOverD(largeDiameter, k)}});
   AddWarning(swChokedAtSonicVelocity);
   element.SetText(fmComponentWarnings, WarningText());
+}
+
+// --- Open ends
+
+bool TOpenEnd::HasDirection() const {
+  return Context().Options.AutoCloseOnBackFlow;
+}
+
+TControllerLink::TRange TOpenEnd::Next(TRange range, const TPoint& point, bool isKept) const {
+  if (!HasDirection()) return ChokesAt(point) ? TRange::Holding : TRange::Open;
+  if (range == TRange::Holding) return StaysChoked(point) ? range : TRange::Open;
+  if (range == TRange::Open && ChokesAt(point) && !ChokesNoMore(point)) return TRange::Holding;
+  return NextOfOneWay(range, point, isKept);
+}
+
+bool TOpenEnd::LetsAirIn() const {
+  return FSupplyNode == FVirtualBoundary && FMassFlow != 0;
+}
+
+bool TOpenEnd::HoldsAirBack() const {
+  constexpr double rounding = 1e-6;
+  const TPoint point = Point();
+  return Context().IsFinal && Range() == TRange::Shut && FSupplyNode->HasPressure() &&
+         point.Drop() < -rounding * point.Demand;
+}
+
+void TOpenEnd::AssignDefaultResults(const TElementRow& element) {
+  if (HoldsAirBack()) AddWarning(swIncorrectFlowDirection);
+  TControllerLink::AssignDefaultResults(element);
 }

@@ -16,10 +16,6 @@ class TVirtualSonicSizeChange : public TControllerLink {
   double GetPressureLoss() override;
 
  protected:
-  // Next of an end at which nothing comes in.
-  TRange NextOfOutlet(TRange range, const TPoint& point, bool isKept) const;
-  // Whether the end is shut because the air would come in, not for want of flow.
-  bool HoldsAirBack() const;
   // The share of FSonicArea that the jet fills.
   virtual double DischargeCoefficient() const = 0;
   // Whether a gas would choke between these pressures.
@@ -50,4 +46,24 @@ class TVirtualSonicSizeChange : public TControllerLink {
   double ChokedFlow() const;  // kg/s at the present state before it
   double ChokedLoss() const;  // Pa, 0 where it cannot choke
   double FlowAt(double drop) const;
+};
+
+// Where the network ends in the open. The options tell whether the air comes in there.
+class TOpenEnd : public TVirtualSonicSizeChange {
+ public:
+  using TVirtualSonicSizeChange::TVirtualSonicSizeChange;
+  TRange Next(TRange range, const TPoint& point, bool isKept) const override;
+  bool HasDirection() const override;
+  TOneWay OneWay() const override { return TOneWay::AtOnce; }
+  bool CanShut() const override { return true; }
+  bool HasTurned() const override { return Range() == TRange::Shut; }
+  void AssignDefaultResults(const TElementRow& element) override;
+
+ protected:
+  double DischargeCoefficient() const override { return 1; }
+  bool LetsAirIn() const;
+
+ private:
+  // Whether the end is shut because the air would come in, not for want of flow.
+  bool HoldsAirBack() const;
 };

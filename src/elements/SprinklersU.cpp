@@ -104,6 +104,10 @@ void TVirtualSprinkler::AssignResults(const TElementRow& element) {
     element.SetValue(fmComponentWarnings, QString::number(swSonicChoking));
     return;
   }
+  if (LetsAirIn()) {
+    element.SetValue(fmComponentWarnings, QString::number(swIncorrectFlowDirection));
+    return;
+  }
   const double pressure = Inlet().StagnationPressure;
   if (FData.CurveFit.MinLimit > 0 && pressure < threshold) {
     AddWarning(swSprinklerBelowMinPressure);
@@ -111,9 +115,4 @@ void TVirtualSprinkler::AssignResults(const TElementRow& element) {
     AddWarning(swSprinklerAboveMaxPressure);
   }
   element.SetValue(fmComponentWarnings, WarningText());
-}
-
-void TVirtualSprinkler::AssignDefaultResults(const TElementRow& element) {
-  if (HoldsAirBack()) AddWarning(swIncorrectFlowDirection);
-  TControllerLink::AssignDefaultResults(element);
 }

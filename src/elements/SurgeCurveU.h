@@ -1,5 +1,5 @@
-// A valve's resistance over its opening as the export for surge analysis reads it: the shares open
-// from 0 to 1, each with its coefficient.
+// A valve's resistance K over its opening as the export for surge analysis reads it: the shares
+// open from 0 to 1, each with 1/√K.
 #pragma once
 
 #include <QString>

@@ -12,6 +12,7 @@
 #include "losses/PipeMathU.h"
 #include "network/ElementU.h"
 #include "platform/ErrorU.h"
+#include "platform/FloatGuardU.h"
 
 namespace {
 
@@ -50,7 +51,7 @@ void TVirtualManualValve::Replace(TBaseNode& node, const TElementRow& element,
   FQuantity = element.Integer(fmComponentQuantity);
   FOpen = element.Float(fmManualValveOpening);
   const double size = Context().Units.Convert(FValve.SizeUnit, utMetre, FValve.Size);
-  FSizeMismatch = IsMismatch(size, FDiameter);
+  FSizeMismatch = IsMismatch(size, MeanPipeSize(*this));
   if (size > 0) {
     FDiameter = size;
     FCSA = FOutCSA = CircleArea(size);
@@ -90,9 +91,10 @@ QString ValveSurgeCurve(const TAddInfoValve& valve, double diameter) {
   if (valve.DefinedBy >= dbFixedK || (valve.DefinedBy == dbFlowCoefficient && !hasUnit)) return {};
   return SurgeCurve([&](double opening) {
     const double value = CurveFitRecordValueAt(valve.CurveFit, opening);
-    if (valve.DefinedBy == dbK) return KToLOverD(diameter, value);
-    if (valve.DefinedBy == dbKf) return value;
-    return FlowCoefficientToInverseRootK(TFlowCoefficient(unit), diameter, value);
+    if (valve.DefinedBy == dbFlowCoefficient)
+      return FlowCoefficientToInverseRootK(TFlowCoefficient(unit), diameter, value);
+    const double k = valve.DefinedBy == dbKf ? value * GetTurbulentFrictionFactor(diameter) : value;
+    return FiniteOr(1 / std::sqrt(k), 0);
   });
 }
 
@@ -146,8 +148,9 @@ void TVirtual3WayValve::Replace(TBaseNode& node, const TElementRow& element,
   }
   const double size = Context().Units.Convert(FValve.SizeUnit, utMetre, FValve.Size);
   std::vector<TResistancePipe*>& ports = node.FAttachedPipes;
-  FSizeMismatch = std::ranges::any_of(
-      ports, [&](const TResistancePipe* port) { return IsMismatch(size, port->FDiameter); });
+  FSizeMismatch = std::ranges::any_of(ports, [&](const TResistancePipe* port) {
+    return IsMismatch(size, DiameterOfArea(port->FCSA));
+  });
 
   if (ports.size() == 3) {
     const int number = element.Integer(fmDirectionalExitPipeNumber);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <unordered_set>
 
 #include "datastore/EngineeringRecordsU.h"
 #include "elements/KnockOutPotU.h"
@@ -44,6 +45,27 @@ TAccumulatorAttachedPipe ReadConnection(const TElementRow& element, int pipeNumb
     if (connection.PipeNumber == pipeNumber) return connection;
   }
   return {};
+}
+
+// Whether a gas from this link reaches what is of no use to it.
+bool BringsGasToLiquidMachines(const TResistancePipe& first) {
+  const auto spoils = [](int kind, const TFluidState& fluid) {
+    const bool needsLiquid =
+        kind == ekSprinkler || kind == ekPump || kind == ekPDPump || kind == ekGearPump;
+    return needsLiquid && IsGasPhase(fluid.PhaseState);
+  };
+  std::vector<const TResistancePipe*> links{&first};
+  std::unordered_set<const TBaseNode*> seen;
+  for (size_t i = 0; i < links.size(); ++i) {
+    const TBaseNode& node = *links[i]->FDemandNode;
+    // One that is sized stands in the equations as a boundary.
+    if (spoils(links[i]->FKind, links[i]->Inlet()) || spoils(node.FOriginalKind, node.FState))
+      return true;
+    if (!seen.insert(&node).second) continue;
+    for (const TResistancePipe* next : node.FAttachedPipes)
+      if (next->FSupplyNode == &node && !next->PassesNothing()) links.push_back(next);
+  }
+  return false;
 }
 
 }  // namespace
@@ -121,19 +143,20 @@ int TReservoir::WarningOfGas() const {
     if (!connection->FIsAboveLevel || connection->FAttachedPipes.empty()) continue;
     const TResistancePipe& link = *connection->FAttachedPipes[0];
     if (link.FSupplyNode != connection || !(link.FMassFlow > 0)) continue;
-    const auto isForLiquid = [&](const TBaseNode* end) {
-      const int phase = end->FState.PhaseState;
-      // Vapour may have condensed a little on its way.
-      return !IsGasPhase(phase) && !(connection->FGivesVapor && IsTwoPhase(phase));
-    };
     const auto isForAir = [](const TBaseNode* end) {
       const auto* boundary = dynamic_cast<const TBoundaryNode*>(end);
       const TNodeMixture* fluid = boundary ? boundary->FOriginal.Fluid : nullptr;
       return fluid && fluid->Count() == 1 && IsAir(*fluid->Mixture().GetItem(0).Fluid);
     };
+    if (BringsGasToLiquidMachines(link)) return swNoLiquidOutflow;
+    // Vapour may condense on its way.
+    if (!connection->FGivesAir) continue;
     const std::vector<TBaseNode*> ends = link.GetDownstreamBoundaryNodes();
+    const auto isForLiquid = [](const TBaseNode* end) {
+      return !IsGasPhase(end->FState.PhaseState);
+    };
     if (std::ranges::any_of(ends, isForLiquid)) return swNoLiquidOutflow;
-    if (connection->FGivesAir && std::ranges::none_of(ends, isForAir)) return swAirAboveLiquid;
+    if (std::ranges::none_of(ends, isForAir)) return swAirAboveLiquid;
   }
   return swNone;
 }
@@ -161,9 +184,9 @@ void TVirtualReservoirBoundary::Join(TReservoir& vessel, TResistancePipe& pipe, 
   pipe.MoveEnd(vessel, *this);
   network.Nodes.push_back(this);
 
-  const bool isBoiling = IsBoiling(level > 0);
+  FLevelDecides = level > 0;
+  const bool isBoiling = IsBoiling(FLevelDecides);
   FIsAboveLevel = height > level;
-  FGivesVapor = FIsAboveLevel && isBoiling;
   // The vapour over a mixture is richer in what boils first.
   if (isBoiling) SeparateTwoPhaseMixture(vessel, FIsAboveLevel ? psGas : psLiquid);
   // No liquid is warmer than its boiling point: a pump would seem to lack suction head by metres.
@@ -177,7 +200,7 @@ void TVirtualReservoirBoundary::Join(TReservoir& vessel, TResistancePipe& pipe, 
     FElevation += height;
     FTrueElevation += height;
     if (isBoiling) {
-      FState.PhaseState = psFixedGas;
+      FState.PhaseState = FFluid->Count() == 1 ? psGas : psFixedGas;
     } else {
       TakeGas();
     }
@@ -248,9 +271,6 @@ std::optional<TBaseNode::TStock> TVirtualReservoirBoundary::Stock() const {
 void TVirtualReservoirBoundary::AssignResults(const TElementRow& element) {
   for (const int warning : {FVessel->WarningOfGas(), FVessel->WarningOfLevel()})
     if (warning != swNone) AddWarning(warning);
-  // What was entered is vapour by a hair.
-  if (FVessel->FState.PhaseState == psGas && !IsGasPhase(FState.PhaseState))
-    AddWarning(swSourceAtBoilingPoint);
   TBoundaryNode::AssignResults(element);
   AssignFlows(element);
 }

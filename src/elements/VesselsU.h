@@ -52,16 +52,20 @@ class TVirtualReservoirBoundary final : public TBoundaryNode {
   void AssignResults(const TElementRow& element) override;
   void AssignRestResults(const TElementRow& element) const override;
   bool FIsFirst = false;
-  bool FGivesVapor = false;  // of the liquid below it
-  bool FGivesAir = false;    // which is there when the liquid does not boil
+  bool FGivesAir = false;  // which is there when the liquid does not boil
 
  private:
+  // Where the pipe is joined tells whether liquid or vapour flows.
+  bool FeedsAtBoilingPoint() const override {
+    return !FLevelDecides && TBoundaryNode::FeedsAtBoilingPoint();
+  }
   void AssignFlows(const TElementRow& element) const;
   void Deliver();
   bool IsBoiling(bool hasLevel) const;
   void TakeGas();
 
   const TReservoir* FVessel = nullptr;
+  bool FLevelDecides = false;
 };
 
 // Where a pipe enters a vessel or leaves it.

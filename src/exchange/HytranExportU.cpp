@@ -10,6 +10,8 @@
 #include "foundation/HytranSettingsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
+#include "losses/PipeMathU.h"
+#include "losses/PipeTypesU.h"
 #include "network/PipeRoutinesU.h"
 #include "platform/FilesU.h"
 #include "platform/IniFileU.h"
@@ -89,10 +91,24 @@ class THytranFile {
     return pipes;
   }
 
+  // Of what fills the pipes.
+  double LiquidDensity() const {
+    double mass = 0, volume = 0;
+    for (const int id : FNetwork.GetPipeNumbers()) {
+      const TElementRow pipe = FNetwork.Row(id);
+      const double content =
+          CircleArea(pipe.Float(fmPipeSiDiameter)) * Read(pipe, fmPipeLength, fmPipeLengthUnit);
+      mass += DensityOf(pipe) * content;
+      volume += content;
+    }
+    return volume > 0 ? mass / volume : WaterDensity;
+  }
+
   void AddHeader() {
     bool isLimited = false;
+    const double density = LiquidDensity();
     const QString airHead =
-        Fixed(FOptions.GetSIAtmosphericPressure(isLimited) / (FGravity * WaterDensity), 5);
+        Fixed(FOptions.GetSIAtmosphericPressure(isLimited) / (FGravity * density), 5);
     // Gauge and absolute units differ in their zero, which a modulus has not.
     const double modulus =
         FSettings.BulkModulus * AppUnitServer().GetUnitCF(FSettings.BulkModulusUnit);
@@ -104,7 +120,7 @@ class THytranFile {
         "0.0 4000.0 0.0 50.0 0.0 50.0",
         "2 100 2 500.0 100.0 60.0 20.0 20.0 0.0 2 1 1 1 1 0 0 0 0 0 1 1 0 1 0 0 0 0",
         "1 1 1 1 1 1 1 1 1",
-        "1000.00000 9.81000 " + airHead + " 0.20000 0.10000 0.72000 1.01320 0.0 0.00",
+        Fixed(density, 5) + " 9.81000 " + airHead + " 0.20000 0.10000 0.72000 1.01320 0.0 0.00",
         QStringList{"300.00 287.00 9.80", Scientific(modulus), Scientific(2.16e-5),
                     Scientific(4e-5), Scientific(3e-6), Scientific(1e-6), "0.0"}
             .join(u' ')};
@@ -138,15 +154,20 @@ class THytranFile {
     Add({"FINI 0"});
   }
 
-  double FrictionOf(const TElementRow& pipe) const {
-    switch (pipe.Integer(fmPipeFrictionModel)) {
-      case 0:
-        return pipe.Float(fmFrictionFactor);
-      case 2:
-        return pipe.Float(fmPipeFixedFrictionFactor);
-      default:
-        return -pipe.Float(fmPipeHazenWilliamsCoefficient);
-    }
+  // The factor with which the pipe loses what it does: that of a slurry in the results is the one
+  // of its carrier.
+  double FrictionOf(const TElementRow& pipe, double length) const {
+    const int model = pipe.Integer(fmPipeFrictionModel);
+    if (model == fmoHazenWilliams && IsLiquidPhase(pipe.Integer(fmPhaseState)))
+      return -pipe.Float(fmPipeHazenWilliamsCoefficient);
+    const double diameter = pipe.Float(fmPipeSiDiameter);
+    const double velocity = VolumeFlowOf(pipe) / CircleArea(diameter);
+    const double factor = 2 * pipe.Float(fmPressureLoss) * diameter /
+                          (length * DensityOf(pipe) * velocity * velocity);
+    if (std::isfinite(factor) && factor > 0) return factor;
+    // Nothing flows yet.
+    return model == fmoFixedFactor ? pipe.Float(fmPipeFixedFrictionFactor)
+                                   : GetTurbulentFrictionFactor(diameter);
   }
 
   void AddPipes() {
@@ -159,7 +180,8 @@ class THytranFile {
       Add({Fixed(pipe.Float(fmPipeSiDiameter) * MillimetresPerMetre, 2),
            Fixed(length < ignored ? -1 : length, 3), Fixed(VolumeFlowOf(pipe), 6),
            Fixed(Read(pipe, fmPipeThickness, fmPipeDiameterUnit) * MillimetresPerMetre, 2),
-           Scientific(GetPipeMaterialElasticModulus(pipe.Kind())), Fixed(FrictionOf(pipe), 6),
+           Scientific(GetPipeMaterialElasticModulus(pipe.Kind())),
+           Fixed(FrictionOf(pipe, length), 6),
            "1108 1111 1 1 11 0 0.00 0.00 0 0.28 3.00 0.00 0.00"});
     }
   }
@@ -240,9 +262,9 @@ class THytranFile {
     const int speed = int(std::floor(node.Float(fmBoosterOperatingSpeed, 2900)));
     double efficiency = node.Float(fmBoosterDutyEfficiency);
     if (!(efficiency > 0)) efficiency = 50;
-    const double power = node.IsNull(fmBoosterDutyPower)
-                             ? 0.1 * flow * node.Float(fmPressureLoss) / efficiency
-                             : node.Float(fmBoosterDutyPower) / 1000;
+    // Without a curve of it, or of the efficiency, the power is 0.
+    double power = node.Float(fmBoosterDutyPower) / 1000;
+    if (!(power > 0)) power = 0.1 * flow * node.Float(fmPressureLoss) / efficiency;
     Begin("PUMP", node);
     Add({"BOOS FULL RUNS NILV"});
     Add({"0 5.00", Fixed(flow, 9), Fixed(Head(node, fmPressureLoss), 9), QString::number(speed),

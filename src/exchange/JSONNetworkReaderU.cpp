@@ -134,6 +134,7 @@ class TElementsReader {
     if (!data) return;
     FPipeSizes = JsonGetArray(*data, "pipeSizes");
     FEquipment = JsonGetArray(*data, "equipment");
+    FMixtures = JsonGetArray(*data, "mixtures");
   }
 
   void AddNode(const TJson& json) {
@@ -307,6 +308,7 @@ class TElementsReader {
         defaults.append({property, TypedDefault(row)});
     }
     element.SetProperties(defaults);
+    element.SetProperties(values);  // the role of a relief device tells which of its names counts
     ApplyPipeSize(element, rows);
     for (const TRVInputRow* row : names) ApplyName(element, *row, given.contains(row->PropertyId));
     element.SetProperties(values);
@@ -420,8 +422,12 @@ class TElementsReader {
       element.SetProperty(row.PropertyId, name);
       return;
     }
-    if (SetElementPropertyValue(FNetwork, element.Id(), row.PropertyId, name)) return;
+    // The settings of a default model are defaults, too.
+    const bool isDefaultModel = !isGiven && row.PropertyId == fmComponentDBName;
+    if (!isDefaultModel && SetElementPropertyValue(FNetwork, element.Id(), row.PropertyId, name))
+      return;
     element.SetProperty(row.PropertyId, name);
+    if (isDefaultModel && ApplyOwnEquipmentData(FNetwork, element.Id())) return;
     if (row.PropertyId == fmComponentDBName && FEquipment &&
         SetEquipmentFromAddInfoJson(FNetwork, element.Id(), *FEquipment))
       return;
@@ -429,10 +435,29 @@ class TElementsReader {
       if (const TPPFluid* own = FFluids.FindByName(name))
         element.SetProperties(
             {{fmPPFluidType, own->FluidType}, {fmFluidMixtureType, own->MixType}});
+      else
+        TakeMixtureOfFile(element, name);
     } else if (isGiven && element.Id() < 0) {
       Tell(element.Id(), row.PropertyId,
            Text("_JsonEntryUnknown", "%1: the databases do not know \"%2\"."), {row.Name, name});
     }
+  }
+
+  void TakeMixtureOfFile(const TElementRow& element, const QString& name) {
+    if (!FMixtures) return;
+    const auto mixture = std::ranges::find_if(*FMixtures, [&](const TJson& item) {
+      return JsonReadString(item, "name").compare(name, Qt::CaseInsensitive) == 0;
+    });
+    const TJson* components =
+        mixture == FMixtures->end() ? nullptr : JsonGetArray(*mixture, "components");
+    if (!components) return;
+    QString composition;
+    for (const TJson& component : *components)
+      composition += JsonReadString(component, "name") + u';' +
+                     QString::number(JsonReadFloat(component, "fraction"), 'g', 15) + u';';
+    element.SetProperties({{fmPPFluidType, JsonReadInt(*mixture, "fluidType")},
+                           {fmFluidMixtureType, JsonReadInt(*mixture, "mixtureType")},
+                           {fmFluidMixtureFractions, composition}});
   }
 
   void ApplyBoosterSetting(const TElementRow& element, const TRVInputRow& row) {
@@ -467,6 +492,7 @@ class TElementsReader {
   const TPPFluidList& FFluids;
   const TJson* FPipeSizes = nullptr;
   const TJson* FEquipment = nullptr;
+  const TJson* FMixtures = nullptr;
   const TJSONPropertyKeys FKeys;
   TJSONRows FRows;
   std::map<int, TPropertyValues> FDefaults;

@@ -10,10 +10,13 @@
 #include "foundation/BlobFormsU.h"
 #include "foundation/ExtVariantListU.h"
 #include "foundation/JsonValueU.h"
+#include "network/ElementValuesU.h"
 #include "network/FilePropertiesU.h"
 #include "network/ToDoU.h"
 #include "platform/FilesU.h"
+#include "platform/StringListU.h"
 #include "program/RVSettingsU.h"
+#include "solver/PrepareNetworkU.h"
 
 namespace {
 
@@ -58,6 +61,32 @@ TJson PipeSizesOf(TNetwork& network) {
   return sizes;
 }
 
+// Mixtures by the names that elements call them by. Their components are fluids.
+TJson MixturesOf(TNetwork& network) {
+  TJson mixtures = TJson::array();
+  QSet<QString> known;
+  for (const int id : network.GetNodeNumbers()) {
+    const TElementRow node = network.Row(id);
+    const QStringList parts =  // names and fractions in turn
+        SplitDelimited(node.Text(fmFluidMixtureFractions), u';', TSplitRule::Strict);
+    const QString name = node.Text(fmFluid);
+    if (!IsFluidSource(node.Kind()) || parts.size() < 2 || known.contains(name.toLower())) continue;
+    known.insert(name.toLower());
+    TJson components = TJson::array();
+    for (qsizetype i = 0; i + 1 < parts.size(); i += 2) {
+      TJson component = {{"fraction", parts[i + 1].toDouble()}};
+      JsonWrite(component, "name", parts[i]);
+      components.push_back(std::move(component));
+    }
+    TJson mixture = {{"fluidType", node.Integer(fmPPFluidType)},
+                     {"mixtureType", node.Integer(fmFluidMixtureType)},
+                     {"components", std::move(components)}};
+    JsonWrite(mixture, "name", name);
+    mixtures.push_back(std::move(mixture));
+  }
+  return mixtures;
+}
+
 TJson DataOf(TNetwork& network) {
   TJson data = TJson::object();
   // The databases' records, then those that only the network knows.
@@ -66,6 +95,7 @@ TJson DataOf(TNetwork& network) {
   if (const QVariant own = network.GetFileProperties(fbFluidData); !VarIsNothing(own))
     fluids.AddFluids(FluidDataToJsonArray(own), false);
   fluids.WriteToJSON(data);
+  JsonWrite(data, "mixtures", MixturesOf(network));
   TPPSolidList solids;
   solids.AddSolids(GetNetworkSolidRecords(network), false);
   if (const QVariant own = network.GetFileProperties(fbSolidData); !VarIsNothing(own))
@@ -99,6 +129,30 @@ TJson ToDoListOf(TDocument& document) {
           {"categories", textsOf(list.FCategories)}};
 }
 
+// How the calculation ended that the results come from. Its words are for programs.
+TJson OutcomeOf(TDocument& document) {
+  const auto nameOf = [&] {
+    switch (document.CalculationStatus()) {
+      case csCalculationOK:
+        return document.CalculationSettings().ConvergenceCount > 0 ? "complete" : "none";
+      case csRecalculationRequired:
+        return "outOfDate";
+      default:
+        return "failed";
+    }
+  };
+  TJson errors = TJson::array();
+  for (const TMessageItem& message : document.Messages().Items()) {
+    using enum TMessageKind;
+    if (message.Kind != mkBuildError && message.Kind != mkCalculationError) continue;
+    TJson error = {{"error", message.Id}};
+    JsonWrite(error, "text", MessageCaption(message));
+    if (message.ElementId != 0) error["element"] = message.ElementId;
+    errors.push_back(std::move(error));
+  }
+  return {{"status", nameOf()}, {"errors", std::move(errors)}};
+}
+
 class TElementWriter {
  public:
   TElementWriter(TNetwork& network, const TJSONFileOptions& options)
@@ -116,8 +170,7 @@ class TElementWriter {
     if (const int rotation = id > 0 ? element.Integer(fmndRotationIndex) : 0; rotation != 0)
       json["rotation"] = rotation;
     json["data"] = InputsOf(element);
-    if (FOptions.AddResults && ClassifyElementId(id) != TElementClass::Graphic)
-      json["results"] = ResultsOf(element);
+    if (FOptions.AddResults && HasResults(element)) json["results"] = ResultsOf(element);
     return json;
   }
 
@@ -212,6 +265,7 @@ TJson BuildNetworkJSON(TDocument& document, const TJSONFileOptions& options) {
   if (!VarIsNothing(network.GetFileProperties(fbToDoList))) json["toDoList"] = ToDoListOf(document);
   document.Script().WriteToJSON(json);
 
+  if (options.AddResults) json["calculation"] = OutcomeOf(document);
   TElementWriter writer(network, options);
   const auto write = [&](const auto& ids) {
     TJson elements = TJson::array();

@@ -10,11 +10,11 @@
 #include "datastore/DataServerU.h"
 #include "dictionary/EditManagerU.h"
 #include "document/DocumentObjectsU.h"
+#include "document/NetworkDataU.h"
 #include "exchange/NodeOverlapsU.h"
 #include "foundation/TextsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
-#include "network/PipeDatabaseU.h"
 #include "platform/FilesU.h"
 #include "platform/IniFileU.h"
 #include "program/RVSettingsU.h"
@@ -105,7 +105,7 @@ class TPCFBuilder {
   void AddPipe(int from, int to, const TPCFPipe& pipe, double length, int id = 0) {
     id = FNetwork.AddPipe(from, to, pipe.Kind, ValuesOf(pipe, length), id);
     Check(id);
-    ApplyPipeDatabase(FNetwork.Row(id), AppDocumentObjects().DataServer);
+    TakeDataOfEntries(FNetwork, id);
   }
   static void Check(int id) {
     if (id == 0)
@@ -144,6 +144,7 @@ class TPCFBuilder {
     if (node.Angle > 0 && ElementGroup(kind) == egJunctions && kind != ekConnector)
       values += {{fmJunctionBranchAngle, double(node.Angle / 100)}};
     Check(FNetwork.AddNode(place.x(), place.y(), kind, values, node.Id));
+    TakeDataOfEntries(FNetwork, node.Id);
   }
 
   TPropertyValues ValuesOf(const TPCFPipe& pipe, double length) {

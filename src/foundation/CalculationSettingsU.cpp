@@ -25,14 +25,6 @@ constexpr std::array<TLevel, 7> Levels = {{{"Level 1 - 0.1% between iterations",
                                            {"Level 6 - 1% between iterations", 0.0005},
                                            {"Level 7 - 0.5% between iterations", 0.00025}}};
 
-// Each version appended a record of its options to the stored bytes.
-struct TStoredLength {
-  int Version;
-  int Length;
-};
-constexpr std::array<TStoredLength, 5> StoredLengths = {
-    {{3540, 329}, {3530, 293}, {3220, 284}, {3200, 188}, {0, 144}}};
-
 namespace CalculationTable {
 using S = TRVCalculationSettings;
 // In the order of the JSON form.
@@ -135,10 +127,15 @@ constexpr TSettingField Rows[] = {
 };
 }  // namespace CalculationTable
 constexpr TSettingFields CalculationFields = std::span<const TSettingField>(CalculationTable::Rows);
-static_assert(CalculationFields.StoredSize() <= StoredLengths.front().Length,
-              "a new option needs a longer record: add a line to StoredLengths");
-static_assert(StoredLengths.front().Version <= CurrentVersion,
-              "files would be read with the shorter record: raise the version, too");
+
+// How many of the stored bytes are options, by the version that wrote them. A record of the present
+// one may also be shorter, since options come without a new version: what it lacks keeps its value.
+struct TStoredLength {
+  int Version;
+  int Length;
+};
+constexpr std::array<TStoredLength, 5> StoredLengths = {
+    {{3540, CalculationFields.StoredSize()}, {3530, 293}, {3220, 284}, {3200, 188}, {0, 144}}};
 
 // The version since which DepositionVelocityCorrelation has its present codes.
 constexpr int VersionOfDepositionCodes = 3540;
@@ -260,7 +257,7 @@ bool TRVCalculationSettings::ReadFromStream(TExtStream& stream, double verNo) {
 }
 
 void TRVCalculationSettings::WriteToStream(TExtStream& stream) const {
-  QByteArray bytes(StoredLengths.front().Length, '\0');
+  QByteArray bytes(CalculationFields.StoredSize(), '\0');
   CalculationFields.WriteBytes(this, bytes);
   stream.WriteBytes(bytes);
 }

@@ -6,6 +6,7 @@
 
 #include "foundation/ExtObjectU.h"
 #include "foundation/PhysicalConstantsU.h"
+#include "foundation/SlurryMethodsU.h"
 #include "foundation/UnitIdsU.h"
 
 enum TCalculationStatus : int {
@@ -68,7 +69,7 @@ class TRVCalculationSettings : public TExtObject {
   int AutoCloseOnBoundaryBackFlow = 1;
 
   // --- Settling slurries
-  int HeterogeneousSettlingSlurryCorrelation = 7;
+  int HeterogeneousSettlingSlurryCorrelation = smFourComponent;
   int IncludeNonSphericityInSettlingSlurry = 0;
   int DepositionVelocityCorrelation = 2;
   double SlurryDurandConstant = 82.0;

@@ -3,6 +3,7 @@
 #include <span>
 
 #include "foundation/ExtIniFilesU.h"
+#include "foundation/SlurryMethodsU.h"
 #include "foundation/TextsU.h"
 
 namespace {
@@ -149,14 +150,15 @@ constexpr TPickListItem List71[] = {{0, "Actual Size"}, {1, "Stretch to Fit"}};
 constexpr TPickListItem List72[] = {{0, "Embedded in Properties"}};
 constexpr TPickListItem List73[] = {
     {0, "Safety Valve Only"}, {1, "Bursting Disk Only"}, {2, "Safety Valve and Bursting Disk"}};
-constexpr TPickListItem List74[] = {{0, "Durand"},
-                                    {1, "Wasp"},
-                                    {2, "Wilson, Addie, Sellgren, and Clift"},
-                                    {3, "Sellgren, Wilson 4-Component Model"},
-                                    {4, "Liu Dezhong (overrides Critical Velocity correlation)"},
-                                    {5, "Vsm"},
-                                    {6, "V50"},
-                                    {7, "4CM"}};
+constexpr TPickListItem List74[] = {
+    {smDurand, SlurryMethodNames[smDurand]},
+    {smWasp, SlurryMethodNames[smWasp]},
+    {smWilsonAddieSellgrenClift, SlurryMethodNames[smWilsonAddieSellgrenClift]},
+    {smSellgrenWilson, SlurryMethodNames[smSellgrenWilson]},
+    {smLiuDezhong, SlurryMethodNames[smLiuDezhong]},
+    {smVsm, SlurryMethodNames[smVsm]},
+    {smV50, SlurryMethodNames[smV50]},
+    {smFourComponent, SlurryMethodNames[smFourComponent]}};
 constexpr TPickListItem List75[] = {
     {0, "None"}, {1, "Fixed Reduction Ratio"}, {5, "ANSI 2021 Monosize"}};
 constexpr TPickListItem List76[] = {{0, "User-Defined"}, {1, "Calculated"}};

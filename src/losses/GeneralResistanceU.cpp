@@ -541,8 +541,3 @@ double FlowCoefficientToInverseRootK(TFlowCoefficient unit, double diameter, dou
 double KToLOverD(double diameter, double k) {
   return FiniteOr(k / GetTurbulentFrictionFactor(diameter), 0);
 }
-
-double FlowCoefficientToLOverD(TFlowCoefficient unit, double diameter, double coefficient) {
-  if (!(diameter > 0 && coefficient > 0)) return coefficient;
-  return KToLOverD(diameter, CvToK(unit, diameter, coefficient));
-}

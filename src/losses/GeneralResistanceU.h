@@ -185,4 +185,3 @@ TResistanceResult CalculateCoolingTowerPressureLoss(const TResistanceInput& link
 double FlowCoefficientToInverseRootK(TFlowCoefficient unit, double diameter, double coefficient);
 // Equivalent lengths in diameters. That of a Kf is the Kf itself.
 double KToLOverD(double diameter, double k);
-double FlowCoefficientToLOverD(TFlowCoefficient unit, double diameter, double coefficient);

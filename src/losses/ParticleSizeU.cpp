@@ -11,6 +11,7 @@ namespace {
 constexpr double CurveStep = 0.000999999;
 constexpr int LastPoint = 999;
 constexpr double FinestSolids = 0.04;         // mm, carried as part of the fluid
+constexpr double CoarseSolids = 0.044;        // mm, and larger
 constexpr double PseudoHomogeneousEnd = 0.2;  // mm
 // Steeper than any real solid; for a D85 that is not above the D50
 constexpr double SteepestRatio = 1.4;
@@ -273,6 +274,7 @@ TFourComponents SplitRosinRammlerFourComponents(double d50, double d85, double d
   result.D80 = sizeAt(0.8);
   result.D85 = d85;
   result.D100 = sizeAt(0.9999);
+  result.CoarseD50 = sizeAt((1 + finer(CoarseSolids)) / 2);
   if (curve) {
     FillFractions(*curve);
     std::transform(curve->Fraction.begin(), curve->Fraction.end(), curve->Size.begin(), sizeAt);
@@ -315,6 +317,7 @@ TFourComponents FitSieveFourComponents(const TSieveAnalysis& sieves, double d015
   const double fines = parts.CarrierFluid + parts.PseudoHomogeneous;
   result.FinerThan75Microns = FractionPast(curve, 0.075);
   result.D80 = curve.Size[FirstPointAtFraction(curve, 0.8)];
+  result.CoarseD50 = FindCurveSize(curve, (1 + FractionPast(curve, CoarseSolids)) / 2);
   result.Dp = FindCurveSize(curve, parts.CarrierFluid + parts.PseudoHomogeneous / 2);
   result.Dh = FindHeterogeneousMedianSize(curve, parts);
   result.Ds = FindCurveSize(curve, fines + parts.Heterogeneous + parts.Stratified / 2);

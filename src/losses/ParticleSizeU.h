@@ -49,7 +49,8 @@ struct TFourComponents {
   double D50 = 0;
   double D80 = 0;
   double D85 = 0;
-  double D100 = 0;  // top size
+  double D100 = 0;       // top size
+  double CoarseD50 = 0;  // median of those coarser than 0.044 mm
   // Median sizes of the components
   double Dp = 0;
   double Dh = 0;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/PhysicalConstantsU.h"
 #include "losses/PipeMathU.h"
 #include "platform/FloatGuardU.h"
 
@@ -36,6 +37,31 @@ TPipeCorrelation SelectPipeCorrelation(const TPipeCorrelationChoice& choice) {
     default:
       return TPipeCorrelation::Darcy;
   }
+}
+
+double MeanThickening(const TLiquidEnd& inlet, const TLiquidEnd& outlet,
+                      std::optional<double> ambient) {
+  const double growth = std::log(outlet.Viscosity / inlet.Viscosity);
+  constexpr double slight = 1e-6;
+  if (!(std::abs(growth) > slight)) return 1;
+
+  const double start = inlet.Temperature;
+  const double end = outlet.Temperature;
+  constexpr double leastLeft = 1e-9;
+  const double left =
+      ambient ? std::max(FiniteOr((end - *ambient) / (start - *ambient), 1), leastLeft) : 1;
+  // The logarithm of the viscosity of oils follows this power of the temperature.
+  const auto scale = [](double temperature) { return std::pow(temperature + KelvinAtZeroC, -3); };
+  const double range = scale(end) - scale(start);
+  constexpr int pieces = 20;
+  double sum = 0;
+  for (int i = 0; i < pieces; ++i) {
+    const double way = (i + 0.5) / pieces;
+    const double temperature = left < 1 ? *ambient + (start - *ambient) * std::pow(left, way)
+                                        : start + (end - start) * way;
+    sum += std::exp(growth * (scale(temperature) - scale(start)) / range);
+  }
+  return FiniteOr(sum / pieces, 1);
 }
 
 double TPipeLossInput::FlowArea() const {
@@ -280,7 +306,9 @@ TDarcyFriction CalculatePowerLawFrictionFactor(const TPipeLossInput& pipe,
   return result;
 }
 
-// Darby, Mun and Boger, 1992, with 0.00029 in place of their 0.000029.
+// Darby, Mun and Boger, 1992, with 0.00029 in place of their 0.000029. This is kept since it is on
+// the safe side: the loss is never less than by theirs and at most 41 % more, at a Hedstrom number
+// of 9000.
 TDarcyFriction CalculateBinghamFrictionFactor(const TPipeLossInput& pipe,
                                               const TPipeRheology& rheology) {
   TDarcyFriction result;

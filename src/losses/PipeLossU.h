@@ -2,6 +2,8 @@
 // SelectPipeCorrelation names and takes over the result: loss, flow derivative and report values.
 #pragma once
 
+#include <optional>
+
 #include "losses/FrictionU.h"
 #include "losses/PipeTypesU.h"
 
@@ -36,6 +38,16 @@ inline constexpr double CreepVelocity = 0.01;
 // The second loss for a fluid whose loss hardly grows with its flow. With the true slope the next
 // flow would be thrown far past zero, so the loss counts as growing with its power of 3/4 at least.
 double DampedSecondLoss(double loss, double secondLoss);
+
+struct TLiquidEnd {
+  double Temperature = 0;  // °C
+  double Viscosity = 0;
+};
+// An oil that cools on its way may arrive many times as thick. Where it is the surroundings that
+// cool it, it soon is as cold as they are, and thick for most of the way. The mean over the length,
+// by that at the inlet.
+double MeanThickening(const TLiquidEnd& inlet, const TLiquidEnd& outlet,
+                      std::optional<double> ambient = {});
 
 enum class TPipeCorrelation {
   None,  // unknown equation: no loss, nothing changes

@@ -107,7 +107,7 @@ void SetVerticalHinderedSettlingLoss(TSlurryLossResult& result, const TModel& mo
                                      double carrierFraction) {
   const double xf = carrierFraction;
   const double ci =
-      model.Settings.Correlation == 5 ? 0 : model.InSituConcentration(model.Solid.Cv, xf);
+      model.Settings.Correlation == smVsm ? 0 : model.InSituConcentration(model.Solid.Cv, xf);
   const double fines = ci * xf / (1 - ci * (1 - xf));
   const double sc = model.Sl + (model.Ss - model.Sl) * fines;
   const TDarcyFriction friction = model.Friction(model.Viscosity(fines), sc);
@@ -164,8 +164,9 @@ TSlurryLossResult VerticalLoss(const TModel& model) {
   }
   TSlurryLossResult result;
   // The Vsm model does not divide the solids.
-  const TSizeFractions parts = model.Settings.Correlation == 5 ? TSizeFractions{0, 0, 1, 0}
-                                                               : model.Solid.Components.Fractions;
+  const TSizeFractions parts = model.Settings.Correlation == smVsm
+                                   ? TSizeFractions{0, 0, 1, 0}
+                                   : model.Solid.Components.Fractions;
   if (correlation == 1) {
     SetVerticalHinderedSettlingLoss(result, model, parts.CarrierFluid);
   } else {
@@ -179,7 +180,7 @@ TSlurryLossResult VerticalLoss(const TModel& model) {
 
 TSlurryLossResult SteepPipeLoss(const TModel& model) {
   TSlurryLossResult result = VerticalLoss(model);
-  if (model.Settings.VerticalPipeCorrelation == 1 && model.Settings.Correlation != 5) {
+  if (model.Settings.VerticalPipeCorrelation == 1 && model.Settings.Correlation != smVsm) {
     // Nothing slides along the wall. The sizes are split anew should the pipe be laid flat.
     TSizeFractions& parts = model.Solid.Components.Fractions;
     parts = {parts.CarrierFluid, 1 - parts.CarrierFluid, 0, 0};
@@ -390,6 +391,10 @@ double LiuCriticalVelocity(const TModel& model, const TSizeCurve& curve, const T
 
 }  // namespace
 
+double HalfSuspensionVelocity(double size, double submergedGravity, double relativeViscosity) {
+  return 44.1 * SafePower(size, 0.35) * submergedGravity / 1.65 / std::pow(relativeViscosity, 0.25);
+}
+
 TSlurryLossResult CalculateV50PressureLoss(const TSlurryInput& pipe, TSlurrySolid& solid,
                                            const TSlurrySettings& settings) {
   if (!(std::abs(pipe.MassFlow) > 0 && solid.D50 > 0)) return {};
@@ -401,9 +406,8 @@ TSlurryLossResult CalculateV50PressureLoss(const TSlurryInput& pipe, TSlurrySoli
 
   TSlurryLossResult result = CalculateCarrierLiquidPressureLoss(pipe);
   const double f = result.FrictionFactor;
-  double v50 =
-      settings.V50.value_or(44.1 * std::pow(solid.D50, 0.35) * (model.Ss - model.Sl) / 1.65 /
-                            std::pow(pipe.CarrierViscosity / (model.Sl * 0.001002), 0.25));
+  double v50 = settings.V50.value_or(HalfSuspensionVelocity(
+      solid.D50, model.Ss - model.Sl, pipe.CarrierViscosity / (model.Sl * 0.001002)));
   if (!(v50 > 0)) v50 = 1;
   double exponent;
   if (settings.StratificationExponentM) {
@@ -486,8 +490,8 @@ TSlurryLossResult CalculateFourComponentModelPressureLoss(const TSlurryInput& pi
   const double upper = std::cbrt(1800 * model.G * model.D * coarseSettling);
   const TDepositLimit limit{sf, f};
   result.V100s = upper;
-  result.V50h = 44.1 * SafePower(c.Dh / 1000, 0.35) * (model.Ss - sp) / 1.65 /
-                std::pow(viscosity / (pipe.CarrierViscosity * sf), 0.25);
+  result.V50h =
+      HalfSuspensionVelocity(c.Dh / 1000, model.Ss - sp, viscosity / (pipe.CarrierViscosity * sf));
   result.Vsmh = DepositLimitVelocity(model, c.Dh, limit);
   result.HeterogeneousComponentCC = WallSupport(upper, v, result.Vsmh, xf + 0.5 * xp);
   result.Iih = result.HeterogeneousComponentCC * 0.5 * solid.SlidingCoefficient * (sh - sp) *

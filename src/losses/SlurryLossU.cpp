@@ -172,28 +172,25 @@ void CalculateWaspFractionsLoss(TSlurryLossResult& result, const TSlurryInput& p
   result.PressureLoss = FiniteOr(head * pipe.Density * g, result.PressureLoss);
 }
 
-struct TCorrelation {
-  const char* Name;
-  TSlurryLossResult (*Calculate)(const TSlurryInput&, TSlurrySolid&, const TSlurrySettings&);
-};
-// In the order of TSlurrySettings::Correlation.
-constexpr TCorrelation Correlations[] = {
-    {"Durand", CalculateDurandPressureLoss},
-    {"Wasp", CalculateWaspPressureLoss},
-    {"Wilson, Addie, Clift", CalculateWilsonAddieCliftPressureLoss},
-    {"Sellgren 4-Component Model", CalculateSellgrenFourComponentPressureLoss},
-    {"Liu Dezhong", CalculateLiuDezhongPressureLoss},
-    {"Vsm", CalculateVsmPressureLoss},
-    {"V50", CalculateV50PressureLoss},
-    {"4CM", CalculateFourComponentModelPressureLoss}};
+// In the order of TSlurryMethod.
+constexpr TSlurryLossResult (*Methods[])(const TSlurryInput&, TSlurrySolid&,
+                                         const TSlurrySettings&) = {
+    CalculateDurandPressureLoss,
+    CalculateWaspPressureLoss,
+    CalculateWilsonAddieCliftPressureLoss,
+    CalculateSellgrenFourComponentPressureLoss,
+    CalculateLiuDezhongPressureLoss,
+    CalculateVsmPressureLoss,
+    CalculateV50PressureLoss,
+    CalculateFourComponentModelPressureLoss};
+static_assert(std::size(Methods) == std::size(SlurryMethodNames));
 
 TSlurryLossResult RunCorrelation(const TSlurryInput& pipe, TSlurrySolid& solid,
                                  const TSlurrySettings& settings) {
   TSlurryLossResult result;
-  if (settings.Correlation >= 0 && settings.Correlation < int(std::size(Correlations))) {
-    const auto& [name, calculate] = Correlations[settings.Correlation];
-    result = calculate(pipe, solid, settings);
-    if (!result.CorrelationName) result.CorrelationName = name;
+  if (settings.Correlation >= 0 && settings.Correlation < int(std::size(Methods))) {
+    result = Methods[settings.Correlation](pipe, solid, settings);
+    if (!result.CorrelationName) result.CorrelationName = SlurryMethodNames[settings.Correlation];
     return result;
   }
   TPipeLossInput darcy;
@@ -538,7 +535,7 @@ TSlurryLossResult CalculateWaspPressureLoss(const TSlurryInput& pipe, TSlurrySol
     CalculateWaspFractionsLoss(result, pipe, solid, settings);
   } else {
     result = CalculateDurandPressureLoss(pipe, solid, settings);
-    result.CorrelationName = Correlations[0].Name;
+    result.CorrelationName = SlurryMethodNames[smDurand];
   }
   return result;
 }

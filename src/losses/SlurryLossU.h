@@ -6,13 +6,13 @@
 #include <span>
 
 #include "foundation/PhysicalConstantsU.h"
+#include "foundation/SlurryMethodsU.h"
 #include "losses/ParticleSizeU.h"
 #include "losses/PipeLossU.h"
 
 struct TSlurrySettings {
-  // 0 Durand, 1 Wasp, 2 Wilson-Addie-Clift, 3 Sellgren, 4 Liu Dezhong, 5 Vsm, 6 V50, 7 4CM
-  int Correlation = 0;
-  int VsmCorrelation = 0;  // deposition velocity: 0, 1 or 2
+  int Correlation = smDurand;  // of TSlurryMethod
+  int VsmCorrelation = 0;      // deposition velocity: 0, 1 or 2
   double Gravity = StandardGravity;
   double DurandConstant = 82;
   double WaspConstant = 82;
@@ -82,6 +82,10 @@ struct TSlurryLossResult : TPipeLossResult {
   std::optional<double> YieldStress;
   bool SettlingSlurryAsNonSettling = false;
 };
+
+// The velocity at which turbulence carries half of the solids of a size in m. The gravity is by how
+// much they are denser than what carries them, the viscosity its ratio to that of water.
+double HalfSuspensionVelocity(double size, double submergedGravity, double relativeViscosity);
 
 // By settings.Correlation; an unknown one is calculated as plain Darcy.
 TSlurryLossResult CalculateSlurryPressureLoss(const TSlurryInput& pipe, TSlurrySolid& solid,

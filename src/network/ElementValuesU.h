@@ -8,6 +8,10 @@
 #include "foundation/AtmosphereU.h"
 #include "network/ElementU.h"
 
+// New elements have a density, by which units are converted; it is no result yet.
+inline bool HasResults(const TElementProperties& element) {
+  return !VarIsNothing(element.GetPropFromId(fmCalculatedViscosity));
+}
 // In kg/m3; the default when it was not calculated. Boundaries have one density.
 double GetCalculatedOutletDensity(const TElementRow& element, double defaultValue);
 // 0 for an element without elevation.

@@ -59,12 +59,20 @@ bool TFileProperties::AcceptsPassword(const QString& password) const {
   return !FPasswordProtected || PasswordMatches(password, FPasswordHash);
 }
 
+QDateTime TFileProperties::DateCreated() const {
+  return OrNow(FDateCreated);
+}
+
+QDateTime TFileProperties::LastModified() const {
+  return OrNow(FLastModified);
+}
+
 QString TFileProperties::DateCreatedText() const {
-  return DateTimeText(OrNow(FDateCreated));
+  return DateTimeText(DateCreated());
 }
 
 QString TFileProperties::LastModifiedText() const {
-  return DateTimeText(OrNow(FLastModified));
+  return DateTimeText(LastModified());
 }
 
 std::optional<QString> TFileProperties::CustomField(const QString& name) const {

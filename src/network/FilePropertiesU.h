@@ -28,6 +28,9 @@ class TFileProperties : public TExtObject {
   // Whether this password opens the file; any does when it is not protected.
   bool AcceptsPassword(const QString& password) const;
 
+  // Of a file that was never saved: now.
+  QDateTime DateCreated() const;
+  QDateTime LastModified() const;
   QString DateCreatedText() const;
   QString LastModifiedText() const;
 

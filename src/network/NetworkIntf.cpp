@@ -70,6 +70,7 @@ void TNetwork::TakeOver(TNetwork& other) {
   other.FData.SetZoom(other.FLayout.Zoom());
   Adopt(other.FData);
   FNonConvergedList = std::exchange(other.FNonConvergedList, {});
+  FTakenRecords = std::exchange(other.FTakenRecords, {});
   FLayout.FSnap = other.FLayout.FSnap;
   FFilename = other.FFilename;
   other.FData.AddFieldDefs();
@@ -167,6 +168,7 @@ void TNetwork::Clear() {
   FLayout.GraphicItems().Items.clear();
   // The next elements get the same ids.
   FNonConvergedList.Clear();
+  FTakenRecords.clear();
   FExcelInputList = {};
   FilterReset();
   FData.EmptyDataSet();

@@ -6,6 +6,7 @@
 // part of an undo step. Each section below names the source file that holds it.
 #pragma once
 
+#include <QHash>
 #include <QString>
 #include <QVector>
 #include <functional>
@@ -168,6 +169,8 @@ class TNetwork {
 
   // --- What travels with the elements
   TSimpleIntegerArray FNonConvergedList;  // of the last calculation; saved with the file
+  // What the blocks got from the databases since the network was saved, by block and name.
+  QHash<std::pair<int, QString>, std::shared_ptr<const TJson>> FTakenRecords;
   TExcelInputList FExcelInputList;
   // The lines that the results list shows for the network as a whole.
   TRVResultRowList& ResultsList() { return *FResultsList; }
@@ -208,6 +211,8 @@ class TNetwork {
   QVector<int> GetGraphicObjectIds() const { return FData.GraphicIds(); }
   QVector<int> GetElementKinds() const;                // those present, each once
   QVector<int> GetElementNumbers(int kind = 0) const;  // 0 for all kinds
+  // Those for which it holds. Takes less time than looking each up by its number.
+  QVector<int> GetElementNumbers(const std::function<bool(const TElementRow&)>& holds) const;
   // Elements that a filter text selects, which names columns, or properties as ":PipeLength" or
   // ":79"; empty when the text is faulty.
   QVector<int> GetElementNumbersFilter(const QString& expression);

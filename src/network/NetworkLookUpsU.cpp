@@ -42,10 +42,15 @@ QVector<int> TNetwork::GetElementKinds() const {
 
 QVector<int> TNetwork::GetElementNumbers(int kind) const {
   if (kind == 0) return FData.ElementIds();
+  return GetElementNumbers([kind](const TElementRow& element) { return element.Kind() == kind; });
+}
+
+QVector<int> TNetwork::GetElementNumbers(
+    const std::function<bool(const TElementRow&)>& holds) const {
   QVector<int> ids;
   for (const TRow row : FData.Rows()) {
     const TElementRow element = PeekRow(row);
-    if (element.Kind() == kind && element.Id() != 0) ids.append(element.Id());
+    if (holds(element) && element.Id() != 0) ids.append(element.Id());
   }
   std::sort(ids.begin(), ids.end());
   return ids;

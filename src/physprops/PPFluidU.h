@@ -23,6 +23,10 @@ enum TFluidType : int {
   ftLiquidOnly = 7,
   ftPetroleum = 13
 };
+// Never a liquid, and never split into components, whatever the record says.
+constexpr bool IsGasType(int fluidType) {
+  return fluidType == ftGasOnly || fluidType == ftGas;
+}
 
 // What the property equations read: plain numbers, so that they can run without any text.
 struct TFluidConstants {

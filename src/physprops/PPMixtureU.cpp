@@ -204,9 +204,8 @@ void TPPMixture::SortByBPtInC(double PinPa, bool ascending) {
 }
 
 bool TPPMixture::IsGasOnlyPhase() const {
-  return !FItems.empty() && !HasFluid(FItems, [](const TPPFluid& fluid) {
-    return fluid.FluidType != ftGasOnly && fluid.FluidType != ftGas;
-  });
+  return !FItems.empty() &&
+         !HasFluid(FItems, [](const TPPFluid& fluid) { return !IsGasType(fluid.FluidType); });
 }
 
 bool TPPMixture::IsNonNewtonianNonSettling() const {

@@ -33,20 +33,6 @@ struct TComponent {
 };
 using TComponents = std::span<TComponent>;
 
-// Beyond the ends of its curve the logarithm of a vapour pressure goes on in a straight line over
-// 1/T, as Clausius and Clapeyron have it: above the critical temperature, and for water below 0 °C.
-double ExtendedVaporPressure(const TPPFluid& fluid, double TinK) {
-  const auto at = [&](double K) { return DoPureVaporPressure(fluid, K - KelvinAtZeroC).Value; };
-  constexpr double waterStart = KelvinAtZeroC + 0.01;
-  const double start = IsWater(fluid) ? waterStart : 0;
-  const double end = 0.99 * fluid.CriticalTemperature;
-  if (!(end > start) || (TinK >= start && TinK <= end)) return at(TinK);
-  const double last = TinK > end ? end : start;
-  const double inner = TinK > end ? 0.9 * end : start + 10;
-  const double atLast = at(last);
-  return atLast * std::pow(atLast / at(inner), (1 / last - 1 / TinK) / (1 / inner - 1 / last));
-}
-
 double EquilibriumRatio(const TPPFluid& fluid, double TinK, double PinPa) {
   if (IsAir(fluid) || fluid.FluidType == ftGas || fluid.FluidType == ftGasOnly) return NeverLiquid;
   if (fluid.FluidType != ftPure && fluid.FluidType != ftPetroleum) return 0;
@@ -396,6 +382,19 @@ double HeatTo(const TPPMixture& mixture, const TMixtureStart& start, const TPhas
 }
 
 }  // namespace
+
+double DissolvedPressure(const TPPMixture& mixture, const TPPFluid& gas, double TinC) {
+  const double TinK = TinC + KelvinAtZeroC;
+  double solvent = 0, water = 0;
+  for (const TPPMixture::TItem& item : mixture.Items()) {
+    if (item.Fluid->DipoleMoment < StrongDipole) continue;
+    solvent += item.Fraction;
+    if (IsAqueous(*item.Fluid)) water += item.Fraction;
+  }
+  const double own = ExtendedVaporPressure(gas, TinK);
+  if (!(own > 0 && water > 0)) return own;
+  return own * std::pow(std::max(HenrysConstant(gas, TinK) / own, 1.0), water / solvent);
+}
 
 int MixturePhaseState(const TPPMixture& mixture, double TinC, double PinPa) {
   return TSplitter(mixture, TinC, PinPa).PhaseState();

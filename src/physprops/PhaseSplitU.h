@@ -38,6 +38,8 @@ TMixtureStart StartOf(const TPPMixture& mixture, double TinC, double PinPa);
 
 // The temperature at which so much of a mixture is vapour, by mass.
 double TemperatureAtQuality(const TPPMixture& mixture, double quality, double PinPa);
+// The pressure of a gas over the mole fraction that a liquid mixture dissolves of it, Pa.
+double DissolvedPressure(const TPPMixture& mixture, const TPPFluid& gas, double TinC);
 // The pressure below which a liquid starts to boil, which is known to be less than `upper`.
 double BubblePressure(const TPPMixture& mixture, double TinC, double upper);
 

@@ -18,12 +18,10 @@ TJson TableToJson(const QVariant& data, TJson (*recordToJson)(const TClientDataS
   return records;
 }
 
-// Gases never split into components, whatever their records say.
 bool IsSplitIntoComponents(const TPPFluid* fluid, const QVariant& elementMixtureType,
                            int& mixType) {
   if (fluid) {
-    const bool isGas = fluid->FluidType == ftGasOnly || fluid->FluidType == ftGas;
-    mixType = isGas ? 0 : fluid->MixType;
+    mixType = IsGasType(fluid->FluidType) ? 0 : fluid->MixType;
   } else {
     mixType = VarToIntDef(elementMixtureType, 0);
   }

@@ -6,6 +6,7 @@
 #include "foundation/PhysicalConstantsU.h"
 #include "physprops/EquationsOfStateU.h"
 #include "physprops/PPMixtureU.h"
+#include "physprops/PhaseSplitU.h"
 #include "physprops/PhysicalPropertyU.h"
 #include "physprops/PureFluidU.h"
 #include "physprops/RoutedFluidU.h"
@@ -28,6 +29,11 @@ TPropertyValue SumOfFractions(const TPPMixture& mixture, TProperty property) {
   return sum;
 }
 
+// Where the equation of its vapour pressure ends; some explode there.
+bool HasNoVaporPressure(const TFluidConstants& fluid, double TinC) {
+  return fluid.CriticalTemperature > 0 && TinC + KelvinAtZeroC > fluid.CriticalTemperature;
+}
+
 // Of water, J/kg. Its formulation ends short of the critical point.
 double WaterVaporizationEnthalpy(double TinC) {
   constexpr double last = 340;
@@ -48,8 +54,20 @@ double Watson(double heat, double Tr, double referenceTr) {
 
 TPropertyValue TPhysicalProperty::VaporPressure(double TinC) const {
   if (FMixture->Count() == 1) return DoPureVaporPressure(*FMixture->GetItem(0).Fluid, TinC);
-  return SumOfFractions(
-      *FMixture, [TinC](const TFluidConstants& fluid) { return DoPureVaporPressure(fluid, TinC); });
+  return SumOfFractions(*FMixture, [&](const TPPFluid& fluid) {
+    return HasNoVaporPressure(fluid, TinC)
+               ? TPropertyValue{DissolvedPressure(*FMixture, fluid, TinC), ppOk}
+               : DoPureVaporPressure(fluid, TinC);
+  });
+}
+
+TPropertyValue TPhysicalProperty::CavitationPressure(double TinC) const {
+  if (FMixture->Count() == 1) return VaporPressure(TinC);
+  return SumOfFractions(*FMixture, [&](const TPPFluid& fluid) {
+    return HasNoVaporPressure(fluid, TinC)
+               ? TPropertyValue{ExtendedVaporPressure(fluid, TinC + KelvinAtZeroC), ppOk}
+               : DoPureVaporPressure(fluid, TinC);
+  });
 }
 
 TPropertyValue TPhysicalProperty::GetPureFluidBoilingPoint(const TFluidConstants& fluid,

@@ -59,7 +59,7 @@ const TPPFluid* SingleFluid(const TPPMixture& mixture) {
 int TPhysicalProperty::GetPurePhaseState(const TFluidConstants& fluid, double TinC,
                                          double PinPa) const {
   if (!IsWater(fluid)) {
-    if (IsAir(fluid) || fluid.FluidType == ftGasOnly || fluid.FluidType == ftGas) return psGas;
+    if (IsAir(fluid) || IsGasType(fluid.FluidType)) return psGas;
     if (fluid.FluidType == ftLiquidOnly) return psLiquid;
   }
   switch (fluid.FluidType) {

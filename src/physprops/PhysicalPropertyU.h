@@ -120,7 +120,11 @@ class TPhysicalProperty {
                                             double PinPa, double minGuess, double maxGuess) const;
 
   // --- Saturation
+  // At which the first bubble forms, be it of a gas that was dissolved.
   TPropertyValue VaporPressure(double TinC) const;
+  // At which a liquid boils in a pump or valve. The little gas that water dissolves leaves it
+  // sooner, and does no harm there.
+  TPropertyValue CavitationPressure(double TinC) const;
   TPropertyValue BPtInC(double PinPa) const;
   static TPropertyValue GetPureFluidBoilingPoint(const TFluidConstants& fluid, double PinPa);
   TPropertyValue VaporizationEnthalpy(double TinC) const;

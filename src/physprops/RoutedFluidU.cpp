@@ -9,6 +9,7 @@
 #include "physprops/EquationsOfStateU.h"
 #include "physprops/PureFluidU.h"
 #include "physprops/WaterU.h"
+#include "platform/FloatGuardU.h"
 
 namespace {
 
@@ -62,6 +63,19 @@ TPropertyValue DoPureVaporPressure(const TFluidConstants& fluid, double TinC) {
     if (last.HoldsAt(TinC + KelvinAtZeroC)) return {last.PressureAt(TinC + KelvinAtZeroC), ppOk};
   }
   return CalcPureVaporPressure(fluid, TinC);
+}
+
+double ExtendedVaporPressure(const TFluidConstants& fluid, double TinK) {
+  const auto at = [&](double K) { return DoPureVaporPressure(fluid, K - KelvinAtZeroC).Value; };
+  constexpr double waterStart = KelvinAtZeroC + 0.01;
+  const double start = IsWater(fluid) ? waterStart : 0;
+  const double end = 0.99 * fluid.CriticalTemperature;
+  if (!(end > start) || (TinK >= start && TinK <= end)) return at(TinK);
+  const double last = TinK > end ? end : start;
+  const double inner = TinK > end ? 0.9 * end : start + 10;
+  const double atLast = at(last);
+  return FiniteOr(
+      atLast * std::pow(atLast / at(inner), (1 / last - 1 / TinK) / (1 / inner - 1 / last)), 0);
 }
 
 TPropertyValue DoPureBoilingPoint(const TFluidConstants& fluid, double PinPa) {

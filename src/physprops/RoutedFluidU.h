@@ -18,6 +18,10 @@ inline bool CanBecomeGas(const TFluidConstants& fluid) {
 }
 
 TPropertyValue DoPureVaporPressure(const TFluidConstants& fluid, double TinC);
+// The pressure with which it tends out of a mixture, Pa. Beyond the ends of its curve the logarithm
+// of a vapour pressure goes on in a straight line over 1/T, as Clausius and Clapeyron have it:
+// above the critical temperature, and for water below 0 °C.
+double ExtendedVaporPressure(const TFluidConstants& fluid, double TinK);
 TPropertyValue DoPureBoilingPoint(const TFluidConstants& fluid, double PinPa);  // °C
 TPropertyValue DoPureLiquidDensity(const TFluidConstants& fluid, double TinC, double PinPa);
 TPropertyValue DoPureLiquidViscosity(const TFluidConstants& fluid, double TinC, double PinPa);

@@ -219,8 +219,9 @@ namespace {
 void GetFileProperties(TDocument& document, TScriptCall& call) {
   const TFileProperties properties = document.FileProperties();
   TExtVariantList& record = EmptyRecord(call, 0);
-  for (const char* name : {"DateCreated", "LastModified", "User", "Modified", "ReadOnly",
-                           "Encrypted", "PasswordProtected"})
+  record.AddVariant("DateCreated", properties.DateCreated());
+  record.AddVariant("LastModified", properties.LastModified());
+  for (const char* name : {"User", "Modified", "ReadOnly", "Encrypted", "PasswordProtected"})
     record.AddVariant(name, properties.GetProperty(name));
   for (const QString& field : properties.FAdditional) {
     const QString name = field.section(u'=', 0, 0);

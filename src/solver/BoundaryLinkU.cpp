@@ -30,7 +30,6 @@ void TBoundaryPair::Connect(TBaseNode& element, int exitPipeNumber, TSolverNetwo
       exitPipeNumber != 0 ? first->FUserNumber == exitPipeNumber : first->FSupplyNode == &element;
   FSupplyPipe = runsToFirst ? second : first;
   FDemandPipe = runsToFirst ? first : second;
-  FExitPipeNumber = FDemandPipe->FUserNumber;
   // The fluid runs from the supply pipe into the element and on into the demand pipe.
   if (FSupplyPipe->FSupplyNode == &element) FSupplyPipe->SwapNodes(true);
   if (FDemandPipe->FDemandNode == &element) FDemandPipe->SwapNodes(true);

@@ -15,7 +15,6 @@ class TBoundaryPair {
   TBoundaryNode* FDemandNode = nullptr;  // at its outlet
   TResistancePipe* FSupplyPipe = nullptr;
   TResistancePipe* FDemandPipe = nullptr;
-  int FExitPipeNumber = 0;
   double FPairCSA = 0;
   double FPairOutCSA = 0;
 

@@ -14,14 +14,6 @@
 #include "solver/PhysicalPipeU.h"
 #include "solver/SolverMixtureU.h"
 
-namespace {
-
-constexpr int NoProperties = 7;
-constexpr int IncompatibleFluids = 32;
-constexpr int InconsistentSolids = 43;
-
-}  // namespace
-
 void TBoundaryNode::Init(const TElementRow& element) {
   TBaseNode::Init(element);
   if (FKind == ekCircuitConnector) FKind = ekKnownPressure;
@@ -44,17 +36,15 @@ void TBoundaryNode::Init(const TElementRow& element) {
   // What flows out brings its own solids.
   const bool mayFeed = FFlowDirection != 1 && FStatus != esClosed;
   const auto isShare = [](double value) { return value >= 0 && value <= 1; };
-  if (mayFeed && FSolid && !isShare(FSolid->Fraction)) FDataEntryError = InconsistentSolids;
+  if (mayFeed && FSolid && !isShare(FSolid->Fraction)) FDataEntryError = ceInconsistentSolids;
   if (mayFeed && IsTwoPhase(FState.PhaseState) && !isShare(FState.Quality))
-    FDataEntryError = NoProperties;
+    FDataEntryError = ceNoProperties;
   if (FFluid && FFluid->Mixture().IsNonNewtonianNonSettling()) {
-    if (enteredType != psSlurry) {
-      FState.PhaseState = psNonNewtonian;
-    } else if (mayFeed) {
-      // The methods for settling solids know the viscosity of their carrier, and it has no single
-      // one.
-      FDataEntryError = IncompatibleFluids;
-    }
+    if (enteredType != psSlurry) FState.PhaseState = psNonNewtonian;
+    // The methods for settling solids know the viscosity of their carrier, and it has no single
+    // one; and nobody knows by which law a mixture would flow.
+    if (mayFeed && (enteredType == psSlurry || FFluid->Count() > 1))
+      FDataEntryError = ceIncompatibleFluids;
   }
   if (FFluid && FFluid->Mixture().IsGasOnlyPhase()) FState.PhaseState = psFixedGas;
   FOriginal.Fluid = nullptr;  // nothing to restore yet
@@ -85,10 +75,7 @@ void TBoundaryNode::ReadPhase(const TElementRow& element) {
       FSolid->Particles.Density = FPhases.HeavyDensity;
       break;
     default:
-      if (element.Integer(fmPPFluidType) == ftLiquidOnly) {
-        FState.PhaseState = psFixedLiquid;
-        FppFluidType = ftLiquidOnly;
-      }
+      if (element.Integer(fmPPFluidType) == ftLiquidOnly) FState.PhaseState = psFixedLiquid;
   }
 }
 
@@ -182,7 +169,7 @@ void TBoundaryNode::ReadSlurrySolidData(const TElementRow& element) {
 
   if (particles.UseSizeDistribution) {
     if (!isRising) {
-      if (FStatus != esClosed) FDataEntryError = InconsistentSolids;
+      if (FStatus != esClosed) FDataEntryError = ceInconsistentSolids;
       return;
     }
     const TSizeFit fit = CalculateSieveSizes(particles.Sieves);
@@ -195,7 +182,7 @@ void TBoundaryNode::ReadSlurrySolidData(const TElementRow& element) {
     particles.D85 =
         isMissing ? 0.0004 : Context().Read(element, fmNNSizeD85, fmNNSizeUnit, utMetre);
   }
-  if (particles.D85 < particles.D50 && FStatus != esClosed) FDataEntryError = InconsistentSolids;
+  if (particles.D85 < particles.D50 && FStatus != esClosed) FDataEntryError = ceInconsistentSolids;
 }
 
 void TBoundaryNode::InitVirtual(const TBaseNode& source, int newNumber) {
@@ -473,10 +460,12 @@ void TBoundaryNode::AssignResults(const TElementRow& element) {
                      element.Float(fmInternalFlow) * (external ? external->SolidCw : SolidCw()));
     const int correlation = Context().Options.Slurry.Correlation;
     const bool hasSizes = FSolid->Particles.UseSizeDistribution;
-    const bool wantsSizes = correlation == 1 || correlation == 3 || correlation == 4;
+    const bool wantsSizes =
+        correlation == smWasp || correlation == smSellgrenWilson || correlation == smLiuDezhong;
+    const bool ignoresSizes = correlation == smDurand || correlation == smWilsonAddieSellgrenClift;
     if (wantsSizes && !hasSizes && direction == -1) {
       AddWarning(swSlurryWithoutSizeDistribution);
-    } else if ((correlation == 0 || correlation == 2) && hasSizes) {
+    } else if (ignoresSizes && hasSizes) {
       AddWarning(swSlurryWithSizeDistribution);
     }
     AssignLargestSizes(element);

@@ -62,7 +62,7 @@ class TBoundaryNode : public TBaseNode {
   // Whether something flows where the entered pressure allows no fluid.
   bool HasImpossiblePressure() const;
   // A rounded temperature or pressure decides whether it feeds liquid or vapour.
-  bool FeedsAtBoilingPoint() const;
+  virtual bool FeedsAtBoilingPoint() const;
 
   // Whether his flow is not to be had. Others may get theirs through the same line.
   bool IsCutOff() const { return FKind == ekConnector || FAttachedPipes.empty(); }

@@ -35,6 +35,14 @@ bool TControllerLink::FixesFlow() const {
   return condition.OfSupply == 0 && condition.OfDemand == 0;
 }
 
+bool TControllerLink::DrivesFlow() const {
+  return FRange == TRange::Holding && IsBooster() && HeldCondition().OfFlow > 0;
+}
+
+bool TControllerLink::PushesFlow() const {
+  return FRange != TRange::Shut && IsBooster() && ConditionIn(FRange).OfDemand == 0;
+}
+
 TControllerLink::TCondition TControllerLink::OpenCondition() const {
   constexpr double step = SecondFlowRatio - 1;
   const bool isIdle = PassesNothing();

@@ -54,6 +54,9 @@ class TControllerLink : public TResistancePipe {
   };
   TCondition ConditionIn(TRange range) const;
   bool FixesFlow() const;  // whatever the pressures are
+  // Whether it is a machine that sends a flow of its own, or what it gets against any pressure.
+  bool DrivesFlow() const;
+  bool PushesFlow() const;
   // The most that it lets through, whatever the pressures are, kg/s.
   virtual double LargestFlow() const { return std::numeric_limits<double>::infinity(); }
   // And the least, where it passes anything.
@@ -86,6 +89,7 @@ class TControllerLink : public TResistancePipe {
 
   double GetPressureLoss() override;
 
+  bool WasKept() const { return FMisses == 0; }  // the condition of its range, the last time
   // Whether others decide its flow in earnest, since the first pressures may be far off. Such a
   // flow tells the pressure behind the link, as one that chokes does not.
   bool IsFlowGiven() const { return FMisses >= 3; }

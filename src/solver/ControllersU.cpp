@@ -72,15 +72,19 @@ void TControllers::FindPushed() {
   spread(false);
 }
 
+bool TControllers::IsPushed(const TBaseNode& node) const {
+  return !node.FAttachedPipes.empty() && !FIsPushed.empty() && FIsPushed[node.FInternalNumber];
+}
+
 bool TControllers::IsSuckedThrough(const TControllerLink& link, double flow) const {
   if (!link.IsReliefDevice() || std::abs(flow) < FContext.Options.AssumedZeroFlow) return false;
-  return !FIsPushed[(flow > 0 ? link.FSupplyNode : link.FDemandNode)->FInternalNumber];
+  return !IsPushed(flow > 0 ? *link.FSupplyNode : *link.FDemandNode);
 }
 
 void TControllers::OpenShut(int part) {
   for (TControllerLink* link : FLinks) {
-    if (link->FSubnetNumber != part || link->Range() != TRange::Shut || link->IsReliefDevice())
-      continue;
+    const bool isShut = link->FSubnetNumber == part && link->Range() == TRange::Shut;
+    if (!isShut || (link->IsReliefDevice() && !link->PassesRest())) continue;
     link->BeginAnew();
     link->FPressureLoss = 0;  // what it kept back would drive any flow
   }
@@ -123,6 +127,12 @@ void TControllers::LoosenLinks() {
     count += link->FIsLoose;
   }
   if (count == 0) return;
+  // Nothing hangs together by a machine, or what shuts its way would seem to leave it another one.
+  std::vector<TControllerLink*> machines;
+  std::ranges::copy_if(FLinks, std::back_inserter(machines), [](const TControllerLink* link) {
+    return !link->FIsLoose && link->PushesFlow();
+  });
+  for (TControllerLink* link : machines) link->FIsLoose = true;
   // The known pressures hang together.
   FGroups.resize(FUnknownCount + 1);
   std::iota(FGroups.begin(), FGroups.end(), 0);
@@ -135,6 +145,7 @@ void TControllers::LoosenLinks() {
     if (!pipe->FIsLoose) FGroups[groupOf(pipe->FSupplyNode)] = groupOf(pipe->FDemandNode);
   for (TControllerLink* link : FLinks)
     link->FIsLoose = link->FIsLoose && groupOf(link->FSupplyNode) == groupOf(link->FDemandNode);
+  for (TControllerLink* link : machines) link->FIsLoose = false;
 }
 
 // A circuit that only has to be filled has no flow that tells where its pressure comes from. So
@@ -356,6 +367,9 @@ double TControllers::PriorityOf(const TRow& row) const {
   if (isShut && row.Link->IsReliefDevice() && !FIsDriven) return ofWall;
   double priority = 1;
   if (isShut) priority = row.Link->OpensEitherWay() ? 1 / ofShut : ofShut;
+  // What is sent against several relief devices goes on being left over at the same one.
+  constexpr double ofPushed = 0.1;
+  if (isShut && row.Link->IsReliefDevice() && !row.Link->WasKept()) priority *= ofPushed;
   // What passes a set flow does so whoever has to open for that.
   if (row.Range == TRange::Holding && row.FixesFlow) priority = ofSetFlow;
   // Nothing chokes where others let less through.

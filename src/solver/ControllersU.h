@@ -39,6 +39,9 @@ class TControllers {
   // the higher pressure behind them, and most can be passed either way.
   bool Prepare();
 
+  // Whether a set flow raises the pressure there, which no vessel keeps.
+  bool IsPushed(const TBaseNode& node) const;
+
   // Through all nodes together, kg/s. Back flows below it are not seen, see TTrickle.
   static double LargestTrickle(const TSolverNetwork& network, const TSolveOptions& options);
 
@@ -111,7 +114,7 @@ class TControllers {
   TNodalEquations& FEquations;
   int FUnknownCount = 0;
   std::vector<TControllerLink*> FLinks;
-  std::vector<char> FIsPushed;  // of nodes, whether a set flow raises the pressure there
+  std::vector<char> FIsPushed;  // of nodes, where there are relief devices
   std::vector<std::pair<TControllerLink*, const TBaseNode*>> FWaysIn;  // with the inlets they need
 
   // Of the present step.

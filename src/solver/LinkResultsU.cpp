@@ -152,29 +152,32 @@ void TResistancePipe::AssignResults(const TElementRow& element) {
   AssignTexts(element, *FSupplyNode);
 }
 
+double TResistancePipe::MovingDensity(const TFluidState& gas, double area) const {
+  if (!IsGasPhase(gas.PhaseState)) return 0;
+  const TMixtureFluid fluid(*FSupplyNode->FFluid);
+  return GatherSpeed(
+             {.Pressure = gas.StagnationPressure,
+              .Temperature = gas.Temperature,
+              .Density = gas.Density,
+              .SpecificHeat = gas.SpecificHeat,
+              .SonicVelocity = fluid.GasSonicVelocity(gas.Temperature, gas.StagnationPressure)},
+             std::abs(FMassFlow) / area, fluid)
+      .Density;
+}
+
 // Pipes know theirs. The losses of other links are told by the density at rest.
 void TResistancePipe::FindStaticDensities() {
-  const auto densityOf = [&](const TFluidState& gas, double area, double whenUnknown) {
-    if (!IsGasPhase(gas.PhaseState)) return whenUnknown;
-    const TMixtureFluid fluid(*FSupplyNode->FFluid);
-    const TMovingGas moving = GatherSpeed(
-        {.Pressure = gas.StagnationPressure,
-         .Temperature = gas.Temperature,
-         .Density = gas.Density,
-         .SpecificHeat = gas.SpecificHeat,
-         .SonicVelocity = fluid.GasSonicVelocity(gas.Temperature, gas.StagnationPressure)},
-        std::abs(FMassFlow) / area, fluid);
-    return moving.Density > 0 ? moving.Density : whenUnknown;
+  const auto update = [this](double& density, const TFluidState& gas, double area) {
+    if (const double moving = MovingDensity(gas, area); moving > 0) density = moving;
   };
-  FInletStaticDensity = densityOf(Inlet(), FCSA, FInletStaticDensity);
-  FOut.StaticDensity = densityOf(FOut, FOutCSA, FOut.StaticDensity);
+  update(FInletStaticDensity, Inlet(), FCSA);
+  update(FOut.StaticDensity, FOut, FOutCSA);
   if (FSizeChangeExitDensity > 0) FSizeChangeExitDensity = FOut.StaticDensity;
 }
 
 double TResistancePipe::SonicVelocityOf(const TPassageEnd& end) const {
-  const double cooled = FiniteOr(end.Velocity * end.Velocity / (2 * end.Fluid.SpecificHeat), 0);
   return TMixtureFluid(*FSupplyNode->FFluid)
-      .GasSonicVelocity(end.Fluid.Temperature - cooled, end.StaticPressure());
+      .GasSonicVelocity(end.StaticTemperature(), end.StaticPressure());
 }
 
 void TResistancePipe::FindMachNumbers(TPassage& passage) {

@@ -31,9 +31,11 @@ TMark MarkOf(const TElementRow& element, int trial, std::initializer_list<int> p
 
 class TNetworkWalk {
  public:
-  TNetworkWalk(TNetwork& network, int trial) : FPlaces(MaxNodeId + 1, Nowhere) {
-    for (const int id : network.GetNodeNumbers()) AddNode(network.Row(id), trial);
-    for (const int id : network.GetPipeNumbers()) AddPipe(network.Row(id), trial);
+  template <class TIds>
+  TNetworkWalk(TNetwork& network, const TIds& nodes, const TIds& pipes, int trial)
+      : FPlaces(MaxNodeId + 1, Nowhere) {
+    for (const int id : nodes) AddNode(network.Row(id), trial);
+    for (const int id : pipes) AddPipe(network.Row(id), trial);
     // Further away it only matters to what is the same all around.
     constexpr int surroundings = 8;
     for (int round = 0; round < surroundings; ++round) LookAround();
@@ -42,20 +44,30 @@ class TNetworkWalk {
                              [](const TWay& way) { return std::pair(way.From, way.Mark); });
   }
 
-  TNetworkOrder Order() {
+  std::vector<TNetworkOrder> Orders() {
     std::vector<int> starts(FNodes.size());
     std::iota(starts.begin(), starts.end(), 0);
     std::ranges::stable_sort(starts, {}, [this](int node) {
       return std::pair(!FNodes[node].IsSource, FNodes[node].Mark);
     });
+    std::vector<TNetworkOrder> orders;
+    TNetworkOrder alone;
     for (const int start : starts) {
+      if (FNodes[start].IsReached) continue;
+      TNetworkOrder part;
+      FReached.clear();
       Reach(start);
-      for (; FLeft < FReached.size(); ++FLeft) Leave(FReached[FLeft]);
+      for (size_t i = 0; i < FReached.size(); ++i) Leave(FReached[i], part);
+      if (part.Pipes.empty()) {
+        alone.Nodes.push_back(FNodes[start].Id);
+      } else {
+        orders.push_back(std::move(part));
+      }
     }
-    for (const int node : FReached) FOrder.Nodes.push_back(FNodes[node].Id);
     // Those that lack an end.
-    for (size_t i = 0; i < FPipes.size(); ++i) Take(int(i));
-    return std::move(FOrder);
+    for (size_t i = 0; i < FPipes.size(); ++i) Take(int(i), alone);
+    if (!alone.Nodes.empty() || !alone.Pipes.empty()) orders.push_back(std::move(alone));
+    return orders;
   }
 
  private:
@@ -123,30 +135,35 @@ class TNetworkWalk {
     FNodes[node].IsReached = true;
     FReached.push_back(node);
   }
-  void Leave(int node) {
+  void Leave(int node, TNetworkOrder& part) {
+    part.Nodes.push_back(FNodes[node].Id);
     for (auto way = std::ranges::lower_bound(FWays, node, {}, &TWay::From);
          way != FWays.end() && way->From == node; ++way) {
-      Take(way->Pipe);
+      Take(way->Pipe, part);
       Reach(way->To);
     }
   }
-  void Take(int pipe) {
+  void Take(int pipe, TNetworkOrder& part) {
     if (FPipes[pipe].IsTaken) return;
     FPipes[pipe].IsTaken = true;
-    FOrder.Pipes.push_back(FPipes[pipe].Id);
+    part.Pipes.push_back(FPipes[pipe].Id);
   }
 
   std::vector<int> FPlaces;  // by id
   std::vector<TNode> FNodes;
   std::vector<TPipe> FPipes;
   std::vector<TWay> FWays;
-  std::vector<int> FReached;
-  size_t FLeft = 0;  // so many of them
-  TNetworkOrder FOrder;
+  std::vector<int> FReached;  // of the present part
 };
 
 }  // namespace
 
-TNetworkOrder FindNetworkOrder(TNetwork& network, int trial) {
-  return TNetworkWalk(network, trial).Order();
+std::vector<TNetworkOrder> FindNetworkOrders(TNetwork& network) {
+  constexpr int firstTrial = 1;
+  return TNetworkWalk(network, network.GetNodeNumbers(), network.GetPipeNumbers(), firstTrial)
+      .Orders();
+}
+
+TNetworkOrder FindNetworkOrder(TNetwork& network, const TNetworkOrder& part, int trial) {
+  return TNetworkWalk(network, part.Nodes, part.Pipes, trial).Orders().front();
 }

@@ -2,6 +2,8 @@
 // fluid comes from, whatever was drawn first. Where an answer depends on which of two elements is
 // asked first, as with two pumps of which either may shut, it is then the same however the network
 // was drawn.
+//
+// What no pipe joins is a network of its own, and is solved as if the others were not there.
 #pragma once
 
 #include <vector>
@@ -13,5 +15,8 @@ struct TNetworkOrder {
   std::vector<int> Pipes;
 };
 
-// Each trial begins with others among those that stand side by side.
-TNetworkOrder FindNetworkOrder(TNetwork& network, int trial);
+// One for each joined part. What is joined to nothing comes last, all in one.
+std::vector<TNetworkOrder> FindNetworkOrders(TNetwork& network);
+
+// The same part for another trial, which begins with others among those that stand side by side.
+TNetworkOrder FindNetworkOrder(TNetwork& network, const TNetworkOrder& part, int trial);

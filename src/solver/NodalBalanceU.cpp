@@ -191,7 +191,6 @@ void TBaseNode::AssignFluidFrom(const TBaseNode& source) {
     FSolid->Particles.Density = source.FSolid->Particles.Density;
     FState.PhaseState = phase;
   } else if (phase == psFixedLiquid) {
-    FppFluidType = source.FppFluidType;
     FState.PhaseState = phase;
   }
 }

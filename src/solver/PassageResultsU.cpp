@@ -52,13 +52,11 @@ void WriteEnd(const TElementRow& element, const TEndProperties& to, const TPassa
               double massFlow) {
   const TFluidState& fluid = end.Fluid;
   const double staticPressure = end.StaticPressure();
-  const double cooling =
-      fluid.SpecificHeat > 0 ? end.Velocity * end.Velocity / (2 * fluid.SpecificHeat) : 0;
   element.SetInteger(to.PhaseState, fluid.PhaseState);
   element.SetFloats({{to.Area, end.Area},
                      {to.Flow, end.Density > 0 ? massFlow / end.Density : 0},
                      {to.Temperature, fluid.Temperature},
-                     {to.StaticTemperature, fluid.Temperature - cooling},
+                     {to.StaticTemperature, end.StaticTemperature()},
                      {to.SpecificHeat, fluid.SpecificHeat},
                      {to.StagnationPressure, end.StagnationPressure},
                      {to.StaticPressure, staticPressure},
@@ -89,6 +87,11 @@ void WriteIdle(const TElementRow& element, const TEndProperties& to, const TIdle
 }
 
 }  // namespace
+
+double TPassageEnd::StaticTemperature() const {
+  const double heat = Fluid.SpecificHeat;
+  return heat > 0 ? Fluid.Temperature - Velocity * Velocity / (2 * heat) : Fluid.Temperature;
+}
 
 void TPassage::Write(const TElementRow& element) const {
   WriteEnd(element, Inlet, In, MassFlow);

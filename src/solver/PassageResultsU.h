@@ -18,6 +18,8 @@ struct TPassageEnd {
 
   double VelocityPressure() const { return Density * Velocity * Velocity / 2; }
   double StaticPressure() const { return StagnationPressure - VelocityPressure(); }
+  // The faster it flows, the colder it is.
+  double StaticTemperature() const;
 };
 
 struct TPassage {

@@ -632,33 +632,12 @@ bool TPhysicalPipe::ChangesHeatAsLiquid() const {
          (IsSuspension(in) ? out == in : IsLiquidPhase(in) && IsLiquidPhase(out));
 }
 
-// An oil that cools on its way may arrive many times as thick. In a frost it soon is as cold as its
-// surroundings, and thick for most of the way. The mean over the length, by that at the inlet.
 double TPhysicalPipe::ThickeningOnTheWay() const {
   if (!ChangesHeatAsLiquid()) return 1;
-  const double growth = std::log(FOut.Viscosity / Inlet().Viscosity);
-  constexpr double slight = 1e-6;
-  if (!(std::abs(growth) > slight)) return 1;
-
-  const double start = Inlet().Temperature;
-  const double end = FOut.Temperature;
   const bool nearsAmbient = ExchangesHeat(FHeatLossModel) && FSpecial;
-  const double ambient = nearsAmbient ? FSpecial->Surroundings.AmbientTemperature : 0;
-  constexpr double leastLeft = 1e-9;
-  const double left =
-      nearsAmbient ? std::max(FiniteOr((end - ambient) / (start - ambient), 1), leastLeft) : 1;
-  // The logarithm of the viscosity of oils follows this power of the temperature.
-  const auto scale = [](double temperature) { return std::pow(temperature + KelvinAtZeroC, -3); };
-  const double range = scale(end) - scale(start);
-  constexpr int pieces = 20;
-  double sum = 0;
-  for (int i = 0; i < pieces; ++i) {
-    const double way = (i + 0.5) / pieces;
-    const double temperature =
-        left < 1 ? ambient + (start - ambient) * std::pow(left, way) : start + (end - start) * way;
-    sum += std::exp(growth * (scale(temperature) - scale(start)) / range);
-  }
-  return FiniteOr(sum / pieces, 1);
+  return MeanThickening(
+      {Inlet().Temperature, Inlet().Viscosity}, {FOut.Temperature, FOut.Viscosity},
+      nearsAmbient ? std::optional(FSpecial->Surroundings.AmbientTemperature) : std::nullopt);
 }
 
 // A liquid that is heated in a furnace expands by a tenth and flows the faster for it.

@@ -268,9 +268,8 @@ void TPhysicalPipe::AssignSlurryResults(const TElementRow& element) {
           : FFriction(CalculateReynoldsNo(
                 {input.CarrierDensity, input.CarrierViscosity, input.Velocity, input.Diameter}));
   const TDepositionVelocity deposition = GetDepositionVelocity(input, solid, factor, settings);
-  constexpr int LiuDezhong = 4;
   const double highest =
-      settings.Correlation == LiuDezhong && hasLoss ? slurry.V50 : deposition.VsMax;
+      settings.Correlation == smLiuDezhong && hasLoss ? slurry.V50 : deposition.VsMax;
   element.SetFloat(fmPipeCvdDepositionVelocity, deposition.Velocity);
   element.SetFloat(fmPipeMaxDepositionVelocity, highest);
   if (highest > 0) element.SetFloat(fmSlurryVelocityRatio, Velocity() / highest);
@@ -289,11 +288,12 @@ void TPhysicalPipe::AssignSlurryResults(const TElementRow& element) {
   element.SetFloat(fmStratifiedComponentBB, slurry.StratifiedComponentBB);
   element.SetFloat(fmHeterogeneousComponentCC, slurry.HeterogeneousComponentCC);
   const TSizeFractions& part = solid.Components.Fractions;
-  if (settings.Correlation == LiuDezhong) {
+  if (settings.Correlation == smLiuDezhong) {
     // Only carried and settling solids, as shares of the mixture.
     element.SetFloat(fmPseudoHomogeneousVolumePercent, 100 * part.PseudoHomogeneous);
     element.SetFloat(fmHeterogeneousVolumePercent, 100 * part.Heterogeneous);
-  } else if (settings.Correlation == 3 || settings.Correlation == 6 || settings.Correlation == 7) {
+  } else if (settings.Correlation == smSellgrenWilson || settings.Correlation == smV50 ||
+             settings.Correlation == smFourComponent) {
     element.SetFloat(fmFinesVolumePercent, 100 * part.CarrierFluid);
     element.SetFloat(fmPseudoHomogeneousVolumePercent, 100 * part.PseudoHomogeneous);
     element.SetFloat(fmHeterogeneousVolumePercent, 100 * part.Heterogeneous);
@@ -304,9 +304,8 @@ void TPhysicalPipe::AssignSlurryResults(const TElementRow& element) {
   if (!IsSteepSlurryPipe(input.Theta) && highest > Velocity()) AddWarning(swSaltationOrBlockage);
   if (solid.D50 <= 8e-5) AddWarning(swPossiblyNonSettlingSlurry);
   // That method reckons with nothing but solids that slide along the bottom.
-  constexpr int Vsm = 5;
   constexpr double nearlyAll = 0.95;
-  if (settings.Correlation == Vsm &&
+  if (settings.Correlation == smVsm &&
       FinerFraction(0.015 * FDiameter, solid.D50, solid.D85) > nearlyAll)
     AddWarning(swNoStratifiedSolids);
 }

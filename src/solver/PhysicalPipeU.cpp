@@ -165,6 +165,11 @@ void TPhysicalPipe::ReadSurroundings(const TElementRow& element) {
   pipe.OutsideAreaPerLength = 4 * QuarterPi * (FOutsideDiameter + 2 * layers);
 }
 
+void TPhysicalPipe::TellWhetherItLies() {
+  const double rise = std::abs(FDemandNode->FElevation - FSupplyNode->FElevation);
+  if (FSpecial) FSpecial->Surroundings.IsHorizontal = rise < FLength / 2;
+}
+
 void TPhysicalPipe::SetPipeOrientation() {
   const double rise = FDemandNode->FElevation - FSupplyNode->FElevation;
   const double share = std::abs(rise) / FLength;

@@ -49,6 +49,8 @@ class TPhysicalPipe final : public TResistancePipe {
   bool IsPhysicalPipe() const override { return true; }
   void DoFullHeatTransferCalculation() override;
   TOutletSlopes OutletSlopes() const override;
+  // To the air around it, once its ends are known.
+  void TellWhetherItLies();
   void SetPipeOrientation();
   // The state along the pipe, where its correlation followed the fluid.
   bool HasProfile() const;

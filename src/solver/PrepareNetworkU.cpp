@@ -7,6 +7,7 @@
 #include "foundation/JsonU.h"
 #include "foundation/JsonValueU.h"
 #include "physprops/PhysicalPropertiesServerU.h"
+#include "solver/FluidPartsU.h"
 #include "solver/SolverDataU.h"
 #include "solver/SolverServerU.h"
 
@@ -42,34 +43,19 @@ bool NeedsEquipmentData(const TElementRow& element) {
 
 namespace {
 
-bool IsGasOnlyType(int fluidType) {
-  return fluidType == ftGasOnly || fluidType == ftGas;
-}
-
-bool IsMixture(const TJson& record) {
-  const int type = JsonReadInt(record, "mixtureType");
-  return (type == 1 || type == 2) && !IsGasOnlyType(JsonReadInt(record, "fluidType"));
-}
-
-TJson Components(const TJson& record) {
-  const auto data = record.find("mixtureData");
-  return data != record.end() && data->is_array() ? *data : TJson::array();
-}
-
 class TFluidLoader {
  public:
   TFluidLoader(TRDBDatabase& database, TPhysicalPropertiesServer& server)
       : FDatabase(database), FServer(server) {}
 
   // With the fluids that a mixture consists of.
-  void AddFluid(const QString& name, int depth = 0) {
-    // A mixture of mixtures that leads back to itself ends here.
-    constexpr int deepest = 8;
-    if (depth > deepest || FServer.Fluids().CanFindByName(name)) return;
+  void AddFluid(const QString& name) {
+    if (FServer.Fluids().CanFindByName(name)) return;
     const auto record = FDatabase.FindItemByName(fkPPDataRDB, name);
     if (!record) return;
     FServer.Fluids().AddFluid(*record);
-    for (const QString& component : FluidComponents(*record)) AddFluid(component, depth + 1);
+    for (const QString& component : FluidComponents(*record, FindFluidsIn(FDatabase)))
+      AddFluid(component);
   }
 
   void AddSolid(const QString& name) {
@@ -83,17 +69,6 @@ class TFluidLoader {
   TPhysicalPropertiesServer& FServer;
 };
 
-}  // namespace
-
-QStringList FluidComponents(const TJson& record) {
-  QStringList names;
-  if (IsMixture(record))
-    for (const TJson& component : Components(record)) names += JsonReadString(component, "name");
-  return names;
-}
-
-namespace {
-
 // What an element has to say about its fluid: type, mixture type and "name;fraction;…".
 struct TFluidDescription {
   int FluidType = 0;
@@ -106,12 +81,9 @@ std::optional<TFluidDescription> FindDescription(const QString& name, TRDBDataba
   if (!record) return std::nullopt;
   TFluidDescription fluid;
   fluid.FluidType = JsonReadInt(*record, "fluidType");
-  if (!IsGasOnlyType(fluid.FluidType)) fluid.MixtureType = JsonReadInt(*record, "mixtureType");
-  if (IsMixture(*record))
-    for (const TJson& component : Components(*record))
-      fluid.Composition += JsonReadString(component, "name") + ';' +
-                           QString::number(JsonReadFloat(component, "percent") / 100, 'g', 15) +
-                           ';';
+  if (!IsGasType(fluid.FluidType)) fluid.MixtureType = JsonReadInt(*record, "mixtureType");
+  for (const TFluidPart& part : FluidParts(*record, FindFluidsIn(database)))
+    fluid.Composition += part.Name + ';' + QString::number(part.Share, 'g', 15) + ';';
   return fluid;
 }
 
@@ -213,6 +185,7 @@ TNetworkPreparation PrepareNetworkFluids(TNetwork& network, TSolver& solver,
   for (const TJson& record : FluidDataToJsonArray(stored)) {
     TPPFluid fluid;
     fluid.ReadFromRecord(record);
+    if (network.FTakenRecords.contains({fbFluidData, fluid.FluidName.toLower()})) continue;
     const TPPFluid* known = server.Fluids().FindByName(fluid.FluidName);
     if (known && !known->HasPropertiesOf(fluid)) result.ChangedFluids += known->FluidName;
   }

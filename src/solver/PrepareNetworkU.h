@@ -25,8 +25,6 @@ TComponentName ComponentOf(const TElementRow& element);
 // Whether an element takes its data from a component, and not from what the user typed or from
 // being sized.
 bool NeedsEquipmentData(const TElementRow& element);
-// Names of the fluids of a mixture by its record; none for any other fluid.
-QStringList FluidComponents(const TJson& record);
 // Writes into the element what the databases know of the fluid that it names: type, mixture type
 // and composition, "name;fraction;…".
 void DescribeFluid(const TElementRow& element, TRDBDatabase& database);

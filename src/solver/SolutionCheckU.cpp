@@ -234,7 +234,9 @@ class TSolutionCheck {
     // Others may overrule a set flow.
     if (!isOpening || link.FixesFlow() || std::abs(link.FMassFlow) <= FTrickle) return;
     const TControllerLink::TCondition condition = link.ConditionIn(range);
-    constexpr double leastShare = 0.005;  // of the flow; no opening keeps to its law better
+    // Of the flow. No opening keeps to its law better, and the table by which a relief valve passes
+    // superheated steam has steps.
+    const double leastShare = link.IsReliefDevice() ? 0.05 : 0.005;
     const double allowed =
         std::abs(condition.OfFlow) * leastShare * std::abs(link.FMassFlow) +
         (std::abs(condition.OfSupply) + std::abs(condition.OfDemand)) * AllowedPressure(link);

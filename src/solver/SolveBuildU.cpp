@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <limits>
+#include <unordered_map>
 
 #include "foundation/ElementKindsU.h"
 #include "foundation/SolverWarningIdsU.h"
@@ -92,8 +93,6 @@ bool YieldLargest(const std::vector<TControllerLink*>& links,
 }  // namespace
 
 bool TSolveRun::BuildNetwork() {
-  ReportStage(ssBuild);
-  if (!CreateNodes() || !CreatePipes()) return false;
   RemoveUnconnectedNodes();
   CloseDeadEnds();
   DecomposeNodes();
@@ -148,6 +147,7 @@ TBaseNode* TSolveRun::CreateNode(const TElementRow& element) {
 }
 
 bool TSolveRun::CreateNodes() {
+  ReportStage(ssBuild);
   ReportStage(ssCreateNodes);
   for (const int id : FOrder.Nodes) {
     const TElementRow element = FNetwork.Row(id);
@@ -156,8 +156,8 @@ bool TSolveRun::CreateNodes() {
     TBaseNode* node = nullptr;
     try {
       node = CreateNode(element);
-    } catch (const std::exception&) {
-      ReportError(ceCannotDecompose, id);
+    } catch (const std::exception& error) {
+      ReportError(ceCannotDecompose, id, error);
       return false;
     }
     if (FContext.Options.SelectedNodesOnly && !element.Boolean(fmSelected)) {
@@ -172,7 +172,8 @@ bool TSolveRun::CreateNodes() {
     }
     FHasTee = FHasTee || IsTeeKind(node->FKind);
     if (node->IsSeparator()) FObjects.Separators.push_back(node);
-    if (IsBoundaryKind(node->FKind) && node->FKind != ekKnownFlow) FHasKnownPressure = true;
+    if (IsBoundaryKind(node->FKind) && node->FKind != ekKnownFlow) Supply.HasPressure = true;
+    if (node->FStatus != esClosed && BringsFluid(*node)) Supply.HasFluid = true;
     if (node->FKind == ekKnownFlow && node->FStatus != esClosed) {
       auto* boundary = dynamic_cast<TBoundaryNode*>(node);
       if (boundary && boundary->EnteredFlow() > 0) FKnownFlows.push_back(boundary);
@@ -185,9 +186,12 @@ bool TSolveRun::CreateNodes() {
 bool TSolveRun::CreatePipes() {
   ReportStage(ssCreatePipes);
   constexpr size_t usualPipes = 4;  // of a node
-  std::vector<TBaseNode*> nodeOfId(MaxNodeId + 1, nullptr);
+  std::unordered_map<int, TBaseNode*> nodeOfId(FObjects.Nodes.size());
   for (TBaseNode* node : FObjects.Nodes) nodeOfId[node->FUserNumber] = node;
-  const auto find = [&](int id) { return id > 0 && id <= MaxNodeId ? nodeOfId[id] : nullptr; };
+  const auto find = [&](int id) {
+    const auto node = nodeOfId.find(id);
+    return node == nodeOfId.end() ? nullptr : node->second;
+  };
 
   std::vector<TPhysicalPipe*> pipes;
   for (const int id : FOrder.Pipes) {
@@ -284,8 +288,8 @@ void TSolveRun::DecomposeNodes() {
     if (!model || !model->Decompose || node->FStatus == esClosed) continue;
     try {
       model->Decompose(FObjects, *node, RowOf(*node));
-    } catch (const std::exception&) {
-      ReportError(ceCannotDecompose, node->ElementId());
+    } catch (const std::exception& error) {
+      ReportError(ceCannotDecompose, node->ElementId(), error);
     }
   }
   for (size_t i = firstLink; i < FObjects.Pipes.size(); ++i) {
@@ -305,8 +309,8 @@ void TSolveRun::DecomposeBoundaryPairs() {
     if (!model || !model->DecomposePair) continue;
     try {
       model->DecomposePair(FObjects, *node, RowOf(*node));
-    } catch (const std::exception&) {
-      ReportError(ceCannotDecompose, node->ElementId());
+    } catch (const std::exception& error) {
+      ReportError(ceCannotDecompose, node->ElementId(), error);
     }
   }
 }
@@ -461,12 +465,7 @@ bool TSolveRun::PropagateFluids() {
       pressure = std::max(pressure, node->FState.StagnationPressure);
     }
   }
-  // Nothing is connected, or nothing flows.
-  if (FParts.empty() && !HasIdlePressure()) {
-    ReportUnmetFlows();
-    if (FResult.Error == ceNone) ReportError(ceNoKnownPressure);
-    return false;
-  }
+  CarriesNothing = FParts.empty() && !HasIdlePressure();
   if (FHasReliefDevice) FillBesideReliefDevices(sources);
   TellFeedPressures();
   for (TBaseNode* node : FObjects.Nodes) {
@@ -484,6 +483,7 @@ bool TSolveRun::PropagateFluids() {
   for (TResistancePipe* pipe : FObjects.Pipes) {
     pipe->FDhfDq = pipe->FPrevDhfDq =
         InitialDerivative(*pipe, sources[pipe->FSubnetNumber].Best()->FState);
+    if (pipe->IsPhysicalPipe()) static_cast<TPhysicalPipe*>(pipe)->TellWhetherItLies();
     // An open end can only give back what the network carries.
     if (pipe->FVirtualBoundary) pipe->FVirtualBoundary->KeepOriginal();
   }
@@ -565,9 +565,11 @@ std::vector<char> TSolveRun::SpreadFrom(
   return isReached;
 }
 
-bool TSolveRun::FollowsPressures(const TResistancePipe& pipe, const TBaseNode&) {
+bool TSolveRun::FollowsPressures(const TResistancePipe& pipe, const TBaseNode& from) {
   const TControllerLink* link = ControllerOf(pipe);
-  return !link || !link->FixesFlow();
+  if (!link) return true;
+  const bool isPushed = link->FSupplyNode == &from && link->PushesFlow();
+  return !isPushed && !link->FixesFlow();
 }
 
 bool TSolveRun::FollowsDirections(const TResistancePipe& pipe, const TBaseNode& from) {
@@ -870,7 +872,8 @@ int TSolveRun::CloseCutOffParts(bool isBuilding) {
   }
   // Sprinklers and open ends behind a shut valve have nothing to spray, which is no mistake while
   // the rest has a fluid.
-  if (isBuilding && std::ranges::any_of(parts, &TPart::HasFluid)) {
+  const bool hasFluid = SupplyOfOthers.HasFluid || std::ranges::any_of(parts, &TPart::HasFluid);
+  if (isBuilding && hasFluid) {
     const auto isDry = [](const TPart& part) { return !part.HasFluid && !part.IsFed; };
     for (size_t i = 0; i < FObjects.Nodes.size(); ++i)
       if (const TBaseNode& node = *FObjects.Nodes[i];
@@ -881,8 +884,8 @@ int TSolveRun::CloseCutOffParts(bool isBuilding) {
   if (std::ranges::all_of(parts, &TPart::HasPressure)) return 0;
   for (const TPart& part : parts) {
     if (part.HasPressure) continue;
-    const bool isDrawnWithout =
-        isBuilding && !FHasKnownPressure && (part.Booster != 0 || part.HasFlow);
+    const bool isDrawnWithout = isBuilding && !Supply.HasPressure && !SupplyOfOthers.HasPressure &&
+                                (part.Booster != 0 || part.HasFlow);
     if (part.IsFed || isDrawnWithout) return part.FirstElement;
     if (part.Booster != 0) FStrandedBoosters.push_back(part.Booster);
   }

@@ -89,6 +89,7 @@ void TSolveRun::InitializeEquations() {
   for (TBaseNode* separator : FObjects.Separators) separator->BeginSeparation();
   FEquations.Restart(FUnknownCount);
   for (TNetworkPart& part : FParts) part.Restart();
+  for (TBaseNode* node : FObjects.Nodes) node->FBoilCount = 0;
   FLastChange.assign(FUnknownCount, 0.0);
   FWarmFlows.Restart(FBalancedCount);
   FControllers.Restart(FUnknownCount);

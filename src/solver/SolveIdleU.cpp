@@ -233,6 +233,9 @@ void TSolveRun::Reopen(std::vector<TResistancePipe*> opened) {
     link->FStatus = link->FOrigStatus;
     link->FSwapCount = link->FLateTurns = 0;
     link->FCloseRequest = link->FHasReversed = link->FHoldsOneFluid = false;
+    // Several in a line open together, or not at all.
+    TControllerLink* device = link->IsReliefDevice() ? ControllerOf(*link) : nullptr;
+    if (device && device->PassesRest()) device->BeginAnew();
     elements.insert(link->ElementId());
     link->FSupplyNode->FAttachedPipes.push_back(link);
     link->FDemandNode->FAttachedPipes.push_back(link);
@@ -255,6 +258,18 @@ void TSolveRun::Reopen(std::vector<TResistancePipe*> opened) {
     if (user->FKind == ekKnownFlow && user->FMassFlow == 0 && !user->FAttachedPipes.empty())
       user->TakeEnteredFlow();
   Rebuild();
+}
+
+void TSolveRun::StopBlockedMachines() {
+  for (TResistancePipe* link : FIdleLinks) {
+    TControllerLink* machine = ControllerOf(*link);
+    const bool isFed = link->FOrigStatus != esClosed && link->FSupplyNode->HasPressure();
+    if (!machine || !isFed || !machine->DrivesFlow()) continue;
+    machine->Enter(TControllerLink::TRange::Shut);
+    // Its pressure would rise until something breaks.
+    if (machine->FOriginalKind == ekPDPump || machine->FOriginalKind == ekPDCompressor)
+      FStrandedBoosters.push_back(machine->ElementId());
+  }
 }
 
 void TSolveRun::AssignIdleLinks() {

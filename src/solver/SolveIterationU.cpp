@@ -51,7 +51,7 @@ void TSolveRun::Iterate() {
     // One that has nothing to change is one, too: 0 stands for no calculation.
     FResult.Iterations = std::max(FContext.IterationCount - 1, 1);
     ++FResult.TotalIterations;
-    if (FUserCancelled || !FErrors.empty()) return;
+    if (IsCancelled || !FErrors.empty()) return;
     // Where warmth drives the flows, many networks are solved for on the way to the one asked for.
     const bool isBlocked = FBlockedCount > MostBlockedIterations;
     const bool mayGoOn =
@@ -147,8 +147,8 @@ bool TSolveRun::RunIteration() {
   FTrace.EndIteration(FContext.IterationCount, FConverged, NonConverged);
   UpdateWarmFlows();
   ++FContext.IterationCount;
-  if (!FConverged && FSolver.Observer)
-    FUserCancelled = FSolver.Observer->OnIteration(FContext.IterationCount);
+  if (!FConverged && FSolver.Observer && FSolver.Observer->OnIteration(FContext.IterationCount))
+    IsCancelled = true;
   return FConverged;
 }
 

@@ -194,8 +194,12 @@ std::vector<TResistancePipe*> TSolveRun::FindDevicesToLift() {
   std::erase_if(devices, [](const TResistancePipe* link) {
     return !link->IsReliefDevice() || link->FOrigStatus == esClosed;
   });
-  std::vector<TResistancePipe*> urged;
+  std::vector<TResistancePipe*> urged, undecided;
   const TBaseNode* closedSpace = nullptr;
+  const auto ask = [&urged](TResistancePipe& device) {
+    device.KeepInlet();
+    if (device.UrgeToLift() > 0) urged.push_back(&device);
+  };
   for (TResistancePipe* device : devices) {
     const double flow = device->FMassFlow;
     const bool isIdle = std::abs(flow) < FContext.Options.AssumedZeroFlow;
@@ -208,15 +212,22 @@ std::vector<TResistancePipe*> TSolveRun::FindDevicesToLift() {
       if (!isIdle && device->FMassFlow > 0) closedSpace = device->FSupplyNode;
       continue;
     }
+    // What is sent to the other side may yet raise its pressure to any.
+    const bool mayRise = !(behind > 0 && before > 0) && FControllers.IsPushed(*device->FDemandNode);
+    if (mayRise && device->OneWay() == TOneWay::No) {
+      undecided.push_back(device);
+      continue;
+    }
     // Between equal pressures nothing tells yet where its vessel is, nor is there anything to
     // relieve.
     constexpr double leastDrop = 1e-5;  // of the pressure
     const double drop = pressureAt(*device->FSupplyNode) - pressureAt(*device->FDemandNode);
     if (device->OneWay() == TOneWay::No && drop <= leastDrop * pressureAt(*device->FSupplyNode))
       continue;
-    device->KeepInlet();
-    if (device->UrgeToLift() > 0) urged.push_back(device);
+    ask(*device);
   }
+  if (urged.empty() && !closedSpace)
+    for (TResistancePipe* device : undecided) ask(*device);
   if (!urged.empty()) return KeepOneOfEachSpace(urged);
   if (!closedSpace) return {};
 
@@ -276,7 +287,10 @@ bool TSolveRun::UpdateReliefDevices() {
   const std::vector<TResistancePipe*> lifted = FindDevicesToLift();
   if (lifted.empty()) return false;
   LevelUnfedNodes(lifted.front()->Inlet().StagnationPressure);
-  for (TResistancePipe* device : lifted) device->Lift();
+  for (TResistancePipe* device : lifted) {
+    const TBaseNode* vessel = device->FSupplyNode->FRestsOn;
+    device->Lift(vessel && FControllers.IsPushed(*vessel));
+  }
   FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
   if (lifted.front()->FStatus == esClosed) Reopen({lifted.front()});
   for (const TResistancePipe* device : lifted) {

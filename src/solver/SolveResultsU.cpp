@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <mutex>
 #include <set>
 
@@ -40,20 +41,27 @@ void TSolveRun::AssignAllResults() {
     CalculatePressureLosses();
     SettleIdleParts();
   }
-  if (FUserCancelled) ReportUnsettled();
+  if (IsCancelled) ReportUnsettled();
+  const bool isChecked = !hasFailed && !IsCancelled;
+  if (isChecked) Flaws = FindFlaws(FObjects, FIdleLinks, FContext);
+  // Heat that finds no way out of a circuit may be the reason for all else.
+  const bool hasSettled = FConverged && std::ranges::none_of(Flaws, [](const auto& flaw) {
+                            return flaw.Error == ceNotConverged;
+                          });
+  if (!hasFailed && hasSettled && !FCarriesOneLiquid) ReportUnbalancedHeat();
   // Nothing else can be expected of a fluid that is frozen.
   ReportFluidErrors();
-  if (!hasFailed && !FUserCancelled) CheckSolution();
-  if (!hasFailed && FConverged && !FCarriesOneLiquid) ReportUnbalancedHeat();
+  if (isChecked) ReportFlaws();
   // What goes wrong with the results of one kind does not cost those of the others.
   for (const auto assign : {&TSolveRun::AssignNodeResults, &TSolveRun::AssignPipeResults}) {
     try {
       (this->*assign)(hasFailed);
-    } catch (const std::exception&) {
-      ReportError(ceCannotAssignResults);
+    } catch (const std::exception& error) {
+      ReportError(ceCannotAssignResults, 0, error);
     }
   }
   if (hasFailed) return;
+  StopBlockedMachines();
   AssignIdleLinks();
   AssignClosedElementResults();
   AssignIdleNodes();
@@ -62,8 +70,7 @@ void TSolveRun::AssignAllResults() {
   ReportUnmetFlows();
 }
 
-void TSolveRun::CheckSolution() {
-  Flaws = FindFlaws(FObjects, FIdleLinks, FContext);
+void TSolveRun::ReportFlaws() {
   const bool hasSettled = FConverged;
   for (const TSolver::TFlaw& flaw : Flaws) {
     FTrace.AddFlaw(flaw);
@@ -111,7 +118,7 @@ int TSolveRun::FindImpossibleState(const TSolverAbstractBase& object) {
   if (state.IsBelowAbsoluteZero || !(state.Temperature > AbsoluteZero))
     return ceNegativeTemperature;
   if (state.PhaseState == psSolid) return ceSolidPhase;
-  // Heat that finds no way out of a ring warms it without end.
+  // See ReportEndlessHeat.
   return state.Temperature > HottestFluid ? ceNotSolvable : ceNone;
 }
 
@@ -122,7 +129,29 @@ int TSolveRun::FindImpossibleState(const TBaseNode& node) {
   return FindImpossibleState(static_cast<const TSolverAbstractBase&>(node));
 }
 
+std::set<int> TSolveRun::ReportEndlessHeat() {
+  struct THeater {
+    int ElementId = 0;
+    double Heat = 0;  // W
+  };
+  std::map<int, THeater> largest;  // by part
+  std::set<int> endless;
+  for (const TStep& step : FFlowOrder) {
+    const TResistancePipe& pipe = *step.Pipe;
+    if (pipe.PassesNothing()) continue;
+    const double warmed = pipe.FOut.Temperature - pipe.Inlet().Temperature;
+    const double heat = std::abs(pipe.FMassFlow) * pipe.Inlet().SpecificHeat * warmed;
+    THeater& heater = largest[pipe.FSubnetNumber];
+    if (heat > heater.Heat) heater = {pipe.ElementId(), heat};
+    if (pipe.FOut.Temperature > HottestFluid) endless.insert(pipe.FSubnetNumber);
+  }
+  for (const int part : endless) ReportError(ceNotSolvable, largest[part].ElementId);
+  return endless;
+}
+
 void TSolveRun::ReportImpossibleStates() {
+  // What is as hot as that boils and has any pressure, which says nothing of the reason.
+  const std::set<int> endless = ReportEndlessHeat();
   std::set<int> reported;
   const auto report = [&](const auto& object) {
     const int error = FindImpossibleState(object);
@@ -131,7 +160,7 @@ void TSolveRun::ReportImpossibleStates() {
   };
   for (const TStep& step : FFlowOrder) {
     // Heat brings what little is left of a flow to any temperature, and nobody is shown it.
-    if (step.Pipe->PassesNothing()) continue;
+    if (step.Pipe->PassesNothing() || endless.contains(step.Pipe->FSubnetNumber)) continue;
     report(*step.Pipe->FSupplyNode);
     report(*step.Pipe);
     report(*step.Pipe->FDemandNode);

@@ -3,17 +3,18 @@
 #include <algorithm>
 #include <chrono>
 
+#include "foundation/TextsU.h"
 #include "network/NetworkIntf.h"
 #include "platform/ErrorU.h"
 #include "solver/StopwatchU.h"
 
 TSolveRun::TSolveRun(TSolver& solver, TNetwork& network, TElementModels models,
-                     std::span<const int> scriptElements, int trial)
+                     std::span<const int> scriptElements, TNetworkOrder order)
     : FSolver(solver),
       FNetwork(network),
       FModels(models),
       FScriptElements(scriptElements),
-      FOrder(FindNetworkOrder(network, trial)),
+      FOrder(std::move(order)),
       FMixtures(solver.Properties(), solver.Options().IncludeSteamTraps),
       FContext(solver.Units(), solver.Data(), solver.Properties(), FMixtures, solver.Options()),
       FObjects(FContext),
@@ -21,7 +22,6 @@ TSolveRun::TSolveRun(TSolver& solver, TNetwork& network, TElementModels models,
       FEquations(FObjects, FParts),
       FWarmFlows(FContext, FObjects, FParts),
       FControllers(FContext, FObjects, FParts, FEquations) {
-  FTrace.BeginTrial(trial);
   FFirstTolerances = {.Flow = FContext.Options.FlowTolerance,
                       .Pressure = FContext.Options.PressureTolerance,
                       .Temperature = FContext.Options.TemperatureTolerance};
@@ -40,18 +40,33 @@ void TSolveRun::ReportError(int error, int elementId, const QString& reason) {
   FTrace.AddError(Errors.back());
 }
 
+void TSolveRun::ReportError(int error, int elementId, const std::exception& exception) {
+  const auto* told = dynamic_cast<const TError*>(&exception);
+  ReportError(error, elementId, told ? ErrorText(*told) : QString());
+}
+
 bool TSolveRun::Changes(const char* change, bool hasChanged) {
   if (hasChanged) FTrace.ChangeNetwork(change, FIdleLinks);
   return hasChanged;
 }
 
-TSolveResult TSolveRun::Run() {
-  ReportStage(ssStart);
+void TSolveRun::Read() {
+  const TStopwatch watch(Times.Build);
+  try {
+    FIsRead = CreateNodes() && CreatePipes();
+  } catch (const std::exception& error) {
+    ReportError(ceCannotPrepare, 0, error);
+  }
+}
+
+TSolveResult TSolveRun::Run(int trial) {
+  FTrace.BeginTrial(trial, FOrder);
+  bool hasResults = false;
   try {
     bool isBuilt = false;
     {
       const TStopwatch watch(Times.Build);
-      isBuilt = BuildNetwork();
+      isBuilt = FIsRead && BuildNetwork();
     }
     if (isBuilt) {
       if (FHasTee) FFirstTolerances.Temperature *= 10;
@@ -66,17 +81,21 @@ TSolveResult TSolveRun::Run() {
       const TStopwatch watch(Times.Results);
       ReportStage(ssAssigningResults);
       AssignAllResults();
+      hasResults = FErrors.empty() && !CarriesNothing;
     }
-  } catch (const std::exception&) {
-    FResult.Converged = false;
-    ReportError(ceCannotPrepare);
+  } catch (const std::exception& error) {
+    FResult.Converged = hasResults = false;
+    ReportError(ceCannotPrepare, 0, error);
   }
+  if (!hasResults)
+    for (const std::vector<int>& ids : {FOrder.Nodes, FOrder.Pipes})
+      FResult.WithoutResults.insert(FResult.WithoutResults.end(), ids.begin(), ids.end());
   return FResult;
 }
 
 bool TSolveRun::IsWorthAnotherTrial() const {
   constexpr double mostWork = 1e6;  // iterations times links, about a second
   const bool isWithoutEnd = FErrors.empty() && !NonConverged.empty();
-  return (FResult.Error == ceNotConverged || isWithoutEnd) && !FUserCancelled &&
+  return (FResult.Error == ceNotConverged || isWithoutEnd) && !IsCancelled &&
          double(FResult.TotalIterations) * double(FOrder.Pipes.size()) < mostWork;
 }

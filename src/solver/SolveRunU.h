@@ -1,10 +1,12 @@
-// One solve, from the rows of a network to the results in them. TSolver makes a new one for each
-// calculation, so nothing of an earlier one can get in the way.
+// One solve of one joined part of a network, from its rows to the results in them. TSolver makes a
+// new one for each part and calculation, so that no other one can get in the way. Its users are
+// boundaries that take a known flow.
 #pragma once
 
 #include <functional>
 #include <map>
 #include <optional>
+#include <set>
 #include <span>
 #include <vector>
 
@@ -26,13 +28,25 @@ class TThreadPool;
 
 class TSolveRun {
  public:
-  // Each trial takes the elements in another order, see NetworkOrderU.h.
   TSolveRun(TSolver& solver, TNetwork& network, TElementModels models,
-            std::span<const int> scriptElements, int trial);
+            std::span<const int> scriptElements, TNetworkOrder order);
 
-  TSolveResult Run();
+  void Read();                  // the elements, before Run
+  TSolveResult Run(int trial);  // the number of the trial is for those who follow it
   // Whether it has not found a solution where one may be, and was quick enough to try again.
   bool IsWorthAnotherTrial() const;
+  const TNetworkOrder& Order() const { return FOrder; }
+
+  // What a part is drawn with. To lack it is a mistake only where the other parts do, too.
+  struct TSupply {
+    bool HasPressure = false;  // known at some boundary, open or not
+    bool HasFluid = false;
+  };
+  TSupply Supply;
+  TSupply SupplyOfOthers;
+  bool CarriesNothing = false;  // not even what stands under a known pressure
+  // Ends after one iteration.
+  bool IsCancelled = false;
 
   std::vector<TSolver::TNonConverged> NonConverged;
   std::vector<TSolver::TFlaw> Flaws;
@@ -44,6 +58,8 @@ class TSolveRun {
   // --- Reporting (SolveRunU.cpp)
   void ReportStage(int stage, int value = 0);
   void ReportError(int error, int elementId = 0, const QString& reason = {});
+  // With what the exception says to users. Others than a TError tell them nothing.
+  void ReportError(int error, int elementId, const std::exception& exception);
   bool Changes(const char* change, bool hasChanged);  // tells of it, and returns the same
 
   // --- Building (SolveBuildU.cpp). The steps return false when the network cannot be solved; the
@@ -78,7 +94,7 @@ class TSolveRun {
   // Gives every node the fluid, temperature and pressure that it starts with.
   bool PropagateFluids();
   // Nothing can be said about a network that is fed with a fluid nobody knows. One that only lacks
-  // a component is solved without it, and the user told.
+  // a component is solved without it, and a message tells so.
   void CheckSupplyFluids();
   // Closes users to whom every way leads against a check valve, a pump or the like. Looking for one
   // would keep the others from theirs.
@@ -127,7 +143,7 @@ class TSolveRun {
   // that has lost one of its pipes closes the other one.
   void CloseCutPairs(std::vector<TResistancePipe*>& closed);
   // Nothing that enters or surrounds a closed circuit tells how warm it is. One of its nodes then
-  // keeps the temperature that the user entered.
+  // keeps the temperature that was entered.
   void SetTemperatureLevels();
 
   // --- What the equations are set up for, and what comes of them (SolveEquationsU.cpp)
@@ -272,12 +288,15 @@ class TSolveRun {
   // --- Results (SolveResultsU.cpp)
   void AssignAllResults();
   // Whether what the iteration ended with can be true. Says so where not.
-  void CheckSolution();
+  void ReportFlaws();
   void ReportUnsettled();
   void ReportFluidErrors();
   // The error of an object below absolute zero or without pressure, 0 for others.
   static int FindImpossibleState(const TSolverAbstractBase& object);
   static int FindImpossibleState(const TBaseNode& node);
+  // Heat that finds no way out of a ring warms it without end: names what brings most of it, and
+  // returns the parts of the network where it is so.
+  std::set<int> ReportEndlessHeat();
   void ReportImpossibleStates();
   // A closed circuit that is given more heat than is taken from it never stops growing warmer.
   void ReportUnbalancedHeat();
@@ -304,6 +323,8 @@ class TSolveRun {
   // Where pressure stands before a user to whom the others left nothing on the way here; or null.
   TResistancePipe* FindWayToChokedUser(const TBoundaryNode& user) const;
   void Reopen(std::vector<TResistancePipe*> links);  // with what stands still around them
+  // Machines that would send a flow of their own against what is shut.
+  void StopBlockedMachines();
   void AssignIdleLinks();
   void AssignIdleNodes();
   void AssignShutElements();
@@ -324,6 +345,7 @@ class TSolveRun {
   const TElementModel* FLastModel = nullptr;
   std::span<const int> FScriptElements;
   const TNetworkOrder FOrder;
+  bool FIsRead = false;
 
   TMixturePool FMixtures;
   TSolveContext FContext;
@@ -334,7 +356,6 @@ class TSolveRun {
   std::vector<int> FErrors;  // found while iterating; any of them ends it
   int FCriticalError = 0;    // of the last pass over the links
   int FCriticalElement = 0;  // where two fluids that do not mix meet
-  bool FUserCancelled = false;
   bool FConverged = false;
   bool FHasTee = false;
   bool FHasReliefDevice = false;
@@ -343,9 +364,9 @@ class TSolveRun {
   TTolerances FTolerances;   // what takes long gets wider ones
   TTolerances FFirstTolerances;
 
-  std::vector<TBoundaryNode*> FKnownFlows;  // as entered, without those that the user has closed
-  bool FHasKnownPressure = false;           // open or not
-  std::vector<int> FStrandedBoosters;       // in circuits without a known pressure
+  std::vector<TBoundaryNode*> FKnownFlows;  // as entered, without those that were drawn closed
+  // In circuits without a known pressure, or of positive displacement and without a way out
+  std::vector<int> FStrandedBoosters;
   std::vector<const TBoundaryNode*> FUnknownFluids;  // boundaries that name one, or a component
 
   // Elements that closed on the way and get results of their own at the end.

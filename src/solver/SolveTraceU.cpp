@@ -40,8 +40,14 @@ const TSolver::TNonConverged* FindLeastSettled(std::span<const TSolver::TNonConv
   return found;
 }
 
-void TSolveTrace::BeginTrial(int trial) {
-  if (FObserver) FObserver->OnTrace(QStringLiteral("trial %1").arg(trial));
+void TSolveTrace::BeginTrial(int trial, const TNetworkOrder& part) {
+  if (!FObserver) return;
+  FIdle.clear();
+  FObserver->OnTrace(QStringLiteral("trial %1 of the part with %2, of %3 nodes and %4 pipes")
+                         .arg(trial)
+                         .arg(part.Nodes.empty() ? 0 : part.Nodes.front())
+                         .arg(part.Nodes.size())
+                         .arg(part.Pipes.size()));
 }
 
 void TSolveTrace::EndIteration(int iteration, bool isDone,

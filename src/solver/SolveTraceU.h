@@ -5,6 +5,7 @@
 #include <set>
 #include <span>
 
+#include "solver/NetworkOrderU.h"
 #include "solver/SolverServerU.h"
 
 class TResistancePipe;
@@ -18,7 +19,7 @@ class TSolveTrace {
   explicit TSolveTrace(TSolveObserver* observer)
       : FObserver(observer && observer->WantsTrace() ? observer : nullptr) {}
 
-  void BeginTrial(int trial);
+  void BeginTrial(int trial, const TNetworkOrder& part);
   void EndIteration(int iteration, bool isDone,
                     std::span<const TSolver::TNonConverged> nonConverged);
   // idleLinks: those that take no part any more.

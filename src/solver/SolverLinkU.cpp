@@ -66,7 +66,6 @@ void TResistancePipe::ReplaceNode(TBaseNode& element, int exitPipeNumber, TSolve
     node->FStatus = esOpen;
     node->FConnected = true;
   }
-  FExitPipeNumber = exitPipeNumber;
   FDiameter = (first.FDiameter + second.FDiameter) / 2;
   FCSA = first.FCSA;
   FOutCSA = second.FCSA;

@@ -95,8 +95,6 @@ class TResistancePipe : public TSolverAbstractBase {
   bool FHasSizeChange = false;
   bool FHasReversed = false;  // of links that keep their direction: the flow wants to turn
   int FLateTurns = 0;         // turns after the flows should have had their directions
-  int FDataEntryError = 0;
-  int FExitPipeNumber = 0;
 
   double FSonicFlow = 0;  // at which the link chokes
   double FSonicPressureLoss = 0;
@@ -135,6 +133,9 @@ class TResistancePipe : public TSolverAbstractBase {
   double OutVelocity() const;
   double VelocityPressure() const;
   double OutVelocityPressure() const;
+  // Of a gas where it moves through an area; a density of 0 is unknown.
+  double MovingDensity(const TFluidState& gas, double area) const;
+  double SonicVelocityOf(const TPassageEnd& end) const;
   double StaticPressure() const { return Inlet().StagnationPressure - VelocityPressure(); }
   double OutStaticPressure() const { return FOut.StagnationPressure - OutVelocityPressure(); }
   // The weight of the fluid in the link between the heights of its two ends, positive downhill.
@@ -208,7 +209,8 @@ class TResistancePipe : public TSolverAbstractBase {
   virtual double MissingToLift() const { return std::numeric_limits<double>::infinity(); }
   // Its inlet is where the pressure is higher now, whatever comes later.
   virtual void KeepInlet() {}
-  virtual void Lift() {}
+  // isPushed: others send a flow against it, whatever pressure that takes.
+  virtual void Lift(bool /*isPushed*/) {}
   // The same for what only shows once all else has settled: a gas would have to get faster than
   // sound, or others decide the flow.
   virtual bool GivesUpWhenSettled() { return false; }
@@ -265,7 +267,6 @@ class TResistancePipe : public TSolverAbstractBase {
   void ResetLink(const TFluidState& state);
   std::vector<TBaseNode*> FindBoundaries(bool downstream, int maxNodeCount) const;
   void AssignPhaseResults(const TElementRow& element) const;
-  double SonicVelocityOf(const TPassageEnd& end) const;
   void FindMachNumbers(TPassage& passage);
   void FindStaticDensities();
   void UpdateGasOutlet();

@@ -103,6 +103,11 @@ bool TBaseNode::IsChokedUser() const {
   return FKind == ekKnownPressure && FOriginalKind == ekKnownFlow;
 }
 
+double TBaseNode::CavitationPressure() const {
+  return FFluid && FFluid->Count() > 1 ? FFluid->PP().CavitationPressure(FState.Temperature).Value
+                                       : FState.VaporPressure;
+}
+
 double TBaseNode::ElevationPressure() const {
   return FElevation * FState.Density * Context().Options.Gravity;
 }

@@ -50,7 +50,6 @@ class TBaseNode : public TSolverAbstractBase {
   TPipeRheology FRheology;
   std::unique_ptr<TSolidState> FSolid;  // slurries and pulp stock only
   int FDataEntryError = 0;
-  int FppFluidType = 0;
   // In the end: the node whose pressure tells its own, itself where something flows.
   const TBaseNode* FRestsOn = nullptr;
   bool HasPressure() const { return FRestsOn != nullptr; }
@@ -62,6 +61,8 @@ class TBaseNode : public TSolverAbstractBase {
   const TGasState& Gas() const override { return FGas; }
 
   double ElevationPressure() const;
+  // At which its liquid boils in a pump or valve, see TPhysicalProperty.
+  double CavitationPressure() const;
   double TotalPressure() const { return ElevationPressure() + FState.StagnationPressure; }
   // What decides the phase of a liquid that arrives here at the given pressure.
   double PhasePressure(double pressure) const;

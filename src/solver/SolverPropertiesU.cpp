@@ -1,7 +1,10 @@
 #include "solver/SolverPropertiesU.h"
 
 #include <QHash>
+#include <cmath>
 
+#include "losses/PipeMathU.h"
+#include "solver/PassageResultsU.h"
 #include "solver/PhysicalPipeU.h"
 #include "solver/SolverMixtureU.h"
 
@@ -31,10 +34,59 @@ struct TSubject {
     static const TSolidState none;
     return In->FSolid ? *In->FSolid : none;
   }
-  double VelocityPressure() const { return Link ? Link->VelocityPressure() : 0; }
-  double OutVelocityPressure() const { return Link ? Link->OutVelocityPressure() : 0; }
-  double StaticPressure() const { return InState().StagnationPressure - VelocityPressure(); }
-  double OutStaticPressure() const { return OutState().StagnationPressure - OutVelocityPressure(); }
+  // Only pipes keep what the speed makes of a gas, so it is worked out as for the results.
+  TPassageEnd InEnd() const {
+    return EndOf(InState(), Link ? Link->InletDensity() : 0, Link ? Link->FCSA : 0);
+  }
+  TPassageEnd OutEnd() const {
+    return EndOf(OutState(), Link ? Link->OutletDensity() : 0, Link ? Link->FOutCSA : 0);
+  }
+  double SonicVelocity(const TPassageEnd& end) const {
+    const bool isGas = Link && In->FFluid && IsGasPhase(end.Fluid.PhaseState);
+    return isGas ? Link->SonicVelocityOf(end) : end.Fluid.SonicVelocity;
+  }
+  double Enthalpy(int phase, double temperature, double pressure) const {
+    return In->FFluid ? In->FFluid->PP().Enthalpy(phase, temperature, pressure).Value : 0;
+  }
+  double Enthalpy(int phase, const TFluidState& fluid) const {
+    return Enthalpy(phase, fluid.Temperature, fluid.StagnationPressure);
+  }
+  double ExitEnthalpy() const {
+    const TPassageEnd end = OutEnd();
+    const auto of = [&](int phase) {
+      return Enthalpy(phase, end.StaticTemperature(), end.StaticPressure());
+    };
+    const int phase = end.Fluid.PhaseState;
+    if (IsTwoPhase(phase)) return std::lerp(of(psLiquid), of(psGas), end.Fluid.Quality);
+    return of(IsGasPhase(phase) ? psGas : psLiquid);
+  }
+  // Split for the bore of a link.
+  TFourComponents Components() const {
+    const double density = In->FPhases.HeavyDensity;
+    if (!In->FSolid || !(density > 0)) return {};
+    constexpr double anyBore = 0.1;  // m
+    return SplitSolids(In->FSolid->Particles, 15 * (Link ? Link->FDiameter : anyBore),
+                       density / 1000);
+  }
+  double HalfSuspensionVelocity() const {
+    const TPhasePair& phases = In->FPhases;
+    if (!In->FSolid || !(phases.LightDensity > 0)) return 0;
+    const double carrier = phases.LightDensity / 1000;
+    return Link->Context().Options.Slurry.V50.value_or(
+        ::HalfSuspensionVelocity(Solid().Particles.D50, phases.HeavyDensity / 1000 - carrier,
+                                 phases.LightViscosity / (carrier * 0.001002)));
+  }
+
+ private:
+  TPassageEnd EndOf(const TFluidState& fluid, double density, double area) const {
+    TPassageEnd end{.Fluid = fluid, .StagnationPressure = fluid.StagnationPressure};
+    end.Density = Link ? density : fluid.Density;
+    if (!Link) return end;
+    if (!Pipe && In->FFluid)
+      if (const double moving = Link->MovingDensity(fluid, area); moving > 0) end.Density = moving;
+    end.Velocity = VelocityOf(Link->FMassFlow, area, end.Density);
+    return end;
+  }
 };
 
 using TGetter = QVariant (*)(const TSubject&);
@@ -78,7 +130,7 @@ const TGetters& CommonGetters() {
       RV_PROPERTY("GasCompressibility", s.In->FGas.Compressibility),
       RV_PROPERTY("JouleThomsonCoefficient", s.In->FGas.JouleThomsonCoefficient),
       RV_PROPERTY("FluidDensity", s.InState().Density),
-      RV_PROPERTY("StaticDensity", s.Link ? s.Link->InletDensity() : s.InState().StaticDensity),
+      RV_PROPERTY("StaticDensity", s.InEnd().Density),
       RV_PROPERTY("NTPFluidDensity", s.In->FGas.NTPDensity),
       RV_PROPERTY("STPFluidDensity", s.In->FGas.STPDensity),
       RV_PROPERTY("isNTPGasPhase", s.In->FGas.IsNTPGas),
@@ -91,19 +143,19 @@ const TGetters& CommonGetters() {
       RV_PROPERTY("FluidEnthalpy", s.InState().Enthalpy),
       RV_PROPERTY("FluidPhaseState", s.InState().PhaseState),
       RV_PROPERTY("FluidQuality", s.InState().Quality),
-      RV_PROPERTY("PiezometricPressure", s.StaticPressure() + s.In->ElevationPressure()),
-      RV_PROPERTY("StaticPressure", s.StaticPressure()),
-      RV_PROPERTY("StaticTemperature", s.InState().StaticTemperature),
+      RV_PROPERTY("PiezometricPressure", s.InEnd().StaticPressure() + s.In->ElevationPressure()),
+      RV_PROPERTY("StaticPressure", s.InEnd().StaticPressure()),
+      RV_PROPERTY("StaticTemperature", s.InEnd().StaticTemperature()),
       RV_PROPERTY("StagnationPressure", s.InState().StagnationPressure),
       RV_PROPERTY("OldStagnationPressure", s.In->FOldStagnationPressure),
       RV_PROPERTY("Temperature", s.InState().Temperature),
       RV_PROPERTY("FluidThermalConductivity", s.InState().ThermalConductivity),
       RV_PROPERTY("TotalPressure", s.In->TotalPressure()),
       RV_PROPERTY("FluidVaporPressure", s.InState().VaporPressure),
-      RV_PROPERTY("VelocityPressure", s.VelocityPressure()),
-      RV_PROPERTY("Velocity", s.Link ? s.Link->Velocity() : s.In->Velocity()),
+      RV_PROPERTY("VelocityPressure", s.InEnd().VelocityPressure()),
+      RV_PROPERTY("Velocity", s.Link ? s.InEnd().Velocity : s.In->Velocity()),
       RV_PROPERTY("FluidViscosity", s.Link ? s.Link->InletViscosity() : s.InState().Viscosity),
-      RV_PROPERTY("SonicVelocity", s.InState().SonicVelocity),
+      RV_PROPERTY("SonicVelocity", s.SonicVelocity(s.InEnd())),
       RV_PROPERTY("HeavyPhaseDensity", s.In->FPhases.HeavyDensity),
       RV_PROPERTY("LightPhaseDensity", s.In->FPhases.LightDensity),
       RV_PROPERTY("HeavyPhaseViscosity", s.In->FPhases.HeavyViscosity),
@@ -113,6 +165,8 @@ const TGetters& CommonGetters() {
       RV_PROPERTY("HeavyPhaseMassFlow", s.In->FPhases.HeavyMassFlow),
       RV_PROPERTY("LightPhaseMassFlow", s.In->FPhases.LightMassFlow),
       RV_PROPERTY("TwoPhaseLiquidSurfaceTension", s.In->FPhases.SurfaceTension),
+      RV_PROPERTY("TwoPhaseLiquidEnthalpy", s.Enthalpy(psLiquid, s.InState())),
+      RV_PROPERTY("TwoPhaseVaporEnthalpy", s.Enthalpy(psGas, s.InState())),
 
       // Rheology and solids
       RV_PROPERTY("NNEquation", s.In->FRheology.Equation),
@@ -130,7 +184,14 @@ const TGetters& CommonGetters() {
       RV_PROPERTY("SolidSlidingCoeffient", s.Solid().Particles.SlidingCoefficient),
       RV_PROPERTY("SolidBedVoidage", s.Solid().Particles.BedVoidage),
       RV_PROPERTY("SolidD50", s.Solid().Particles.D50),
+      RV_PROPERTY("SolidD80", s.Components().D80 / 1000),
       RV_PROPERTY("SolidD85", s.Solid().Particles.D85),
+      RV_PROPERTY("SolidD100", s.Components().D100 / 1000),
+      RV_PROPERTY("SolidD50CC", s.Components().CoarseD50 / 1000),
+      RV_PROPERTY("CarrierFluidFraction", s.Components().Fractions.CarrierFluid),
+      RV_PROPERTY("PseudoHomegeneousFraction", s.Components().Fractions.PseudoHomogeneous),
+      RV_PROPERTY("HeterogeneousFraction", s.Components().Fractions.Heterogeneous),
+      RV_PROPERTY("StratifiedFraction", s.Components().Fractions.Stratified),
       RV_PROPERTY("SolidM20SizePercent", s.Solid().Particles.Sieves.M20),
       RV_PROPERTY("SolidM35SizePercent", s.Solid().Particles.Sieves.M35),
       RV_PROPERTY("SolidM60SizePercent", s.Solid().Particles.Sieves.M60),
@@ -143,7 +204,7 @@ const TGetters& CommonGetters() {
       RV_PROPERTY("OutFluidSpecificHeat", s.OutState().SpecificHeat),
       RV_PROPERTY("OutFluidSpecificHeatRatio", s.Out->FGas.SpecificHeatRatio),
       RV_PROPERTY("OutFluidDensity", s.OutState().Density),
-      RV_PROPERTY("OutStaticDensity", s.OutState().StaticDensity),
+      RV_PROPERTY("OutStaticDensity", s.OutEnd().Density),
       RV_PROPERTY("NTPOutFluidDensity", s.Out->FGas.NTPDensity),
       RV_PROPERTY("STPOutFluidDensity", s.Out->FGas.STPDensity),
       RV_PROPERTY("isNTPOutGasPhase", s.Out->FGas.IsNTPGas),
@@ -153,18 +214,19 @@ const TGetters& CommonGetters() {
       RV_PROPERTY("OutElevationPressure", s.Out->ElevationPressure()),
       RV_PROPERTY("OutFluidEnthalpy", s.Out->FState.Enthalpy),
       RV_PROPERTY("OutFluidPhaseState", s.OutState().PhaseState),
-      RV_PROPERTY("OutPiezometricPressure", s.OutStaticPressure() + s.Out->ElevationPressure()),
+      RV_PROPERTY("OutPiezometricPressure",
+                  s.OutEnd().StaticPressure() + s.Out->ElevationPressure()),
       RV_PROPERTY("OutFluidQuality", s.OutState().Quality),
-      RV_PROPERTY("OutStaticPressure", s.OutStaticPressure()),
+      RV_PROPERTY("OutStaticPressure", s.OutEnd().StaticPressure()),
       RV_PROPERTY("OutStagnationPressure", s.OutState().StagnationPressure),
       RV_PROPERTY("OutTemperature", s.OutState().Temperature),
       RV_PROPERTY("OutFluidThermalConductivity", s.Out->FState.ThermalConductivity),
       RV_PROPERTY("OutTotalPressure", s.OutState().StagnationPressure + s.Out->ElevationPressure()),
       RV_PROPERTY("OutFluidVaporPressure", s.Out->FState.VaporPressure),
-      RV_PROPERTY("OutVelocityPressure", s.OutVelocityPressure()),
-      RV_PROPERTY("OutVelocity", s.Link ? s.Link->OutVelocity() : s.In->Velocity()),
+      RV_PROPERTY("OutVelocityPressure", s.OutEnd().VelocityPressure()),
+      RV_PROPERTY("OutVelocity", s.Link ? s.OutEnd().Velocity : s.In->Velocity()),
       RV_PROPERTY("OutFluidViscosity", s.Link ? s.Link->OutletViscosity() : s.OutState().Viscosity),
-      RV_PROPERTY("OutSonicVelocity", s.OutState().SonicVelocity),
+      RV_PROPERTY("OutSonicVelocity", s.SonicVelocity(s.OutEnd())),
       RV_PROPERTY("OutHeavyPhaseDensity", s.Out->FPhases.HeavyDensity),
       RV_PROPERTY("OutLightPhaseDensity", s.Out->FPhases.LightDensity),
       RV_PROPERTY("OutHeavyPhaseViscosity", s.Out->FPhases.HeavyViscosity),
@@ -172,6 +234,8 @@ const TGetters& CommonGetters() {
       RV_PROPERTY("OutHeavyPhaseSpecificHeat", s.Out->FPhases.HeavySpecificHeat),
       RV_PROPERTY("OutLightPhaseSpecificHeat", s.Out->FPhases.LightSpecificHeat),
       RV_PROPERTY("OutTwoPhaseLiquidSurfaceTension", s.Out->FPhases.SurfaceTension),
+      RV_PROPERTY("OutTwoPhaseLiquidEnthalpy", s.Enthalpy(psLiquid, s.OutState())),
+      RV_PROPERTY("OutTwoPhaseVaporEnthalpy", s.Enthalpy(psGas, s.OutState())),
   };
   return getters;
 }
@@ -196,6 +260,9 @@ const TGetters& LinkGetters() {
       RV_PROPERTY("ExitStaticTemperature", s.Link->FExitStaticTemperature),
       RV_PROPERTY("ExitVelocity", s.Link->FExitVelocity),
       RV_PROPERTY("ExitVapourPressure", s.Link->FExitVapourPressure),
+      RV_PROPERTY("ExitVelocityPressure", s.OutEnd().VelocityPressure()),
+      RV_PROPERTY("ExitEnthalpy", s.ExitEnthalpy()),
+      RV_PROPERTY("V50", s.HalfSuspensionVelocity()),
       RV_PROPERTY("ShearRate", s.Link->FNNShearRate),
       RV_PROPERTY("ApparentViscosity", s.Link->FNNApparentViscosity),
       RV_PROPERTY("SupplyNumber", s.In->FUserNumber),

@@ -1,5 +1,9 @@
 #include "solver/SolverServerU.h"
 
+#include <algorithm>
+#include <tuple>
+
+#include "foundation/PropertyIdsU.h"
 #include "network/NetworkIntf.h"
 #include "platform/ThreadPoolU.h"
 #include "solver/SolveOptionsU.h"
@@ -49,31 +53,128 @@ const std::vector<TSolver::TFlaw>& TSolver::Flaws() const {
   return FImpl->Flaws;
 }
 
+namespace {
+
+// Solves the joined parts of a network one after the other, none of which changes another one.
+class TNetworkSolve {
+ public:
+  TNetworkSolve(TSolver& solver, TNetwork& network, TElementModels models,
+                std::span<const int> scriptElements, TThreadPool* threads)
+      : FSolver(solver),
+        FNetwork(network),
+        FModels(models),
+        FScriptElements(scriptElements),
+        FThreads(threads) {}
+
+  TSolveResult Run() {
+    // A pressure or fluid that is known elsewhere tells that a part without one is no mistake.
+    for (TNetworkOrder& order : FindNetworkOrders(FNetwork)) FParts.push_back(Read(order));
+    int withPressure = 0, withFluid = 0;
+    for (const auto& part : FParts) {
+      withPressure += part->Supply.HasPressure;
+      withFluid += part->Supply.HasFluid;
+    }
+    for (auto& part : FParts) {
+      Solve(part, {.HasPressure = withPressure > part->Supply.HasPressure,
+                   .HasFluid = withFluid > part->Supply.HasFluid});
+      part.reset();
+    }
+    if (FCarriesNothing) {
+      FResult.Converged = false;
+      const QVector<int> ids = FNetwork.GetNodeNumbers() + FNetwork.GetPipeNumbers();
+      FResult.WithoutResults.assign(ids.begin(), ids.end());
+      if (FResult.Error == ceNone) Errors.push_back({.Code = FResult.Error = ceNoKnownPressure});
+    }
+    return FResult;
+  }
+
+  std::vector<TSolver::TNonConverged> NonConverged;
+  std::vector<TSolver::TFlaw> Flaws;
+  std::vector<TSolveError> Errors;
+  TSolveTimes Times;
+
+ private:
+  using TPart = std::unique_ptr<TSolveRun>;
+
+  TPart Read(const TNetworkOrder& order) {
+    auto part = std::make_unique<TSolveRun>(FSolver, FNetwork, FModels, FScriptElements, order);
+    part->Threads = FThreads;
+    part->Read();
+    return part;
+  }
+
+  void Solve(TPart& part, const TSolveRun::TSupply& others) {
+    // Whether a search comes to an end may depend on where it begins.
+    constexpr int mostTrials = 3;
+    for (int trial = 1;; ++trial) {
+      part->SupplyOfOthers = others;
+      part->IsCancelled = FIsCancelled;
+      const TSolveResult result = part->Run(trial);
+      if (trial == mostTrials || !part->IsWorthAnotherTrial()) return Take(*part, result);
+      const TNetworkOrder order = FindNetworkOrder(FNetwork, part->Order(), trial + 1);
+      for (const std::vector<int>& ids : {order.Nodes, order.Pipes})
+        for (const int id : ids) FNetwork.Row(id).SetText(fmComponentWarnings, {});
+      part = Read(order);
+    }
+  }
+
+  void Take(const TSolveRun& part, const TSolveResult& result) {
+    const auto append = [](auto& all, const auto& more) {
+      all.insert(all.end(), more.begin(), more.end());
+    };
+    append(NonConverged, part.NonConverged);
+    append(Flaws, part.Flaws);
+    append(Errors, part.Errors);
+    append(FResult.WithoutResults, result.WithoutResults);
+    Times += part.Times;
+    FCarriesNothing = FCarriesNothing && part.CarriesNothing;
+    FIsCancelled = part.IsCancelled;
+
+    // The worst part tells how the whole has fared.
+    const auto badness = [](const TSolveResult& of) {
+      return std::tuple(!of.Converged, of.Error != ceNone && of.Error != ceTolerancesRelaxed,
+                        of.Error != ceNone);
+    };
+    if (badness(result) > badness(FResult)) {
+      FResult.Error = result.Error;
+      FResult.ElementId = result.ElementId;
+      FResult.Converged = result.Converged;
+    }
+    FResult.Iterations = std::max(FResult.Iterations, result.Iterations);
+    FResult.TotalIterations += result.TotalIterations;
+  }
+
+  TSolver& FSolver;
+  TNetwork& FNetwork;
+  TElementModels FModels;
+  std::span<const int> FScriptElements;
+  TThreadPool* FThreads;
+  std::vector<TPart> FParts;
+  TSolveResult FResult{.Converged = true};
+  bool FCarriesNothing = true;  // nowhere
+  bool FIsCancelled = false;
+};
+
+}  // namespace
+
 TSolveResult TSolver::Solve(TNetwork& network, std::span<const int> scriptElements) {
   constexpr int largeNetwork = 2000;
   const bool sharesWork = ThreadCount != 1 && network.GetPipeNumbers().size() >= largeNetwork;
   if (sharesWork && !FImpl->Threads)
     FImpl->Threads = std::make_unique<TThreadPool>(
         ThreadCount > 0 ? ThreadCount : int(std::thread::hardware_concurrency()));
-  // Whether a search comes to an end may depend on where it begins.
-  constexpr int mostTrials = 3;
-  for (int trial = 1;; ++trial) {
-    TSolveRun run(*this, network, FImpl->Models, scriptElements, trial);
-    if (sharesWork) run.Threads = FImpl->Threads.get();
-    const TSolveResult result = run.Run();
-    if (run.IsWorthAnotherTrial() && trial < mostTrials) {
-      network.ClearWarnings();
-      continue;
-    }
-    if (Observer) {
-      for (const TSolveError& error : run.Errors) Observer->OnError(error);
-      Observer->OnStage(ssDone, 0);
-    }
-    FImpl->NonConverged = std::move(run.NonConverged);
-    FImpl->Times = run.Times;
-    FImpl->Flaws = std::move(run.Flaws);
-    return result;
+  if (Observer) Observer->OnStage(ssStart, 0);
+  TNetworkSolve solve(*this, network, FImpl->Models, scriptElements,
+                      sharesWork ? FImpl->Threads.get() : nullptr);
+  const TSolveResult result = solve.Run();
+  if (Observer) {
+    for (const TSolveError& error : solve.Errors) Observer->OnError(error);
+    Observer->OnStage(ssDone, 0);
   }
+  FImpl->NonConverged = std::move(solve.NonConverged);
+  FImpl->Times = solve.Times;
+  FImpl->Flaws = std::move(solve.Flaws);
+  return result;
 }
 
 const TElementModel* FindElementModel(TElementModels models, int kind) {

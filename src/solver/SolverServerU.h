@@ -18,28 +18,6 @@ class TPhysicalPropertiesServer;
 class TSolverData;
 class TUnitServer;
 
-enum TCalculationError : int {
-  ceNone = 0,
-  ceNoKnownPressure = 1,  // nowhere, or only for the other parts of the network
-  ceCannotPrepare = 2,
-  ceNoFluid = 3,
-  ceCannotDecompose = 4,
-  ceCannotAssignResults = 5,
-  ceNoProperties = 7,
-  ceSolidPhase = 9,
-  ceNegativePressure = 10,
-  ceChokedFlow = 21,  // less gets through than was asked for
-  ceNotSolvable = 22,
-  ceNegativeTemperature = 23,
-  ceNotConverged = 24,
-  ceMultipleSolutions = 25,
-  ceUndefinedFluid = 31,
-  ceIncompatibleFluids = 32,
-  ceUpstreamConditions = 41,
-  ceTolerancesRelaxed = 42,
-  ceInconsistentSolids = 43
-};
-
 // Stages reported while a solve runs. The window has a text for each.
 enum TSolveStage : int {
   ssStart = 1,
@@ -61,9 +39,9 @@ enum TSolveStage : int {
 };
 
 struct TSolveError {
-  int Code = ceNone;  // a TCalculationError
-  int ElementId = 0;  // 0 when it concerns no single element
-  QString Reason;     // in the language of the program, where there is more to say than the code
+  int Code = ceNone;    // a TCalculationError
+  int ElementId = 0;    // 0 when it concerns no single element
+  QString Reason = {};  // in the language of the program, where there is more to say than the code
 };
 
 // What a solve tells its caller while it runs.
@@ -91,6 +69,9 @@ struct TSolveResult {
   // that a part of the network was cut off and takes no part in them, or of a state that cannot
   // exist.
   bool Converged = false;
+  // Elements of parts where there was nothing to solve or it broke off: what they hold are
+  // defaults, and results of an earlier solve.
+  std::vector<int> WithoutResults = {};
 };
 
 // Where the time went, in seconds.
@@ -100,6 +81,15 @@ struct TSolveTimes {
   double Losses = 0;    // pressure losses, fluid properties, mixing
   double Equations = 0;
   double Results = 0;
+
+  TSolveTimes& operator+=(const TSolveTimes& other) {
+    Build += other.Build;
+    Ordering += other.Ordering;
+    Losses += other.Losses;
+    Equations += other.Equations;
+    Results += other.Results;
+    return *this;
+  }
 };
 
 class TSolver {

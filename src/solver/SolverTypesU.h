@@ -89,3 +89,26 @@ enum class TControlState : unsigned char {
 
 // FStatus of an object.
 enum TElementStatus : int { esClosed = 0, esOpen = 1, esIgnoreLosses = 2 };
+
+// What keeps a network from being solved, or its results from being right.
+enum TCalculationError : int {
+  ceNone = 0,
+  ceNoKnownPressure = 1,  // nowhere, or only for the other parts of the network
+  ceCannotPrepare = 2,
+  ceNoFluid = 3,
+  ceCannotDecompose = 4,
+  ceCannotAssignResults = 5,
+  ceNoProperties = 7,
+  ceSolidPhase = 9,
+  ceNegativePressure = 10,
+  ceChokedFlow = 21,  // less gets through than was asked for
+  ceNotSolvable = 22,
+  ceNegativeTemperature = 23,
+  ceNotConverged = 24,
+  ceMultipleSolutions = 25,
+  ceUndefinedFluid = 31,
+  ceIncompatibleFluids = 32,
+  ceUpstreamConditions = 41,
+  ceTolerancesRelaxed = 42,
+  ceInconsistentSolids = 43
+};

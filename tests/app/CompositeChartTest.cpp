@@ -6,6 +6,7 @@
 #include <QPixmap>
 #include <QPointer>
 #include <QTreeWidget>
+#include <algorithm>
 
 #include "DialogTester.h"
 #include "app/charts/ElementChartsU.h"
@@ -15,6 +16,7 @@
 #include "document/DocumentObjectsU.h"
 #include "document/ElementSettersU.h"
 #include "document/FlowsheetEditsU.h"
+#include "foundation/ElementKindIdsU.h"
 #include "foundation/UnitIdsU.h"
 
 namespace {
@@ -126,6 +128,30 @@ TEST_F(TCompositeChart, ChartsOfPumpsHaveTheUnitsOfResults) {
                EXPECT_EQ(At<QComboBox>(form, "Length Unit:").currentText(), "ft");
                EXPECT_EQ(At<QComboBox>(form, "Head Unit:").currentText(), "ft Fluid");
              });
+}
+
+// Their slip is drawn over the viscosity, where the mark of a flow means nothing.
+TEST_F(TCompositeChart, ChartsOfDisplacementPumpsMarkTheirViscosity) {
+  Run("mFileNew");
+  int pump = 0;
+  Main->ActiveDocument()->Edit(TUndoOp::uoAddNode, [&](TNetwork& network) {
+    const int tank = PlaceElement(network, ekKnownPressure, {100, 200});
+    pump = PlaceElement(network, ekPDPump, {250, 200});
+    SetElementPropertyValue(network, pump, fmComponentDBName, "V50-3");
+    network.Row(pump).SetFloat(fmBoosterOperatingSpeed, 500);
+    const int end = PlaceElement(network, ekKnownPressure, {400, 200});
+    JoinNodes(network, tank, pump, ekSteelPipe);
+    JoinNodes(network, pump, end, ekSteelPipe);
+    network.Row(pump).SetInteger(fmDirectionalExitPipeNumber, network.GetPipeNumbers().first());
+  });
+  Run("mToolsCalculate");
+  ASSERT_EQ(Main->ActiveDocument()->CalculationStatus(), csCalculationOK);
+  const TChart chart = ChartsOfElement(*Main->ActiveDocument(), pump).front().Chart;
+  ASSERT_TRUE(chart.MarkedX);
+  EXPECT_NEAR(*chart.MarkedX, 1.0, 0.2) << "cSt of water";
+  const TPtsArray& slip = chart.Curves[0].Line;
+  EXPECT_NEAR(slip.front().Y, 8, 0.5);
+  EXPECT_TRUE(std::ranges::is_sorted(slip, std::greater(), &TXYData::Y));
 }
 
 // The user looks at the curve while choosing a speed or an impeller.

@@ -25,7 +25,7 @@
 #include "physprops/PureFluidU.h"
 #include "program/ComponentDataU.h"
 #include "program/LanguageDM.h"
-#include "solver/PrepareNetworkU.h"
+#include "solver/FluidPartsU.h"
 #include "support/DocumentFixture.h"
 #include "support/FakeDialogs.h"
 
@@ -291,6 +291,22 @@ TEST_F(DatabaseEditor, MakesAFluidFromPointsAndAMixtureByShares) {
     ASSERT_TRUE(form->SelectRow("my other mixture"));
     EXPECT_EQ(form->findChild<TPointsGrid*>()->Lines()[1].value(0), "renamed fluid");
     ASSERT_TRUE(form->Save());
+
+    // What nobody could calculate with
+    const std::pair<const char*, const char*> refused[] = {
+        {"tomato ketchup\t90\nwater\t10", "non-Newtonian"},
+        {"my other mixture\t50\nwater\t50", "component of itself"}};
+    for (const auto& [components, reason] : refused) {
+      paste(*form, components);
+      EXPECT_FALSE(form->Save());
+      EXPECT_TRUE(FDialogs.Messages.last().contains(reason)) << components;
+    }
+    paste(*form, "my mixture\t60\nrenamed fluid\t40");
+    Type(*form, "Name", "half; half");
+    EXPECT_FALSE(form->Save());
+    EXPECT_TRUE(FDialogs.Messages.last().contains("half; half"));
+    Type(*form, "Name", "my other mixture");
+    ASSERT_TRUE(form->Save());
   }
   const TPPFluid oil = record("thermal oil");
   EXPECT_NEAR(CalcPureLiquidDensity(oil, 75, 1e5).Value, 855, 0.1);
@@ -301,8 +317,9 @@ TEST_F(DatabaseEditor, MakesAFluidFromPointsAndAMixtureByShares) {
   EXPECT_NEAR(CalcPureVaporPressure(record("solvent"), 25).Value, 20200, 1);
   EXPECT_NEAR(CalcPureVaporPressure(record("solvent"), 50).Value, 54000, 3000);
   EXPECT_EQ(record("my mixture").MixType, 1);
-  EXPECT_EQ(FluidComponents(FFixture.DataServer.GetFluidDataExJsonObject("my mixture")),
-            QStringList({"water", "ethanol"}));
+  EXPECT_EQ(FluidComponents(FFixture.DataServer.GetFluidDataExJsonObject("my other mixture"),
+                            FindFluidsIn(FFixture.Database)),
+            QStringList({"water", "ethanol", "renamed fluid"}));
 
   // The points are there again, in their units.
   const auto form = Open(FluidTableForm());
@@ -407,6 +424,9 @@ TEST_F(DatabaseEditor, StartsInTheUnitsInUse) {
   pumps->SelectGroup(ekPump);
   Press(*pumps, "New");
   EXPECT_EQ(unitsOf(*pumps), QStringList({"in", "in", "psi g", "usgpm", "ft Fluid", "ft Fluid"}));
+  const auto roughness = Open(RoughnessTableForm(FFixture.DataServer));
+  Press(*roughness, "New");
+  EXPECT_EQ(unitsOf(*roughness), QStringList("in"));
   const auto fluids = Open(FluidTableForm());
   Press(*fluids, "New");
   Type(*fluids, "Name", "my liquid");

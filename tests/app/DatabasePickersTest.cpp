@@ -26,20 +26,19 @@ class DatabasePickers : public TDialogTest {
 }  // namespace
 
 TEST_F(DatabasePickers, FindAFluidInAFewKeys) {
-  std::optional<TFluidChoice> choice;
+  std::optional<QString> choice;
   const auto open = [&] { choice = ShowSelectFluidForm("WATER", Owner); };
   WithDialog<TPicker>(open, [&](TPicker& picker) {
     EXPECT_EQ(InHand(picker), "water");
     TakeScreenshot(picker, "fluid-picker");
     PressOk(picker);
   });
-  ASSERT_TRUE(choice);
-  EXPECT_EQ(choice->Name, "water");
+  EXPECT_EQ(choice, "water");
   WithDialog<TPicker>(open, [&](TPicker&) {
     Type("propane");
     Press(Qt::Key_Return);
   });
-  EXPECT_EQ(choice->Name, "propane");
+  EXPECT_EQ(choice, "propane");
   // The filter stays as it was left, but for one that would put another fluid in hand.
   WithDialog<TPicker>(open, [&](TPicker& picker) {
     EXPECT_EQ(InHand(picker), "water");
@@ -54,11 +53,11 @@ TEST_F(DatabasePickers, FindAFluidInAFewKeys) {
     Type("propane");
     Press(Qt::Key_Return);
   });
-  EXPECT_EQ(choice->Name, "propane");
+  EXPECT_EQ(choice, "propane");
 }
 
 TEST_F(DatabasePickers, ListTheSurfacesOfThePipesMaterial) {
-  std::optional<TRoughnessChoice> roughness;
+  std::optional<QString> roughness;
   int steel = 0;
   WithDialog<TPicker>([&] { roughness = ShowSelectPipeRoughnessForm("galvanised", 201, Owner); },
                       [&](TPicker& picker) {
@@ -66,10 +65,7 @@ TEST_F(DatabasePickers, ListTheSurfacesOfThePipesMaterial) {
                         TakeScreenshot(picker, "roughness-picker");
                         PressOk(picker);
                       });
-  ASSERT_TRUE(roughness);
-  EXPECT_EQ(roughness->Name, "Galvanised");
-  EXPECT_EQ(roughness->Roughness, 0.15);
-  EXPECT_EQ(roughness->RoughnessUnit, 402);
+  EXPECT_EQ(roughness, "Galvanised");
   WithDialog<TPicker>([&] { ShowSelectPipeRoughnessForm("", 214, Owner); },
                       [&](TPicker& picker) {
                         EXPECT_LT(picker.List().model()->rowCount(), steel);
@@ -81,14 +77,13 @@ TEST_F(DatabasePickers, ListTheSurfacesOfThePipesMaterial) {
                         PressOk(picker);
                         EXPECT_TRUE(picker.isVisible());
                       });
-  std::optional<TScalingChoice> scaling;
+  std::optional<QString> scaling;
   WithDialog<TPicker>([&] { scaling = ShowSelectPipeScalingForm("Heavy", 202, Owner); },
                       [&](TPicker& picker) {
                         TakeScreenshot(picker, "scaling-picker");
                         PressOk(picker);
                       });
-  ASSERT_TRUE(scaling);
-  EXPECT_EQ(scaling->Percent, 6);
+  EXPECT_EQ(scaling, "Heavy");
   std::optional<QString> insulation;
   WithDialog<TPicker>([&] { insulation = ShowSelectPipeInsulationForm("mineral wool", Owner); },
                       [&](TPicker& picker) {
@@ -116,7 +111,6 @@ TEST_F(DatabasePickers, OpenOnThePresentPipeSize) {
   EXPECT_EQ(size->NominalSize, 2);
   EXPECT_EQ(size->Size, "1/4 inch");
   EXPECT_EQ(size->Class, "Schedule 40");
-  EXPECT_EQ(size->DiameterUnit, 402);
   WithDialog<TPicker>(open, [&](TPicker& picker) {
     EXPECT_EQ(picker.findChildren<QPushButton*>().size(), 4);  // "Expand All" once
     // The same schedule of the size that is typed, which is the only one left.
@@ -294,7 +288,7 @@ TEST_F(DatabasePickers, ChangeTheSelectedElementsInOneStep) {
   EXPECT_EQ(network.Row(ids.Tank).Text(fmFluid), "propane");
   edit(ids.Pipe, fmPipeClass, [](TPicker& picker) {
     picker.SelectRow(
-        [](const QVariantList& row) { return row[8] == 2 && row[0] == "Schedule 40"; });
+        [](const QVariantList& row) { return row[6] == 2 && row[0] == "Schedule 40"; });
     PressOk(picker);
   });
   EXPECT_EQ(network.Row(ids.Pipe).Text(fmPipeDescription), "1/4 inch");

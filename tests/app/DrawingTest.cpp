@@ -154,6 +154,26 @@ TEST_F(TDrawing, WhatSnapsOntoAPipeIsPutIntoIt) {
   EXPECT_EQ(Network.GetElementNumbers(ekTee).size(), 1);
 }
 
+TEST_F(TDrawing, AnOpenEndDoesNotStayWhereNoPipeFits) {
+  SetCurrentTool(ekSteelPipe);
+  Click(At(2, 4));
+  Click(At(8, 4));
+  SetCurrentTool(ekBend);
+  Click(At(5, 4));
+  const int bend = Network.GetElementNumbers(ekBend).value(0);
+  ASSERT_NE(bend, 0);
+  Network.Row(bend).SetValue(fmCanChange, false);
+  SetCurrentTool(ekSteelPipe);
+  Click(At(12, 10));
+  Click(At(18, 10));
+  SetCurrentTool(tcSelector);
+  const int end = Network.GetElementNumbers(ekOpenPipe).value(2);
+  const QPoint before = Network.Row(end).Rect().Center();
+  Drag(before, Network.Row(bend).Rect().Center());
+  EXPECT_EQ(Network.Row(end).Rect().Center(), before);
+  EXPECT_FALSE(Hint.isEmpty());
+}
+
 TEST_F(TDrawing, ALabelSelectsItsPipe) {
   const auto add = [&](QPoint place) { return PlaceElement(Network, ekConnector, place); };
   const int upper = add(At(10, 4));

@@ -203,6 +203,28 @@ TEST_F(ElementDialogs, VesselsShowTheirPipes) {
   EXPECT_EQ(stored().BranchHeight, 2.5);
   EXPECT_TRUE(document.Undo());
   EXPECT_EQ(stored().BranchHeight, 0);
+
+  // A height is typed in the vessel's own unit.
+  network.Row(vessel).SetProperties({{fmVesselHeightDiameterUnit, 405}, {fmVesselHeight, 12.0}});
+  const auto doubt = [](const QDialog& form) {
+    return std::ranges::any_of(form.findChildren<QLabel*>(), [](const QLabel* label) {
+      return label->text() == "This is above the vessel, which is 12 ft high.";
+    });
+  };
+  WithDialog(open, [&](QDialog& form) {
+    auto* grid = static_cast<TInputGrid*>(form.findChild<QTableView*>());
+    grid->SelectLine(0);
+    grid->setFocus();
+    Type("4");
+    EXPECT_FALSE(doubt(form));
+    Type("0");
+    EXPECT_TRUE(doubt(form));
+    TakeScreenshot(form, "vessel-too-low");
+    Press(Qt::Key_Backspace);
+    Button(form, "&OK").click();
+  });
+  EXPECT_EQ(stored().BranchHeight, 4);
+  EXPECT_EQ(stored().BranchHeightUnit, 405);
 }
 
 TEST_F(ElementDialogs, RowsOfTextsAndPumpsAreEditedInOneStep) {

@@ -220,6 +220,13 @@ TEST_F(InputEditor, ReplacesAValueByWhatIsTyped) {
   EXPECT_EQ(InHand(), "7");
   EXPECT_EQ(Rows().FindByName("Length")->Value, 50.0);
 
+  // What was taken is a value again, however often it is clicked.
+  Press(Qt::Key_Return);
+  click(inText, inText);
+  click({100, 5}, {100, 5});
+  Type("8");
+  EXPECT_EQ(InHand(), "8");
+
   // Also when the value changed while another window was in front.
   QWidget other;
   other.show();
@@ -231,6 +238,23 @@ TEST_F(InputEditor, ReplacesAValueByWhatIsTyped) {
   ASSERT_TRUE(QTest::qWaitForWindowActive(&FEditor));
   Type("9");
   EXPECT_EQ(InHand(), "9");
+}
+
+// A word of it may be wrong.
+TEST_F(InputEditor, PutsTheCaretIntoATextWithTheSecondClick) {
+  Rows().AddTextRow("Name", "River");
+  Show();
+  const auto click = [&] {
+    QTest::mouseClick(FEditor.indexWidget(FEditor.currentIndex()), Qt::LeftButton, {}, {100, 5});
+  };
+  click();
+  click();
+  Type("s");
+  EXPECT_EQ(InHand(), "Rivers");
+  Press(Qt::Key_Return);
+  click();
+  Type("Sea");
+  EXPECT_EQ(InHand(), "Sea");
 }
 
 TEST_F(InputEditor, ClosesAListThatNothingIsChosenFrom) {

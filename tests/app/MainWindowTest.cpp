@@ -7,6 +7,7 @@
 #include <QClipboard>
 #include <QComboBox>
 #include <QDialog>
+#include <QDockWidget>
 #include <QFile>
 #include <QLabel>
 #include <QLineEdit>
@@ -36,6 +37,7 @@
 #include "document/BusyGuardU.h"
 #include "document/ElementTextsU.h"
 #include "document/FlowsheetEditsU.h"
+#include "foundation/TextsU.h"
 #include "platform/FilesU.h"
 #include "program/AppObjectsU.h"
 #include "program/RVSettingsU.h"
@@ -156,6 +158,19 @@ TEST_F(MainWindowTest, AsksBeforeItReplacesWhatOthersSaved) {
 }
 
 // Alt+D, F and Enter refreshed the flowsheet's data in place of opening the fluids.
+TEST_F(MainWindowTest, PanelsAreNamedInTheNewLanguageAtOnce) {
+  Drawn();
+  SetTextLookup([](const QString&, const QString& english) { return u'*' + english; });
+  FMain->Renew();
+  QApplication::processEvents();
+  for (const QDockWidget* panel : FMain->findChildren<QDockWidget*>())
+    EXPECT_TRUE(panel->windowTitle().startsWith(u'*')) << panel->objectName().toStdString();
+  for (const QTabWidget* pages :
+       {&FMain->DataPalette(), FMain->findChild<QTabWidget*>("pcMessages")})
+    for (int i = 0; i < pages->count(); ++i) EXPECT_TRUE(pages->tabText(i).startsWith(u'*')) << i;
+  TakeScreenshot(*FMain, "language");
+}
+
 TEST_F(MainWindowTest, NoLetterStandsForTwoCommandsOfAMenu) {
   for (const QAction* menu : FMain->menuBar()->actions()) {
     ASSERT_TRUE(menu->menu());

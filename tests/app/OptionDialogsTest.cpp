@@ -192,10 +192,19 @@ TEST_F(OptionDialogs, MinimizedKindsAreFoundByTheirNames) {
         EXPECT_FALSE(found[0]->isHidden());
         tree.setCurrentItem(found[0]);
         QTest::keyClick(&tree, Qt::Key_Space);
+        // A heading means what is seen below it.
+        form.findChild<QLineEdit*>()->setText("venturi");
+        QTreeWidgetItem* group =
+            tree.findItems("Venturi", Qt::MatchStartsWith | Qt::MatchRecursive)[0]->parent();
+        EXPECT_EQ(group->checkState(0), Qt::Unchecked);
+        group->setCheckState(0, Qt::Checked);
+        EXPECT_EQ(group->checkState(0), Qt::Checked);
+        form.findChild<QLineEdit*>()->clear();
+        EXPECT_EQ(group->checkState(0), Qt::PartiallyChecked);
         PressOk(form);
       });
   ASSERT_TRUE(kinds);
-  EXPECT_EQ(kinds->GetDelimitedText(";"), "402;501;598");  // of another palette
+  EXPECT_EQ(kinds->GetDelimitedText(";"), "402;501;1004;598");  // of another palette
 }
 
 TEST_F(OptionDialogs, WarningsKeepWhatTheUserLeftAlone) {
@@ -281,9 +290,14 @@ TEST_F(OptionDialogs, LongListsAreSearchedByTyping) {
   type("[connector] [437]");
   QTest::keyClick(list->lineEdit(), Qt::Key_Return);
   EXPECT_EQ(list->currentData().toInt(), 437);
-  type("pump");
+  type("12");  // and not 112
   QTest::keyClick(list->lineEdit(), Qt::Key_Return);
-  EXPECT_EQ(list->currentText(), "[Connector] [437]");
+  EXPECT_EQ(list->currentData().toInt(), 12);
+  for (const char* nobody : {"pump", "connector"}) {
+    type(nobody);
+    QTest::keyClick(list->lineEdit(), Qt::Key_Return);
+    EXPECT_EQ(list->currentText(), "[Connector] [12]");
+  }
 }
 
 TEST_F(OptionDialogs, FontsKeepTheirStyles) {
@@ -308,6 +322,8 @@ TEST_F(OptionDialogs, MenuCommandsApplyTheChoice) {
   TDocument& other = main.Documents().New();
   main.ShowDocument(other);
   main.ShowDocument(document);
+  WithDialog([&] { main.Commands().Run("mOptionsFlowsheet"); }, PressOk);
+  EXPECT_FALSE(document.IsModified());
   WithDialog([&] { main.Commands().Run("mOptionsFlowsheet"); },
              [&](QDialog& form) {
                At<QComboBox>(form, "Scale:").setCurrentIndex(4);

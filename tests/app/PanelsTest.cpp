@@ -563,7 +563,7 @@ TEST_F(Panels, ShowResultsWithTheirUnits) {
   EXPECT_EQ(report.model()->index(2, 0).data().toString(), "-1");
 
   // Numbers never stand under another unit than their own.
-  TResultUnitsRecord units = *AppEnvironmentSet().GetResultUnits();
+  TResultUnitsRecord units = AppEnvironmentSet().ResultUnitsInForce();
   units.Set(ruFlow, utKilogramPerHour, 0);
   AppEnvironmentSet().SetResultUnits(units);
   Document().Changed(TDocumentChange::Calculation);

@@ -14,6 +14,8 @@
 #include "DialogTester.h"
 #include "app/controls/CheckTreeU.h"
 #include "app/controls/KindTreeU.h"
+#include "app/controls/ListedKindsU.h"
+#include "app/controls/NumberInputU.h"
 #include "app/controls/RVInputEditorCU.h"
 #include "app/dialogs/ComponentDefaultsF.h"
 #include "app/dialogs/ExportPropertiesF.h"
@@ -30,6 +32,7 @@
 #include "document/FlowsheetEditsU.h"
 #include "foundation/BlobFormsU.h"
 #include "foundation/ExtIniFilesU.h"
+#include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 
 namespace {
@@ -40,6 +43,10 @@ class ProgramDialogs : public TDialogTest {
     for (const auto& [id, value] : GetDefaultElementValues(AppEnvironmentSet(), kind))
       if (id == property) return value;
     return {};
+  }
+  static void SelectKind(const QDialog& form, int kind) {
+    for (QTreeWidget* tree : form.findChildren<QTreeWidget*>())
+      if (auto* kinds = dynamic_cast<TKindTree*>(tree)) kinds->SelectKind(kind);
   }
   // The grid of a dialog with a cursor in the row of that name.
   static TRVInputEditor& Enter(const QDialog& form, const QString& name) {
@@ -83,6 +90,55 @@ TEST_F(ProgramDialogs, DefaultsHoldForNewElementsAfterOk) {
   EXPECT_EQ(DefaultOf(201, fmPipeDiameter), diameter);
 }
 
+// The databases call natural gas a gas, which is no kind of flow.
+TEST_F(ProgramDialogs, ADefaultFromADatabaseBringsWhatAnElementTakes) {
+  const auto choose = [&](int kind, const char* row, const std::function<void(QDialog&)>& pick) {
+    WithDialog([&] { ShowComponentDefaultsForm(nullptr); },
+               [&](QDialog& form) {
+                 SelectKind(form, kind);
+                 Enter(form, row);
+                 WithDialog([&] { Press(Qt::Key_F4); }, pick);
+                 TakeScreenshot(form, "defaults-" + QString::number(kind));
+                 Button(form, "&OK").click();
+               });
+  };
+  choose(301, "Fluid", [](QDialog& picker) {
+    Type("natural gas");
+    PressOk(picker);
+  });
+  EXPECT_EQ(DefaultOf(301, fmFluid), "natural gas");
+  EXPECT_EQ(DefaultOf(301, fmFluidType), 1);
+  const QVariant speed = DefaultOf(501, fmBoosterOperatingSpeed);
+  choose(501, "Operating Speed (RPM)", [](QDialog& form) {
+    At<TNumberField>(form, "Operating Speed:").setFocus();
+    Type("2000");
+    PressOk(form);
+  });
+  EXPECT_NE(speed, 2000);
+  EXPECT_EQ(DefaultOf(501, fmBoosterOperatingSpeed), 2000);
+}
+
+// An element keeps the flow of a single point where others have a term of their equation.
+TEST_F(ProgramDialogs, EachFormOfAnElementHasDefaultsOfItsOwn) {
+  const auto open = [] { ShowComponentDefaultsForm(nullptr); };
+  const auto choose = [](const QDialog& form, const char* row, const char* text) {
+    Enter(form, row);
+    Type(text);
+  };
+  const QStringList shared = {"K Value", "A Value", "B Value", "C Value", "D Value"};
+  WithDialog(open, [&](QDialog& form) {
+    SelectKind(form, ekUserDefined);
+    for (const QString& row : shared) choose(form, qPrintable(row), "5");
+    choose(form, "Flow (Q) Unit", "usg");
+    choose(form, "Defining Equation", "Single");
+    choose(form, "Pressure Loss", "34");
+    Button(form, "&OK").click();
+  });
+  EXPECT_EQ(DefaultOf(ekUserDefined, fmKvFlow), 1);
+  EXPECT_EQ(DefaultOf(ekUserDefined, fmKvFlowUnit), utCubicMetrePerHour);
+  EXPECT_EQ(DefaultOf(ekUserDefined, fmKvPressureLoss), 34);
+}
+
 TEST_F(ProgramDialogs, IconsAreStoredForAllUsers) {
   QTemporaryDir data;
   for (const QString& file : QDir(SourcePath("data/default/data")).entryList(QDir::Files))
@@ -90,8 +146,15 @@ TEST_F(ProgramDialogs, IconsAreStoredForAllUsers) {
   Program.DataServer.ConnectToLocalServer({}, data.path(), {});
   Messages.Files = {SourcePath("data/icons/601.svg")};
   TDefaultsResult result;
+  const auto kinds = [] {
+    QVector<int> listed;
+    for (const TListedKind& kind : ListedKinds()) listed += kind.Kind;
+    return listed;
+  };
+  const QVector<int> before = kinds();
   WithDialog([&] { result = ShowComponentDefaultsForm(nullptr); },
              [&](QDialog& form) { Button(form, "Change").click(); });
+  EXPECT_EQ(kinds(), before);
   EXPECT_FALSE(result.Confirmed);
   EXPECT_TRUE(result.IconsChanged);
   TPalette& palette = Program.Database.Palette();

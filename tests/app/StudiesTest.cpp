@@ -140,7 +140,7 @@ TEST_F(TStudyWindows, FindAnInput) {
   Choose(window, "&Result", "Pump [2]", "Duty Flow");
   At<TNumberField>(window, "Wanted:").SetValue(8);
   // Another unit takes the number with it.
-  const TResultUnitsRecord before = *AppEnvironmentSet().GetResultUnits();
+  const TResultUnitsRecord before = AppEnvironmentSet().ResultUnitsInForce();
   TResultUnitsRecord units = before;
   units.Set(ruFlow, utKilogramPerHour, 0);
   AppEnvironmentSet().SetResultUnits(units);

@@ -101,7 +101,7 @@ TEST_F(WorkbookCommands, OptionsChooseTheSheets) {
 TEST_F(WorkbookCommands, PrintContentTakesALogo) {
   Messages.Files = {Program.Path("logo.png")};
   std::optional<TPrintAction> action;
-  WithDialog([&] { action = EditPrintContent(Settings(), &Owner); },
+  WithDialog([&] { action = EditPrintContent(Settings(), {}, &Owner); },
              [&](QDialog& form) {
                QMetaObject::invokeMethod(&Button(form, QString::fromUtf8("…")), "click");
                TakeScreenshot(form, "print-content");
@@ -118,7 +118,7 @@ TEST_F(WorkbookCommands, TemplatesComeFromTheFolderOfTheUser) {
   ReplaceFile(bill, "mine");
   Messages.Folder = own;
   const auto edit = [&](const std::function<void(QDialog&)>& act) {
-    WithDialog([&] { EditPrintContent(Settings(), &Owner); },
+    WithDialog([&] { EditPrintContent(Settings(), {}, &Owner); },
                [&](QDialog& form) {
                  act(form);
                  TakeScreenshot(form, "print-templates");

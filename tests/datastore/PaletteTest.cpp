@@ -47,7 +47,7 @@ TEST_F(Palette, PicturesAndNamesAreRead) {
   for (palette.Data().First(); !palette.Data().Eof(); palette.Data().Next()) {
     names += palette.Data().Value(u"Name").toString();
   }
-  EXPECT_EQ(names, (QStringList{"Ball valve", "Pump", "Valves"}));
+  EXPECT_EQ(names, (QStringList{"Valves", "Pump", "Ball valve"}));
   EXPECT_FALSE(palette.LoadFromFile(FFolder.filePath("absent.rdb")));
   EXPECT_TRUE(palette.Find(501));
 }

@@ -269,8 +269,8 @@ TEST(EnvironmentDataSet, KnowsTheUnitOfStoredResults) {
 
 TEST(EnvironmentDataSet, ResultUnitsReachTheRowsOfTheirQuantity) {
   const auto set = BuildEnvironmentSet(TUnitSystem::SI);
-  TResultUnitsRecord units = set->GetResultUnits().value();
-  EXPECT_EQ(units, TResultUnitsRecord::Defaults(TUnitSystem::SI));
+  EXPECT_EQ(set->GetResultUnits(), TResultUnitsRecord::Defaults(TUnitSystem::SI));
+  TResultUnitsRecord units = set->ResultUnitsInForce();
   EXPECT_EQ(units.ToBytes().size(), 450);
   EXPECT_EQ(units.UnitId(ruPressure), 1151);
   units.Set(ruPipeSize, 403, 3);  // cm

@@ -8,6 +8,7 @@
 #include <QTemporaryDir>
 
 #include "foundation/PropertyIdsU.h"
+#include "foundation/UnitServerU.h"
 #include "platform/ErrorU.h"
 #include "platform/FilesU.h"
 
@@ -138,19 +139,83 @@ TEST_F(EnvironmentSets, TheUnitSystemIsThatOfTheContentAndNotOfTheName) {
   EXPECT_EQ(FSettings.EnvironmentSetName, "US Basic");
 }
 
-TEST_F(EnvironmentSets, ResultUnitsShowTheDecimalsInForceAndChangeThem) {
-  const auto set = BuildEnvironmentSet(TUnitSystem::SI);
-  const auto digits = [&] {
-    return set->Definition(set->FindDefinition({201, false, fmTemperature, 0})).Digits;
-  };
-  TResultUnitsRecord units = set->ResultUnitsInForce();
-  EXPECT_EQ(units.Entries[ruTemperature].Digits, digits());
-  for (const int wanted : {1, 3, 1}) {
-    units.Entries[ruTemperature].Digits = wanted;
-    set->SetResultUnits(units, set->ResultUnitsInForce());
-    EXPECT_EQ(digits(), wanted);
-    EXPECT_EQ(set->ResultUnitsInForce(), units);
+TEST_F(EnvironmentSets, ResultUnitsAreThoseOfTheResultThatNamesTheQuantity) {
+  LoadEnvironmentSet(FSettings, FDataSet, FDirectory.path(), "System International");
+  ASSERT_EQ(Shown(201, fmInternalFlow), std::pair(501, 4));
+  ASSERT_EQ(Shown(201, fmInFlow), std::pair(861, 2));
+  TResultUnitsRecord units = FDataSet.ResultUnitsInForce();
+  EXPECT_EQ(units.Entries[ruFlow].Digits, 4);
+  // Other decimals leave the in and out flows in m3/h. The last ones are those of a new set.
+  for (const int wanted : {3, 2, 4}) {
+    units.Entries[ruFlow].Digits = wanted;
+    FDataSet.SetResultUnits(units);
+    SaveEnvironmentSet(FSettings, FDataSet, FDirectory.path());
+    Load("System International");
+    EXPECT_EQ(Shown(201, fmInternalFlow), std::pair(501, wanted));
+    EXPECT_EQ(Shown(201, fmInFlow), std::pair(861, wanted));
+    EXPECT_EQ(FDataSet.ResultUnitsInForce(), units);
   }
+}
+
+TEST_F(EnvironmentSets, AllThatCanBeChosenIsThereAtTheNextStart) {
+  for (const TUnitSystem system : {TUnitSystem::SI, TUnitSystem::US}) {
+    WriteStandardEnvironmentSet(Path("Mine.rvs"), system);
+    Load("Mine");
+    TResultUnitsRecord units = FDataSet.ResultUnitsInForce();
+    for (int i = 0; i < ResultUnitCount; ++i) {
+      const auto entry = static_cast<TResultUnit>(i);
+      const auto& group = *AppUnitServer().FindUnitGroupById(ResultUnitGroup(entry));
+      units.Set(entry, group.Units.back().Id, (units.Entries[i].Digits + 1) % 5);
+    }
+    FDataSet.SetResultUnits(units);
+    for (const auto row : FDataSet.Rows()) {
+      for (int column = dcVisibleInFlyBy; column <= dcVisibleInResultsList; ++column)
+        FDataSet.SetRowValue(row, column, !FDataSet.RowBoolean(row, column));
+      const TPropertyDefinition input = FDataSet.Definition(row);
+      if (!input.IsInput()) continue;
+      QString value = input.DataType == dtInteger ? "7" : input.PropertyValue + "1";
+      if (input.EditorType == etUnitList) {
+        // The metric ones come first.
+        const auto& group = AppUnitServer().FindUnitGroupById(input.UnitGroupId)->Units;
+        const TRVUnit& unit = system == TUnitSystem::SI ? group.front() : group.back();
+        value = QString::number(unit.Id);
+      } else if (input.EditorType == etPickList) {
+        int other = 20;
+        while (other > 0 && !input.Offers(other)) --other;
+        value = QString::number(other);
+      }
+      FDataSet.SetRowValue(row, dcPropertyValue, value);
+    }
+    const auto choices = [&] {
+      QStringList texts;
+      for (const auto row : FDataSet.Rows()) {
+        for (int column = dcVisibleInFlyBy; column <= dcVisibleInResultsList; ++column)
+          texts += FDataSet.RowString(row, column);
+        texts += FDataSet.RowBoolean(row, dcIsInput)
+                     ? FDataSet.RowString(row, dcPropertyValue)
+                     : FDataSet.RowString(row, dcUnit) + ' ' + FDataSet.RowString(row, dcMaxValue);
+      }
+      return texts;
+    };
+    const QStringList chosen = choices();
+    SaveEnvironmentSet(FSettings, FDataSet, FDirectory.path());
+    Load("Mine");
+    EXPECT_TRUE(choices() == chosen);
+    EXPECT_EQ(FDataSet.ResultUnitsInForce(), units);
+  }
+}
+
+// The type that the databases give a gas was taken for the kind of flow.
+TEST_F(EnvironmentSets, ADefaultThatCannotBeIsTheUsualOne) {
+  const auto old = BuildEnvironmentSet(TUnitSystem::SI);
+  SetDefault(*old, {301, true, fmFluidType, 0}, "6");
+  SetDefault(*old, {302, true, fmFluidType, 0}, "9");
+  SetDefault(*old, {201, true, fmPipeLengthUnit, 0}, "501");
+  old->SaveToFileEx(Path("Mine.rvs"));
+  Load("Mine");
+  EXPECT_EQ(Default(301, fmFluidType), "1");
+  EXPECT_EQ(Default(302, fmFluidType), "9");
+  EXPECT_EQ(Default(201, fmPipeLengthUnit), "401");
 }
 
 TEST_F(EnvironmentSets, AnEarlierSetKeepsWhatTheUserChose) {

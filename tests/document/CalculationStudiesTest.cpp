@@ -77,6 +77,25 @@ TEST_F(TStudies, CalculateAllCombinationsAndGiveTheInputsBack) {
   EXPECT_EQ(Document.Network().UndoManager().CanUndo(), undoSteps);
 }
 
+// An element keeps what only an earlier calculation gave it.
+TEST_F(TStudies, ShowOnlyResultsThatACaseHas) {
+  const TStudyValue temperature{Line.Tank, fmBoundaryTemperature};
+  const TStudyValue quality{Line.Pipe, fmTwoPhaseQuality};
+  Document.Network().Row(Line.Tank).SetProperties(
+      {{fmFluidType, psTwoPhasePure}, {fmTwoPhaseFlowInputQuality, 0.1}});
+  Document.Network().Row(Line.End).SetFloat(fmBoundaryFlow, 0.1);
+  ASSERT_EQ(Document.Calculate(), crSolved);
+  ASSERT_GT(Stored(Line.Pipe, fmTwoPhaseQuality), 0);
+  Document.Network().Row(Line.Tank).SetInteger(fmFluidType, psLiquid);
+  TMultiCalc study;
+  study.Inputs = {{temperature, 20, 60, 1}};
+  study.Results = {quality, Loss};
+  for (const TStudyCase& one : study.Run(Document)) {
+    EXPECT_FALSE(one.Results[0]) << *one.Results[0];
+    EXPECT_TRUE(one.Results[1]);
+  }
+}
+
 TEST_F(TStudies, StopAndFailWithoutATrace) {
   ASSERT_EQ(Document.Calculate(), crSolved);
   TMultiCalc study;
@@ -141,7 +160,7 @@ TEST_F(TStudies, KeepTheUnitsOfTheirNumbers) {
   cases.Save(Path("flow.rmc"));
 
   // A colleague's network shows kg/h.
-  TResultUnitsRecord units = *AppEnvironmentSet().GetResultUnits();
+  TResultUnitsRecord units = AppEnvironmentSet().ResultUnitsInForce();
   units.Set(ruFlow, utKilogramPerHour, 0);
   AppEnvironmentSet().SetResultUnits(units);
   Document.Network().Row(Line.End).SetProperties(

@@ -6,6 +6,7 @@
 
 #include "document/DocumentFormatU.h"
 
+#include "document/ElementSettersU.h"
 #include "document/FileProgressU.h"
 #include "foundation/BlobFormsU.h"
 #include "network/FilePropertiesU.h"
@@ -43,6 +44,18 @@ TEST_F(TDocumentFiles, CarrySettingsAndScript) {
   EXPECT_FALSE(opened.FlowsheetSettings().ShowNodeNumbers);
   EXPECT_EQ(opened.Script().SourceCode, (QStringList{"begin", "end."}));
   EXPECT_FALSE(opened.IsModified());
+}
+
+TEST_F(TDocumentFiles, SayThatTheirLastCalculationHasFailed) {
+  Document.Network().EditRow(Line.Tank).SetProperty(fmFluid, "elixir");
+  EXPECT_NE(Document.Calculate(), crSolved);
+  Document.Save(Path("Plant.RV3"));
+  TDocument opened;
+  ASSERT_TRUE(opened.Open(Path("Plant.RV3")));
+  EXPECT_TRUE(opened.Messages().Has(TMessageKind::mkCalculationError));
+  SetNodeFluidByName(opened.Network(), Line.Tank, "water");
+  EXPECT_EQ(opened.Calculate(), crSolved);
+  EXPECT_FALSE(opened.Messages().Has(TMessageKind::mkCalculationError));
 }
 
 TEST_F(TDocumentFiles, StayAsTheyAreWhenTheDiskIsFull) {

@@ -10,6 +10,7 @@
 #include "document/BusyGuardU.h"
 #include "document/ElementEditingU.h"
 #include "document/ElementScriptsU.h"
+#include "document/ElementSettersU.h"
 #include "foundation/FileUtilsU.h"
 #include "foundation/JsonValueU.h"
 #include "foundation/UnitIdsU.h"
@@ -60,6 +61,17 @@ TEST_F(TDocumentTest, IsEditedCalculatedSavedAndOpenedAgain) {
   network.EditRow(line.Pipe).SetProperty(fmPipeLength, 100.0);
   EXPECT_EQ(opened.Calculate(), crSolved);
   EXPECT_NEAR(network.Row(line.Pipe).Float(fmPressureLoss), 2 * loss, 0.01 * loss);
+}
+
+TEST_F(TDocumentTest, SavesItsScriptBesideInItsOwnLanguage) {
+  Settings.Environment.ScriptingAlsoSaveToFile = true;
+  Settings.Environment.PascalScripting = true;  // that of the document in front
+  TDocument document;
+  const TPipeline line(document.Network());
+  document.FlowsheetSettings().BasicScripting = true;
+  document.Script().SourceCode = {"Messages.Add \"Hot\""};
+  document.Save(Path("Plant.RV3"));
+  EXPECT_TRUE(QFile::exists(Path("Plant.BSC")));
 }
 
 TEST_F(TDocumentTest, TellsItsListenersOfEachEditOnce) {
@@ -194,6 +206,13 @@ TEST_F(TDocumentTest, SaysWhyItCannotBeCalculated) {
              {{fmPipeFrictionModel, 1}, {fmPipeHazenWilliamsCoefficient, 0.0}});
        },
        crCannotPrepare, csBuildError, "Hazen Williams Coeff cannot be 0 [-1]"},
+      {"orifice",
+       [](auto& d, auto& line) {
+         d.Network().InsertNodeInPipeById(line.Pipe, true, 300, 200, 1001);
+         d.Network().Row(3).SetInteger(fmStatus, 1);
+       },
+       ceCannotDecompose, csCalculationError,
+       "Unable to decompose element 3 correctly: The restriction [3] has no bore. Enter its size."},
       {"iterations",
        [](auto& d, auto&) {
          TRVCalculationSettings settings = d.CalculationSettings();
@@ -236,6 +255,22 @@ TEST_F(TDocumentTest, SaysWhyItCannotBeCalculated) {
   }
 }
 
+// Flows of 0 stood beside the pressures of an earlier calculation.
+TEST_F(TDocumentTest, HasNoResultsWhereNothingWasSolved) {
+  TDocument document;
+  const TPipeline line(document.Network());
+  ASSERT_EQ(document.Calculate(), crSolved);
+  const TElementRow pipe = document.Network().Row(line.Pipe);
+  const double loss = pipe.Float(fmPressureLoss);
+  document.Network().Row(line.Tank).SetInteger(fmStatus, esClosed);
+  EXPECT_NE(document.Calculate(), crSolved);
+  for (const int result : {fmInternalFlow, fmPressureLoss, fmStagnationPressure, fmVelocity})
+    EXPECT_TRUE(pipe.IsNull(result)) << result;
+  document.Network().Row(line.Tank).SetInteger(fmStatus, esOpen);
+  ASSERT_EQ(document.Calculate(), crSolved);
+  EXPECT_EQ(pipe.Float(fmPressureLoss), loss);
+}
+
 struct TFakeScripts final : TElementScripts {
   bool IsAllowed = false;
   QVector<int> Prepared;
@@ -269,6 +304,24 @@ TEST_F(TDocumentTest, TellsWhenTheDatabaseKnowsAFluidOtherwise) {
   EXPECT_EQ(document.Calculate(), crSolved);
   ASSERT_EQ(document.Messages().Count(), 1);
   EXPECT_TRUE(document.Messages().Items()[0].Text.startsWith("\"ethanol\" has other properties"));
+}
+
+TEST_F(TDocumentTest, KeepsItsFluidsFromTheMomentTheyAreChosen) {
+  const auto rename = [&](const QString& fluid) {
+    ChangeFluid(fluid, [](TJson& record) { record["name"] = "another"; });
+  };
+  TDocument document;
+  const TPipeline line(document.Network());
+  document.Network().Row(line.Tank).SetProperty(fmBoundaryPressure, 20.0);  // nothing boils
+  for (const char* fluid : {"ethanol", "LPG mixture"}) {
+    ASSERT_TRUE(SetNodeFluidByName(document.Network(), line.Tank, fluid));
+    ASSERT_EQ(document.Calculate(), crSolved);
+    const double density = document.Network().Row(line.Pipe).Float(fmCalculatedDensity);
+    rename(fluid);
+    ASSERT_EQ(document.Calculate(), crSolved) << fluid;
+    EXPECT_EQ(document.Network().Row(line.Pipe).Float(fmCalculatedDensity), density);
+    EXPECT_EQ(document.Messages().Count(), 0);
+  }
 }
 
 TEST_F(TDocumentTest, TellsWhichInsulationTheDatabaseLacks) {

@@ -116,6 +116,16 @@ TEST_F(TEditing, AHandValveIsNotSizedAsTheControllerThatItWas) {
   EXPECT_EQ(Network.Row(valve).Integer(fmAutoSize), 0);
 }
 
+// Its caption said that it is sized for a pressure, which a displacement machine cannot be.
+TEST_F(TEditing, ABoosterForgetsForWhatOnlyTheOldOneCanBeSized) {
+  const int fan = PlaceElement(Network, ekFan, {200, 200});
+  Network.Row(fan).SetProperties({{fmAutoSize, 1}, {fmAutoSizeType, 1}});
+  Document.SelectOnly({fan});
+  ChangeComponent(Document, ekPDCompressor, true);
+  EXPECT_EQ(Network.Row(fan).Integer(fmAutoSize), 1);
+  EXPECT_EQ(Network.Row(fan).Integer(fmAutoSizeType), 0);
+}
+
 TEST_F(TEditing, AControllerKeepsItsValveWhenItHoldsSomethingElse) {
   const int valve = Node(ekFlowControlValve, 300);
   const QString model = "Globe 4-Port Cage =% DN 80";

@@ -76,6 +76,29 @@ TEST_F(TSetters, SetWhatBelongsToTheNameOfAComponent) {
   EXPECT_EQ(Net["relief"].Integer(fmReliefValveOrificeLetter), 13);
 }
 
+TEST_F(TSetters, ChooseDefaultsAsTheyChooseInputs) {
+  const auto changed = [](int kind, int property, const QString& name) {
+    QStringList texts;
+    for (const auto& [id, value] :
+         GetChangedDefaults(AppEnvironmentSet(), kind, [&](TNetwork&network, int element) {
+           EXPECT_TRUE(SetElementPropertyValue(network, element, property, name));
+         }))
+      texts += QString("%1=%2").arg(id).arg(VarToText(value));
+    texts.sort();
+    return texts.join(u';').toStdString();
+  };
+  const auto is = [](int property, const char* value) {
+    return std::to_string(property) + '=' + value;
+  };
+  EXPECT_EQ(changed(ekReliefValve, fmComponentDBName, "API 526 3K4"),
+            is(fmComponentDBName, "API 526 3K4") + ';' + is(fmReliefValveOrificeLetter, "6"));
+  EXPECT_EQ(changed(ekKnownPressure, fmFluid, "natural gas"), is(fmFluid, "natural gas"));
+  EXPECT_EQ(changed(ekPump, fmComponentDBName, PumpName),
+            is(fmComponentDBName, PumpName) + ';' + is(fmBoosterImpellerDiameter, "160") + ';' +
+                is(fmBoosterOperatingSpeed, "2900"));
+  EXPECT_EQ(changed(ekSteelPipe, fmPipeDatabaseRoughnessName, "Clean or new"), "");
+}
+
 // It names a valve and a disk, and its data are those of one of them.
 TEST_F(TSetters, AReliefDeviceHasTheDataOfWhatItIs) {
   Net.Node("relief", 1101, {{fmKrDatabaseName, "Disc, Kr 0.5"}});
@@ -98,6 +121,8 @@ TEST_F(TSetters, AReliefDeviceHasTheDataOfWhatItIs) {
   EXPECT_EQ(data().CertifiedResistanceCoefficientKr, 0.5);
   EXPECT_NE(data().DesignCoefficientKd, valve);
   choose(0);
+  EXPECT_EQ(data().DesignCoefficientKd, valve);
+  EXPECT_TRUE(Set("relief", fmKrDatabaseName, "Disc, Kr 0.5"));
   EXPECT_EQ(data().DesignCoefficientKd, valve);
 }
 

@@ -61,7 +61,7 @@ TEST_F(TTexts, ShowValuesWithTheirUnits) {
 
 // In a table that has both, each number says its own unit.
 TEST_F(TTexts, GasesAreNotCountedInGallons) {
-  TResultUnitsRecord units = AppEnvironmentSet().GetResultUnits().value();
+  TResultUnitsRecord units = AppEnvironmentSet().ResultUnitsInForce();
   units.Set(ruFlow, utUSGallonPerMinute, 1);
   AppEnvironmentSet().SetResultUnits(units);
   const TPipeline gas(Document.Network());
@@ -123,7 +123,7 @@ TEST_F(TTexts, GaugePressuresBelongToTheSiteOfTheirDocument) {
   ASSERT_EQ(Document.Calculate(), crSolved);
   TDocument other;
   other.Activate();
-  TResultUnitsRecord units = AppEnvironmentSet().GetResultUnits().value();
+  TResultUnitsRecord units = AppEnvironmentSet().ResultUnitsInForce();
   units.Set(ruPressure, 1210, 3);
   AppEnvironmentSet().SetResultUnits(units);
   EXPECT_EQ(ResultOf(Line.Tank, fmStagnationPressure), "2.200 bar g");
@@ -136,7 +136,7 @@ TEST_F(TTexts, PipesShowTheGaugePressureOfTheirNodes) {
   for (const int id : {Line.Tank, Line.End})
     Document.Network().Row(id).SetProperty(fmElevation, 2000.0);
   ASSERT_EQ(Document.Calculate(), crSolved);
-  TResultUnitsRecord units = AppEnvironmentSet().GetResultUnits().value();
+  TResultUnitsRecord units = AppEnvironmentSet().ResultUnitsInForce();
   units.Set(ruPressure, 1210, 3);
   AppEnvironmentSet().SetResultUnits(units);
   const std::string pressure = ResultOf(Line.Tank, fmStagnationPressure);

@@ -9,6 +9,7 @@
 #include "foundation/JsonValueU.h"
 #include "foundation/UnitIdsU.h"
 #include "network/Network.Clipboard.h"
+#include "platform/VariantU.h"
 #include "support/DocumentFixture.h"
 
 namespace {
@@ -36,6 +37,45 @@ TEST_F(TFlowsheetEdits, APumpBringsTheDataOfItsComponent) {
     EXPECT_FALSE(SetPumpOperatingSpeed(Network, pump, 50000));
     EXPECT_EQ(Network.Row(pump).Float(fmBoosterOperatingSpeed), speed - 200);
   }
+}
+
+// Whatever the databases would give it.
+TEST_F(TFlowsheetEdits, ANewElementIsWhatItsDefaultsSay) {
+  TRVEnvironmentDataSet& set = AppEnvironmentSet();
+  const auto setDefault = [&](int kind, int property, const char* value) {
+    set.SetRowValue(set.FindDefinition({kind, true, property, 0}), dcPropertyValue, value);
+  };
+  setDefault(ekPump, fmBoosterOperatingSpeed, "2000");
+  setDefault(ekPump, fmBoosterImpellerDiameter, "5");
+  setDefault(ekPDPump, fmBoosterOperatingSpeed, "700");
+  setDefault(ekKnownPressure, fmFluid, "natural gas");
+  setDefault(ekReliefValve, fmReliefValveOrificeLetter, "3");
+  int x = 0;
+  for (const int kind : ElementKinds()) {
+    if (!IsNodeKind(kind) || IsDeprecatedElementKind(kind)) continue;
+    const int placed = Place(kind, x += 3, 5);
+    const int changed = Place(ekConnector, x, 9);
+    Document.SelectOnly({changed});
+    ChangeComponent(Document, kind, false);
+    for (const auto& [property, value] : GetDefaultElementValues(set, kind)) {
+      if (property == fmDirectionalExitPipeNumber || property == fmCrossStraightPipeExitNumber)
+        continue;
+      EXPECT_EQ(Network.Row(placed).Text(property), VarToText(value)) << kind << ' ' << property;
+      EXPECT_EQ(Network.Row(changed).Text(property), VarToText(value)) << kind << ' ' << property;
+    }
+  }
+  // What a model does not come in is the nearest that it does.
+  setDefault(ekPump, fmBoosterOperatingSpeed, "9000");
+  EXPECT_EQ(Network.Row(Place(ekPump, 2, 20)).Float(fmBoosterOperatingSpeed), 3550);
+
+  TDocument gas;
+  const auto place = [&](int at) {
+    return PlaceElement(gas.Network(), ekKnownPressure, {at, 190});
+  };
+  const int from = place(190);
+  gas.Network().Row(from).SetFloat(fmBoundaryPressure, 2);
+  AddPipeBetween(gas.Network(), from, place(570), ekSteelPipe);
+  EXPECT_EQ(gas.Calculate(), crSolved);
 }
 
 // A 3-way valve was shown as mixing and calculated as diverting: its duty had been overwritten.
@@ -91,6 +131,20 @@ TEST_F(TFlowsheetEdits, AnOpenEndIsJoinedToWhatItIsDroppedOn) {
   const QVector<int> tees = Network.GetElementNumbers(ekTee);
   ASSERT_EQ(tees.size(), 1);
   EXPECT_EQ(Network.Row(tees[0]).Integer(fmDirectionalExitPipeNumber), loose);
+}
+
+// It lay on the bend and looked joined.
+TEST_F(TFlowsheetEdits, AnOpenEndIsRefusedWhereNoPipeFits) {
+  const int bend = Place(ekBend, 10, 10);
+  Join(Place(ekOpenPipe, 5, 10), bend);
+  Join(bend, Place(ekOpenPipe, 10, 5));
+  const int end = Place(ekOpenPipe, 20, 20);
+  Join(Place(ekKnownPressure, 30, 20), end);
+  const QPoint onBend = Network.Layout().GetElementBoundsById(bend).Center();
+  EXPECT_TRUE(IsOpenEndRefused(Network, end, onBend));
+  Network.Row(bend).SetValue(fmCanChange, true);  // to a tee
+  EXPECT_FALSE(IsOpenEndRefused(Network, end, onBend));
+  EXPECT_FALSE(IsOpenEndRefused(Network, end, {40 * 38, 40 * 38}));
 }
 
 TEST_F(TFlowsheetEdits, APastedBranchJoinsThePipeThatItIsPutOn) {

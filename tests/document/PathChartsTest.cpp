@@ -207,6 +207,21 @@ TEST_F(TPathCharts, CombineBoostersAsTheyWork) {
   }
 }
 
+TEST_F(TPathCharts, OnlyWhatFlowsLikeWaterHasASystemCurve) {
+  for (const char* fluid : {"water", "tailings paste 65 wt%"}) {
+    Network.Clear();
+    Fluid = fluid;
+    const int sump = Tank(0);
+    const int pump = Pump();
+    Pipe(sump, pump, 1);
+    Pipe(pump, Tank(1), 5);
+    ASSERT_EQ(Document.Calculate(), crSolved);
+    ASSERT_GT(Network.Row(pump).Float(fmInFlow), 0);
+    EXPECT_EQ(FindSystemCurve(Document, pump, utCubicMetrePerHour, utMetreFluid, 50).empty(),
+              Fluid != "water");
+  }
+}
+
 // The same pipe in two halves has a node where the other has the middle of its curve.
 TEST_F(TPathCharts, GasLosesMorePressureTheFartherItComes) {
   Fluid = "air";

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "datastore/EngineeringRecordsU.h"
+#include "document/CalculationStudiesU.h"
 #include "document/ElementSettersU.h"
 #include "document/ElementTextsU.h"
 #include "document/FlowsheetEditsU.h"
@@ -69,6 +70,42 @@ TEST_F(TPumpCircuits, ShowSuctionHeadsOnlyWhereALiquidFlows) {
   EXPECT_EQ(Document.Calculate(), crSolved);
   EXPECT_FALSE(shows(pump));
   EXPECT_FALSE(shows(pump, fmBoosterDutyNPSHR));
+}
+
+// A displacement pump sends more than its flow valve lets on, and a relief valve takes back the
+// rest.
+TEST_F(TPumpCircuits, SendTheRestBackThroughAReliefValve) {
+  const int tank = Place(ekKnownPressure), suction = Place(ekConnector), pump = Place(ekPDPump);
+  const int branch = Place(ekConnector), control = Place(ekFlowControlValve);
+  const int relief = Place(ekReliefValve);
+  Join({tank, suction, pump, branch, control, Place(ekKnownPressure)});
+  Join({branch, relief, suction});
+  TNetwork& network = Document.Network();
+  SetElementComponentByName(network, pump, "Lobe Pump 8 l/rev");
+  SetElementComponentByName(network, control, "Butterfly Swing-Through 60° DN 150");
+  SetElementComponentByName(network, relief, "Spring Loaded, liquid");
+  constexpr int orificeM = 8;
+  network.Row(pump).SetProperty(fmBoosterOperatingSpeed, 500.0);
+  network.Row(control).SetProperties(
+      {{fmSelectionDesignFlowUnit, utCubicMetrePerHour}, {fmSelectionDesignFlow, 150.0}});
+  network.Row(relief).SetProperties({{fmAutoSize, 0},
+                                     {fmComponentDesignPressureUnit, utBarGauge},
+                                     {fmComponentDesignPressure, 10.0},
+                                     {fmReliefValveOrificeLetter, orificeM}});
+  SetPipes({{fmPipeLength, 5.0}, {fmPipeDiameterUnit, utMillimetre}, {fmPipeDiameter, 202.7}});
+  ASSERT_EQ(Document.Calculate(), crSolved);
+  EXPECT_NEAR(network.Row(relief).Float(fmStagnationPressure), 11.013e5, 1e3);
+  const double back = network.Row(relief).Float(fmInternalFlow);
+  EXPECT_GT(back, 5);
+  EXPECT_LT(back, 20);
+
+  const TBackCalc study{.Input = {pump, fmBoosterOperatingSpeed},
+                        .Low = 400,
+                        .High = 500,
+                        .Result = {relief, fmInternalFlow},
+                        .Target = 2};
+  const auto outcome = study.Run(Document);
+  EXPECT_EQ(outcome.End, TBackCalc::TEnd::Found);
 }
 
 TEST_F(TPumpCircuits, SuckNoVapour) {

@@ -11,6 +11,7 @@
 #include <set>
 
 #include "document/ElementTextsU.h"
+#include "document/LargeNetworks.h"
 #include "document/NetworkLaws.h"
 #include "document/RandomNetworks.h"
 #include "document/SmallestNetwork.h"
@@ -25,7 +26,9 @@ class TRandomDocuments : public ::testing::Test, protected TDocumentFixture {
     TDrawn other(draft, order + 1);
     EXPECT_EQ(one.Result(), other.Result());
     EXPECT_NE(one.Result(), ceNotConverged);
-    if (one.Result() != other.Result() || one.Result() == ceNotConverged) return false;
+    EXPECT_FALSE(one.IsRefused()) << one.Messages();
+    if (one.Result() != other.Result() || one.Result() == ceNotConverged || one.IsRefused())
+      return false;
     if (one.Result() != crSolved) return true;
     const std::optional<std::string> broken = TNetworkLaws(draft, one).Broken();
     EXPECT_FALSE(broken) << *broken;
@@ -104,7 +107,7 @@ TEST_F(TRandomDocuments, AreTheSameInWhateverOrderTheyAreDrawn) {
   for (const unsigned seed : {2609, 9828}) drawAgain("slurry", false, seed);
   drawAgain("slurry", true, 1712);
 
-  const auto [first, end] = Seeds(0, 20);
+  const auto [first, end] = Seeds();
   for (const TMedium& medium : Media())
     for (const TElements elements : {TElements::None, TElements::Usual})
       DrawTwice(medium, elements, first, end);
@@ -236,9 +239,15 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   // Users behind a lifted relief valve, who together take more than it passes.
   drawAgain("wet steam", 146);
 
-  const auto [first, end] = Seeds(0, 20);
+  const auto [first, end] = Seeds();
   for (const char* medium : {"water", "cold and warm water", "air", "natural gas", "steam"})
     DrawTwice(Medium(medium), TElements::Further, first, end);
+}
+
+TEST_F(TRandomDocuments, AreRelievedOfTheSame) {
+  const auto [first, end] = Seeds(0, 20);
+  for (const char* medium : {"water", "cold and warm water", "air", "natural gas", "steam"})
+    DrawTwice(Medium(medium), TElements::Relief, first, end);
 }
 
 TEST_F(TRandomDocuments, FindTheSameWithAnyElement) {
@@ -331,6 +340,14 @@ TEST_F(TRandomDocuments, FindTheSameWithAnyElement) {
   for (const TMedium& medium : Media()) DrawTwice(medium, TElements::Any, first, end);
 }
 
+TEST_F(TRandomDocuments, FindTheSameWhereTheyBoil) {
+  const auto [first, end] = Seeds(9, 14);
+  for (const TMedium& medium : BoilingMedia())
+    for (const TElements elements :
+         {TElements::None, TElements::Usual, TElements::Further, TElements::Any})
+      DrawTwice(medium, elements, first, end);
+}
+
 // What was found before must not lead elsewhere, not even in the last digit.
 TEST_F(TRandomDocuments, AreTheSameWhenTheyAreCalculatedAgain) {
   const auto calculateTwice = [](const TMedium& medium, unsigned seed) {
@@ -347,6 +364,69 @@ TEST_F(TRandomDocuments, AreTheSameWhenTheyAreCalculatedAgain) {
   const auto [first, end] = Seeds(0, 5);
   for (const TMedium& medium : Media())
     for (unsigned seed = first; seed < end; ++seed) calculateTwice(medium, seed);
+}
+
+// From a vessel of warm hexane into a vacuum, where it boils.
+void AddBoilingLine(TPlan& plan, int vessel) {
+  const int valve = plan.Behind(vessel, ekGlobeValve, 50,
+                                TPlan::Named("Generic Globe Valve - Miller Data") +
+                                    TPropertyValues{{fmManualValveOpening, 20.0}},
+                                5);
+  plan.Leave(valve, plan.Pressure(0.2, 20), 5, 50);
+}
+
+// Lines that take long to settle, since something boils, lifts, traps, chokes or joins there.
+std::vector<TDraft> Strangers() {
+  TPlan boiling({{fmFluid, "n-hexane"}});
+  AddBoilingLine(boiling, boiling.Pressure(1.1, 60));
+  TPlan choking({{fmFluid, "air"}});
+  choking.Pipe(choking.Pressure(12, 20), choking.Pressure(1.013, 20), 2, 25);
+  return {boiling, choking, ReliefHeader(1, 2, 1), Steam(1, 2, true),
+          Sprinklers(1, 3, false, true)};
+}
+
+TEST_F(TRandomDocuments, AreNotChangedByWhatIsNotJoinedToThem) {
+  const auto expectNoChange = [](const TDraft& draft, unsigned order,
+                                 const std::vector<TDraft>& strangers) {
+    TDrawn alone(draft, order), among(draft, order, strangers);
+    EXPECT_EQ(alone.Result(), among.Result());
+    EXPECT_EQ(alone.Results(), among.Results());
+  };
+  const std::vector<TDraft> strangers = Strangers();
+  for (size_t i = 0; i < strangers.size(); ++i) {
+    SCOPED_TRACE(i);
+    std::vector<TDraft> others = strangers;
+    others.erase(others.begin() + i);
+    expectNoChange(strangers[i], 1, others);
+  }
+  const auto [first, end] = Seeds(0, 5);
+  for (const TMedium& medium : Media())
+    for (unsigned seed = first; seed < end && IsAskedFor(medium); ++seed) {
+      SCOPED_TRACE(medium.Name + std::string(" ") + std::to_string(seed));
+      expectNoChange(TRandomDraft(seed, medium, TElements::Any), seed, strangers);
+    }
+}
+
+// Each time something lifts, the calculation begins anew, and so does the line that boils.
+TEST_F(TRandomDocuments, BoilAsMuchWhenAReliefValveLiftsAtTheSameVessel) {
+  const auto flowOf = [](bool hasReliefValve) {
+    TPlan plan({{fmFluid, "n-hexane"}});
+    const int vessel = plan.Pressure(1.1, 60);
+    AddBoilingLine(plan, vessel);
+    if (hasReliefValve) {
+      const int device = plan.Behind(
+          vessel, ekReliefValve, 80,
+          TPlan::Holds(1.05) + TPlan::Named("Spring Loaded, gas and steam") +
+              TPropertyValues{
+                  {fmAutoSize, 0}, {fmReliefValveRole, 0}, {fmReliefValveOrificeLetter, 5}},
+          1);
+      plan.Leave(device, plan.Pressure(1.013, 20), 10, 150);
+    }
+    TDrawn drawn(plan, 1);
+    EXPECT_EQ(drawn.Result(), crSolved);
+    return drawn.Flows().front();
+  };
+  EXPECT_NEAR(flowOf(true), flowOf(false), 1e-3 * flowOf(false));
 }
 
 // Of an element in which nothing flows: all that it shows besides zeros, by property.

@@ -7,9 +7,13 @@
 #include <numeric>
 #include <random>
 #include <set>
+#include <span>
 #include <string_view>
 
 #include "dictionary/EditManagerU.h"
+#include "document/DocumentMessagesU.h"
+#include "document/ElementSettersU.h"
+#include "foundation/ElementKindsU.h"
 #include "foundation/PickListsU.h"
 #include "foundation/SolverWarningIdsU.h"
 #include "foundation/UnitIdsU.h"
@@ -39,11 +43,12 @@ struct TMedium {
   double Coldest = 20, Warmest = 20;  // °C
   bool IsGas = false;
   const char* Injected = nullptr;  // another fluid that flows in at one place
+  double PressureFactor = 1;       // of its pressures to those of the others
 };
 
-enum class TElements { None, Usual, Further, Any };
+enum class TElements { None, Usual, Further, Relief, Any };
 inline constexpr const char* ElementsText[] = {" ", " with elements ", " with further elements ",
-                                               " with any elements "};
+                                               " with relief valves ", " with any elements "};
 
 class TRandomDraft : public TDraft {
  public:
@@ -105,7 +110,7 @@ class TRandomDraft : public TDraft {
   int KnownPressure(double pressure) {
     return Node(301, Temperature() + FMedium.Values +
                          TPropertyValues{{fmBoundaryPressureUnit, utBarAbsolute},
-                                         {fmBoundaryPressure, pressure}});
+                                         {fmBoundaryPressure, FMedium.PressureFactor * pressure}});
   }
   int KnownFlow(const TPropertyValues& fluid, int direction, double flow) {
     return Node(302, Temperature() + fluid +
@@ -126,6 +131,7 @@ class TRandomDraft : public TDraft {
       return;
     }
     const int element = FElements == TElements::Any       ? AnyElement()
+                        : FElements == TElements::Relief  ? ReliefElement()
                         : FElements == TElements::Further ? FurtherElement()
                                                           : Element();
     // What changes the size of a pipe may also stand between equal ones.
@@ -181,7 +187,7 @@ class TRandomDraft : public TDraft {
             {fmOrificeSizeUnit, utMillimetre}};
   }
   TPropertyValues SetPressure(double least, double most) {
-    return {{fmComponentDesignPressure, Between(least, most)},
+    return {{fmComponentDesignPressure, FMedium.PressureFactor * Between(least, most)},
             {fmComponentDesignPressureUnit, utBarAbsolute}};
   }
   TPropertyValues Sized() {
@@ -250,8 +256,21 @@ class TRandomDraft : public TDraft {
     }
   }
 
+  // Relief devices, and machines against which they may have to lift.
+  int ReliefElement() {
+    switch (Below(4)) {
+      case 0:
+      case 1:
+        return NewNode(1101, ReliefData());
+      case 2:
+        return NewNode(FMedium.IsGas ? OneOf({503, 505}) : OneOf({501, 502}));
+      default:
+        return FurtherElement();
+    }
+  }
+
   int FurtherEnd() {
-    switch (Below(5)) {
+    switch (FElements == TElements::Relief ? 4 : Below(5)) {
       case 0:
         return NewNode(304);
       case 1:
@@ -261,7 +280,8 @@ class TRandomDraft : public TDraft {
       case 3:
         return NewNode(303, Temperature() + FMedium.Values +
                                 TPropertyValues{{fmBoundaryPressureUnit, utBarAbsolute},
-                                                {fmBoundaryPressure, Between(1.5, 8)}});
+                                                {fmBoundaryPressure,
+                                                 FMedium.PressureFactor * Between(1.5, 8)}});
       default: {
         const int device = NewNode(1101, ReliefData());
         Pipe(device, NewNode(304), Between(1, 10), Between(80, 200));
@@ -365,49 +385,28 @@ class TRandomDraft : public TDraft {
 // order: that shows what a result owes to it.
 class TDrawn {
  public:
-  TDrawn(const TDraft& draft, unsigned order) : FDraft(draft) {
-    TNetwork& network = FDocument.Network();
-    std::mt19937 random(order);
-    const auto shuffled = [&](size_t count) {
-      std::vector<int> numbers(count);
-      std::iota(numbers.begin(), numbers.end(), 0);
-      std::ranges::shuffle(numbers, random);
-      return numbers;
-    };
-    FNodes.resize(draft.Nodes.size());
-    for (const int i : shuffled(FNodes.size()))
-      FNodes[i] = network.AddNode(100 * (i % 10 + 1), 100 * (i / 10 + 1), draft.Nodes[i].Kind,
-                                  TPropertyValues{{fmStatus, 1}} + draft.Nodes[i].Values);
-    const double shake = qEnvironmentVariableIsSet("RIVULET_SHAKE") ? 1e-6 : 0;
-    std::uniform_real_distribution<double> share(0, shake);
-    FPipes.resize(draft.Pipes.size());
-    for (const int i : shuffled(FPipes.size())) {
-      const TDraft::TPipe& pipe = draft.Pipes[i];
-      const bool isTurned = random() % 2 == 0;
-      FPipes[i] = network.AddPipe(FNodes[isTurned ? pipe.To : pipe.From],
-                                  FNodes[isTurned ? pipe.From : pipe.To], 201,
-                                  TPropertyValues{{fmStatus, 1},
-                                                  {fmPipeGeometry, 0},
-                                                  {fmPipeDiameterUnit, utMillimetre},
-                                                  {fmPipeDiameter, pipe.Bore},
-                                                  {fmPipeLengthUnit, utMetre},
-                                                  {fmPipeLength, pipe.Length * (1 + share(random))},
-                                                  {fmPipeRoughnessUnit, utMillimetre},
-                                                  {fmPipeRoughness, 0.05}} +
-                                      pipe.Values);
+  // Besides it, others may stand on the flowsheet that are joined to nothing of it.
+  TDrawn(const TDraft& draft, unsigned order, std::span<const TDraft> strangers = {})
+      : FDraft(draft) {
+    Draw(draft, order, FNodes, FPipes);
+    for (const TDraft& stranger : strangers) {
+      std::vector<int> nodes, pipes;
+      Draw(stranger, order, nodes, pipes);
     }
-    for (size_t i = 0; i < FNodes.size(); ++i)
-      if (draft.Nodes[i].StraightPipe >= 0)
-        network.Row(FNodes[i]).SetInteger(fmCrossStraightPipeExitNumber,
-                                          FPipes[draft.Nodes[i].StraightPipe]);
-    for (size_t i = 0; i < FNodes.size(); ++i)
-      if (draft.Nodes[i].ExitPipe >= 0)
-        network.Row(FNodes[i]).SetInteger(fmDirectionalExitPipeNumber,
-                                          FPipes[draft.Nodes[i].ExitPipe]);
     FResult = FDocument.Calculate();
   }
 
   int Result() const { return FResult; }
+  // Nothing was calculated, since something is wrong with the drawing itself.
+  bool IsRefused() const {
+    return FResult < 0 || FResult == crCannotPrepare || FResult == crMissingEquipment;
+  }
+  std::string Messages() {
+    QStringList texts;
+    for (const TMessageItem& message : FDocument.Messages().Items())
+      texts += MessageCaption(message);
+    return texts.join("; ").toStdString();
+  }
   void Shut(size_t pipe) { Pipe(pipe).SetInteger(fmStatus, 0); }
   void CalculateAgain() { FResult = FDocument.Calculate(); }
   TDocument& Document() { return FDocument; }
@@ -438,10 +437,81 @@ class TDrawn {
     return flows;
   }
 
+  // Of every node and pipe, to the last digit.
+  std::vector<double> Results() {
+    std::vector<double> results;
+    for (const std::vector<int>& ids : {FNodes, FPipes})
+      for (const int id : ids)
+        for (const int property : {fmInternalFlow, fmStagnationPressure, fmOutStagnationPressure,
+                                   fmTemperature, fmOutTemperature, fmCalculatedOutDensity})
+          results.push_back(FDocument.Network().Row(id).Float(property));
+    return results;
+  }
+
   TElementRow Node(size_t number) { return FDocument.Network().Row(FNodes[number]); }
   TElementRow Pipe(size_t number) { return FDocument.Network().Row(FPipes[number]); }
 
  private:
+  static std::set<QString> MixedFluids(const TDraft& draft) {
+    std::set<QString> fluids;
+    for (const TDraft::TNode& node : draft.Nodes)
+      for (const auto& [property, value] : node.Values) {
+        if (property != fmFluidMixtureFractions) continue;
+        const QStringList parts = value.toString().split(u';');  // names and shares in turn
+        for (qsizetype i = 0; i + 1 < parts.size(); i += 2) fluids.insert(parts[i]);
+      }
+    return fluids;
+  }
+
+  void Draw(const TDraft& draft, unsigned order, std::vector<int>& nodes, std::vector<int>& pipes) {
+    TNetwork& network = FDocument.Network();
+    std::mt19937 random(order);
+    const auto shuffled = [&](size_t count) {
+      std::vector<int> numbers(count);
+      std::iota(numbers.begin(), numbers.end(), 0);
+      std::ranges::shuffle(numbers, random);
+      return numbers;
+    };
+    nodes.resize(draft.Nodes.size());
+    for (const int i : shuffled(nodes.size()))
+      nodes[i] = network.AddNode(100 * (i % 10 + 1), 100 * (i / 10 + 1), draft.Nodes[i].Kind,
+                                 TPropertyValues{{fmStatus, 1}} + draft.Nodes[i].Values);
+    // Nodes bring the parts of a mixture into the network.
+    for (const QString& part : MixedFluids(draft))
+      network.AddNode(50, 50, ekKnownFlow, {{fmStatus, 1}, {fmFluid, part}});
+    // Its forms share their places, as in which unit a flow is.
+    for (const int id : nodes)
+      if (const TElementRow node = network.Row(id); node.Kind() == ekUserDefined)
+        SetElementPropertyValue(network, id, fmUserDefinedEquation,
+                                node.Integer(fmUserDefinedEquation));
+    const double shake = qEnvironmentVariableIsSet("RIVULET_SHAKE") ? 1e-6 : 0;
+    std::uniform_real_distribution<double> share(0, shake);
+    pipes.resize(draft.Pipes.size());
+    for (const int i : shuffled(pipes.size())) {
+      const TDraft::TPipe& pipe = draft.Pipes[i];
+      const bool isTurned = random() % 2 == 0;
+      pipes[i] = network.AddPipe(nodes[isTurned ? pipe.To : pipe.From],
+                                 nodes[isTurned ? pipe.From : pipe.To], 201,
+                                 TPropertyValues{{fmStatus, 1},
+                                                 {fmPipeGeometry, 0},
+                                                 {fmPipeDiameterUnit, utMillimetre},
+                                                 {fmPipeDiameter, pipe.Bore},
+                                                 {fmPipeLengthUnit, utMetre},
+                                                 {fmPipeLength, pipe.Length * (1 + share(random))},
+                                                 {fmPipeRoughnessUnit, utMillimetre},
+                                                 {fmPipeRoughness, 0.05}} +
+                                     pipe.Values);
+    }
+    for (size_t i = 0; i < nodes.size(); ++i)
+      if (draft.Nodes[i].StraightPipe >= 0)
+        network.Row(nodes[i]).SetInteger(fmCrossStraightPipeExitNumber,
+                                         pipes[draft.Nodes[i].StraightPipe]);
+    for (size_t i = 0; i < nodes.size(); ++i)
+      if (draft.Nodes[i].ExitPipe >= 0 && HasExitPipe(draft.Nodes[i].Kind))
+        network.Row(nodes[i]).SetInteger(fmDirectionalExitPipeNumber,
+                                         pipes[draft.Nodes[i].ExitPipe]);
+  }
+
   const TDraft& FDraft;
   TDocument FDocument;
   std::vector<int> FNodes, FPipes;  // ids
@@ -480,12 +550,40 @@ inline const std::vector<TMedium>& Media() {
   return media;
 }
 
+// They boil on their way, or arrive boiling.
+inline const std::vector<TMedium>& BoilingMedia() {
+  static const std::vector<TMedium> media = {
+      {"hot water", {{fmFluid, "water"}}, 110, 160},
+      {"ammonia", {{fmFluid, "ammonia"}}, -20, 10},
+      {"propane", {{fmFluid, "propane"}}, -30, 10},
+      {"R134a", {{fmFluid, "R134a"}}, -15, 20},
+      {.Name = "carbon dioxide",
+       .Values = {{fmFluid, "carbon dioxide"}},
+       .Coldest = -20,
+       .Warmest = 20,
+       .PressureFactor = 8},
+      {"solvents",
+       {{fmFluid, "solvents"},
+        {fmFluidMixtureType, 1},
+        {fmFluidMixtureFractions, "toluene;0.7;n-hexane;0.3;"}},
+       80,
+       130},
+  };
+  return media;
+}
+
+inline std::vector<TMedium> AllMedia() {
+  std::vector<TMedium> media = Media();
+  media.insert(media.end(), BoilingMedia().begin(), BoilingMedia().end());
+  return media;
+}
+
 inline const TMedium& Medium(const char* name) {
   return *std::ranges::find(Media(), std::string_view(name), &TMedium::Name);
 }
 
 // Of the seeds that everybody tries, or those that are asked for.
-inline std::pair<unsigned, unsigned> Seeds(unsigned first, unsigned end) {
+inline std::pair<unsigned, unsigned> Seeds(unsigned first = 0, unsigned end = 20) {
   const QByteArray seeds = qgetenv("RIVULET_SEEDS");
   if (!seeds.isEmpty()) std::sscanf(seeds.constData(), "%u-%u", &first, &end);
   return {first, end};

@@ -61,8 +61,8 @@ void Write(const QString& name, const TDraft& draft, unsigned order) {
 TEST(ResultFiles, AreWrittenWhereAsked) {
   if (!qEnvironmentVariableIsSet("RIVULET_RESULTS")) GTEST_SKIP() << "no folder is named for them";
   const TDocumentFixture fixture;
-  const auto [first, end] = Seeds(0, 28);
-  for (const TMedium& medium : Media())
+  const auto [first, end] = Seeds();
+  for (const TMedium& medium : AllMedia())
     for (int elements = 0; elements < int(std::size(ElementsText)); ++elements)
       for (unsigned seed = first; seed < end && IsAskedFor(medium); ++seed)
         Write(QString(medium.Name) + '/' + medium.Name + ElementsText[elements] +

@@ -260,6 +260,20 @@ TEST(Pumps, CondenseTheVapourThatTheyGet) {
   }
 }
 
+TEST(Pumps, SayThatTheyGiveLessWithSludge) {
+  const TPropertyValues sludge{{fmFluid, "sewage sludge 4 wt%"}};
+  for (const int derating : {0, 1, 3}) {
+    TBoosterFixture net;
+    net.Properties.Fluids().AddFluid(ShippedFluid("sewage sludge 4 wt%"));
+    net.Equipment("p", 501, SmallPump(),
+                  {{fmPumpSolidDerationBy, derating}, {fmSlurryPumpDerationFactor, 0.9}});
+    net.Pressure("s", 3, sludge).Flow("t", 8, sludge);
+    net.Line("s", "p", 0.1, 100).Line("p", "t", 0.1, 100).Solve();
+    // Unless their maker said how much.
+    EXPECT_EQ(net.Warnings("p").split(';').contains("130"), derating != 1) << derating;
+  }
+}
+
 TEST(Pumps, LoseHeadWithSolids) {
   const auto ratio = [](int method, const TPropertyValues& values = {}) {
     TBoosterFixture net;
@@ -319,6 +333,16 @@ TEST(Pumps, TellWhenTheirSuctionIsTooLow) {
     net.Pressure("s", 3).Flow("t", flow);
     net.Line("s", "p", 0.1, 150).Line("p", "t", 0.1, 150).Solve();
     EXPECT_NEAR(net.Result("p", fmBoosterDutyNPSHR), metres * 998.2 * 9.80665, 300);
+  }
+  // A trace of air in the water is no reason to warn.
+  for (const double air : {0.0, 0.0002}) {
+    TBoosterFixture net;
+    net.Equipment("p", 501, pump).Pressure("s", 3).Flow("t", 10).Junction("j");
+    net.Flow("a", -air, {{fmFluid, "air"}});
+    net.Line("a", "j", 0.1, 20);
+    net.Line("s", "j", 0.1, 150).Line("j", "p", 0.1, 150).Line("p", "t", 0.1, 150).TrySolve();
+    EXPECT_NEAR(net.Result("p", fmBoosterNPSHa), 3e5 - 2339, 3000) << air;
+    EXPECT_EQ(net.Warnings("p"), "") << air;
   }
   // A liquid that comes with vapour boils already.
   TBoosterFixture net;
@@ -605,6 +629,54 @@ TEST(AutoBoosters, WarmSteamWithDroplets) {
   EXPECT_NEAR(net.Result("t", fmTemperature), 154, 4);
   EXPECT_NEAR(net.Result("c", fmCalculatedHeatTransferred) / 1000, 124, 4);
   EXPECT_NEAR(net.Result("c", fmBoosterHydraulicPower) / 1000, 124, 4);
+}
+
+// A displacement pump would press until something breaks, unless a relief valve takes its flow.
+// With nothing before it to send, it runs dry.
+TEST(Pumps, TellWhenTheirWayIsShut) {
+  struct TCase {
+    int Kind;
+    const char* Shut;
+    bool HasRelief, IsStuck;
+  };
+  for (const TCase& c : {TCase{ekPDPump, "discharge", false, true},
+                         {ekPDCompressor, "discharge", false, true},
+                         {ekPDPump, "discharge", true, false},
+                         {ekPDCompressor, "discharge", true, false},
+                         {ekPDPump, "suction", false, false},
+                         {ekPump, "discharge", false, false}}) {
+    SCOPED_TRACE(std::to_string(c.Kind) + c.Shut + std::to_string(c.HasRelief));
+    const TPropertyValues what{{fmFluid, c.Kind == ekPDCompressor ? "air" : "water"}};
+    TElementFixture net;
+    if (c.Kind == ekPump) {
+      net.Equipment("p", c.Kind, SmallPump());
+    } else {
+      net.Equipment("p", c.Kind, TAddInfoPDPump(c.Kind), {{fmBoosterOperatingSpeed, 600.0}});
+    }
+    TAddInfoValve valve;
+    valve.DefinedBy = 3;
+    valve.FullyOpenKOrKfOrCv = 3;
+    for (const char* name : {"suction", "discharge"})
+      net.Equipment(name, 601, valve, {{fmManualValveOpening, name == c.Shut ? 0.0 : 100.0}});
+    net.Pressure("s", 1, what).Pressure("t", 2, what).Junction("j");
+    net.Line("s", "suction", 5, 50).Line("suction", "p", 1, 50).Line("p", "j", 1, 50);
+    net.Line("j", "discharge", 1, 50).Line("discharge", "t", 5, 50);
+    if (c.HasRelief) {
+      net.Equipment("v", ekReliefValve, TAddInfoReliefValve(),
+                    Holds(6) + TPropertyValues{{fmReliefValveOrificeLetter, 4}});
+      net.Pressure("back", 1, what);
+      net.Line("j", "v", 1, 50).Line("v", "back", 1, 50);
+    }
+    const TSolveResult result = net.TrySolve();
+    EXPECT_EQ(result.Error, c.IsStuck ? ceNoKnownPressure : ceNone);
+    EXPECT_EQ(result.ElementId, c.IsStuck ? net.Id("p") : 0);
+    if (c.IsStuck) {
+      EXPECT_EQ(net.Warnings("p"), "103");
+    }
+    if (c.HasRelief) {
+      EXPECT_NEAR(net.Bar("v"), 6, 1e-3);
+    }
+  }
 }
 
 }  // namespace

@@ -617,4 +617,30 @@ TEST(GasRegulators, StandInSeries) {
   }
 }
 
+// Ignored, what holds a flow holds none, and loses nothing.
+TEST(SetFlows, AreIgnoredWithTheLosses) {
+  const auto flowPast = [](int kind, bool isIgnored, const char* fluid) {
+    const TPropertyValues what{{fmFluid, fluid}};
+    TElementFixture net;
+    net.Element("e", kind,
+                {{fmStatus, isIgnored ? esIgnoreLosses : esOpen},
+                 {fmAutoSize, 1},
+                 {fmSelectionDesignFlow, 0.01},
+                 {fmSelectionDesignFlowUnit, utKilogramPerSecond}});
+    net.Pressure("s", 3, what).Pressure("t", 2.9, what);
+    net.Line("s", "e", 10, 50).Line("e", "t", 10, 50).Solve();
+    if (isIgnored) {
+      EXPECT_EQ(net.Warnings("e"), "") << kind;
+    }
+    return net.FlowOf("s-e");
+  };
+  for (const char* fluid : {"water", "air"}) {
+    const double free = flowPast(ekConnector, false, fluid);
+    for (const int kind : {ekFlowController, ekFlowControlValve, ekPump, ekFan}) {
+      EXPECT_NEAR(flowPast(kind, true, fluid), free, 1e-3 * free) << kind << fluid;
+      EXPECT_NEAR(flowPast(kind, false, fluid), 0.01, 1e-5) << kind << fluid;
+    }
+  }
+}
+
 }  // namespace

@@ -74,4 +74,18 @@ TEST(Ducts, ChangeTheirSizeAndEndWithTheirTrueAreas) {
   EXPECT_NEAR(net.Result("grille", fmPressureLoss), 2.5 * head(1, area), 0.1);
 }
 
+TEST(Ducts, TakeValvesAsWideAsTheyAre) {
+  for (const double size : {226.0, 160.0}) {  // of 160 mm is their hydraulic diameter
+    TAddInfoValve valve;
+    valve.DefinedBy = 3;
+    valve.FullyOpenKOrKfOrCv = 2;
+    valve.SizeUnit = Millimetre;
+    valve.Size = size;
+    TElementFixture net;
+    net.Equipment("v", ekGateValve, valve).Pressure("s", 9).Flow("t", 40);
+    net.Line("s", "v", 1, 0, Duct(400, 100)).Line("v", "t", 1, 0, Duct(400, 100)).Solve();
+    EXPECT_EQ(net.Warnings("v"), size > 200 ? "" : "19");
+  }
+}
+
 }  // namespace

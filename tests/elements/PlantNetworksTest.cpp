@@ -542,4 +542,34 @@ TEST(Plants, CompressedAirIsCooledDriedAndFiltered) {
               "cooler");
 }
 
+// The heat was named last, after what it does to the fluid.
+TEST(Plants, TellOfHeatThatFindsNoWayOut) {
+  struct TCase {
+    double Load, Height;  // W, m
+    const char* Named;
+  };
+  // At first there is a little too much, and the pressure is too low at the top. Then it boils.
+  for (const TCase& known : {TCase{30e3, 24, "start"}, {1000e3, 0, "boiler"}}) {
+    TPlant net;
+    net.Element("start", 309,
+                {{fmBoundaryPressure, 1.5},
+                 {fmBoundaryPressureUnit, 1160},
+                 {fmFluid, "water"},
+                 {fmBoundaryTemperature, 70.0},
+                 {fmBoundaryTemperatureUnit, 652}});
+    net.Booster("pump", 501, 22, 0.0045);
+    const TPropertyValues byMaker{{fmHeatExchangerPressureLossModel, 1}};
+    net.Element("boiler", 1202, byMaker + Measured(15, 30e3, 1000) + GivesOff(-known.Load));
+    net.Element("user", 1201, byMaker + Measured(15, 40e3, 1000) + GivesOff(known.Load));
+    net["user"].SetInteger(fmStatus, esClosed);
+    net.Junction("s", known.Height).Junction("r", known.Height);
+    net.Line("start", "pump", 0.01, 100).Line("pump", "boiler", 20, 100);
+    net.Line("boiler", "s", 50, 80).Line("s", "user", 5, 80).Line("user", "r", 5, 80);
+    net.Line("s", "r", 0.5, 10).Line("r", "start", 50, 80);
+    const TSolveResult result = net.TrySolve();
+    EXPECT_EQ(result.Error, ceNotSolvable);
+    EXPECT_EQ(result.ElementId, net.Id(known.Named));
+  }
+}
+
 }  // namespace

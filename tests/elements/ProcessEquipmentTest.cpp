@@ -131,6 +131,36 @@ TEST(ProcessEquipment, OneTubeLosesWhatAPipeDoes) {
   }
 }
 
+// So an exchanger may be drawn as one or as many. By its viscosity at the inlet, oil would lose
+// half as much again.
+TEST(ProcessEquipment, HeavyOilThinsAsItIsHeated) {
+  const char* name = "heavy fuel oil 380 cSt";
+  const TPropertyValues oil{{fmFluid, name}, {fmBoundaryTemperature, 50.0}};
+  const auto lossIn = [&](int pieces) {
+    TElementFixture net;
+    net.Properties.Fluids().AddFluid(ShippedFluid(name));
+    net.Pressure("0", 90, oil).Flow("t", 5, oil);
+    for (int i = 1; i <= pieces; ++i) {
+      net.Element(std::to_string(i), 1201,
+                  {{fmExchangerTubeCount, 100},
+                   {fmExchangerPassCount, 1},
+                   {fmExchangerTubeDiameter, 20.0},
+                   {fmExchangerTubeDiameterUnit, Millimetre},
+                   {fmExchangerTubeLength, 20.0 / pieces},
+                   {fmHeatLossModel, 1},
+                   {fmHeatDirection, -1},
+                   {fmTemperatureChange, 19.0 / pieces},
+                   {fmTemperatureChangeUnit, utCelsius}});
+      net.Line(std::to_string(i - 1), std::to_string(i), 0.1, 100);
+    }
+    net.Line(std::to_string(pieces), "t", 0.1, 100).Solve();
+    double loss = 0;
+    for (int i = 1; i <= pieces; ++i) loss += net.Result(std::to_string(i), fmPressureLoss);
+    return loss;
+  };
+  EXPECT_NEAR(lossIn(1) / lossIn(10), 1, 0.03);
+}
+
 TEST(ProcessEquipment, ExchangesTheHeatThatWasEntered) {
   TElementFixture net;
   net.Node("e", 1201,

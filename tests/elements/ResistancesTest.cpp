@@ -4,11 +4,13 @@
 
 #include <array>
 #include <cmath>
+#include <map>
 #include <tuple>
 
 #include "elements/ElementFixture.h"
 #include "foundation/ElementKindIdsU.h"
 #include "losses/PipeMathU.h"
+#include "physprops/TestFluids.h"
 #include "solver/SolverPropertiesU.h"
 
 namespace {
@@ -288,6 +290,47 @@ TEST(UserDefinedResistance, AsksItsScriptForTwoFlows) {
   EXPECT_NEAR(net.Result("e", fmPressureLoss), 0, 5);
 }
 
+TEST(UserDefinedResistance, TellsItsScriptWhatTheResultsSay) {
+  struct TProperty {
+    const char16_t* Name;
+    int Result;
+  };
+  constexpr TProperty properties[] = {{u"StaticTemperature", fmStaticTemperature},
+                                      {u"StaticDensity", fmCalculatedDensity},
+                                      {u"OutStaticDensity", fmCalculatedOutDensity},
+                                      {u"ExitVelocityPressure", fmOutVelocityPressure}};
+  const TPropertyValues hotAir = Air + TPropertyValues{{fmBoundaryTemperature, 200.0}};
+  for (const TPropertyValues& fluid : {hotAir, TPropertyValues{{fmFluid, "ethanol"}}}) {
+    TElementFixture net;
+    net.Properties.Fluids().AddFluid(ShippedFluid("ethanol"));
+    net.Element("e", 1301, {{fmUserDefinedEquation, 2}});
+    net.Pressure("s", 3, fluid).Pressure("t", 2, fluid);
+    net.Line("s", "e", 10, 80).Line("e", "t", 10, 80);
+    std::map<int, double> read;
+    double sonic = 0, outSonic = 0;
+    net.Solver.OnGetPressureLoss = [&](TSolverAbstractBase& link) {
+      const auto of = [&](const char16_t* name) {
+        return GetSolverProperty(link, name).toDouble();
+      };
+      for (const auto& [name, result] : properties) read[result] = of(name);
+      sonic = of(u"SonicVelocity");
+      outSonic = of(u"OutSonicVelocity");
+      for (const char16_t* name : {u"TwoPhaseLiquidEnthalpy", u"ExitEnthalpy", u"SolidD80",
+                                   u"SolidD50CC", u"CarrierFluidFraction", u"V50"})
+        EXPECT_FALSE(GetSolverProperty(link, name).isNull());
+      return 700 * link.FMassFlow * link.FMassFlow;
+    };
+    net.Solver.Solve(net.Network, std::array{net.Id("e")});
+    for (const auto& [result, value] : read)
+      EXPECT_NEAR(value / net.Result("e", result), 1, 0.01) << result;
+    EXPECT_NEAR(sonic * net.Result("e", fmMachNumber),
+                fluid == hotAir ? net.Result("e", fmVelocity) : 0, 1);
+    EXPECT_NEAR(outSonic * net.Result("e", fmOutMachNumber),
+                fluid == hotAir ? net.Result("e", fmOutVelocity) : 0, 1);
+    EXPECT_EQ(sonic > 300, fluid == hotAir);
+  }
+}
+
 TEST(OpenEnds, LetTheFluidOut) {
   // Air of 1.23 kg/m³ from 1 kPa above the atmosphere.
   TElementFixture net;
@@ -318,15 +361,19 @@ TEST(OpenEnds, LetTheFluidOut) {
 }
 
 TEST(OpenEnds, ShutAgainstWhatWouldComeIn) {
-  for (const bool mayClose : {true, false}) {
-    TElementFixture net;
-    net.Solver.Options().AutoCloseOnBackFlow = mayClose;
-    net.Element("e", 304).Pressure("s", 0.8).Pressure("t", 3).Flow("u", 1);
-    net.Line("s", "e", 10, 50).Line("t", "u", 10, 50);
-    EXPECT_EQ(net.TrySolve().Error, ceNone);
-    EXPECT_EQ(net.Warnings("e"), "95");
-    EXPECT_EQ(net.FlowOf("s-e") < 0, !mayClose);
-  }
+  for (const int kind : {ekOpenPipe, ekSprinkler, ekOpenResistance})
+    for (const bool mayClose : {true, false}) {
+      TElementFixture net;
+      net.Solver.Options().AutoCloseOnBackFlow = mayClose;
+      TAddInfoSprinkler nozzle;
+      nozzle.NominalK = 80;
+      net.Equipment("e", kind, nozzle, kind == ekOpenResistance ? K(1) : TPropertyValues());
+      net.Pressure("s", 0.8).Pressure("t", 3).Flow("u", 1);
+      net.Line("s", "e", 10, 50).Line("t", "u", 10, 50);
+      EXPECT_EQ(net.TrySolve().Error, ceNone);
+      EXPECT_EQ(net.Warnings("e"), "95");
+      EXPECT_EQ(net.FlowOf("s-e") < 0, !mayClose) << kind;
+    }
 }
 
 // It is thinner than at rest, as they tell themselves.

@@ -121,7 +121,7 @@ TEST(Reservoirs, HoldLiquidUpToTheirLevelWhenItBoils) {
     net.Solve();
     EXPECT_NEAR(net.Result("v", fmCalculatedDensity), 958.4, 1) << temperature;
     EXPECT_NEAR(net.Result("v", fmStagnationPressure), 101325 + 3 * 9.80665 * 958.4, 50);
-    EXPECT_EQ(net.Warnings("v"), temperature > 100 ? "134" : "");
+    EXPECT_EQ(net.Warnings("v"), "") << "the level tells what flows";
   }
 }
 
@@ -157,6 +157,47 @@ TEST(Reservoirs, LetNoLiquidOutAboveTheirLevel) {
   vent["t"].SetText(fmFluid, "water");
   vent.TrySolve();
   EXPECT_EQ(vent.Warnings("v"), "135");
+}
+
+TEST(Reservoirs, TellOfGasWhereItIsOfNoUse) {
+  TAddInfoSprinkler nozzle;
+  nozzle.NominalK = 80;
+  nozzle.FlowUnit = utLitrePerMinute;
+  nozzle.PressureLossUnit = utBar;
+  struct TCase {
+    const char* Name;
+    int End;
+    double Temperature;
+    const char* Warnings;
+  };
+  const TCase cases[] = {{"vent", ekOpenPipe, 20, ""},
+                         {"vapour", ekOpenPipe, 133.5, ""},
+                         {"air in a sprinkler", ekSprinkler, 20, "77"},
+                         {"vapour in a sprinkler", ekSprinkler, 133.5, "77"}};
+  for (const TCase& known : cases) {
+    TVesselNet net;
+    net.Vessel("v", 0.9, 3, {{fmBoundaryTemperature, known.Temperature}});
+    if (known.End == ekSprinkler)
+      net.Equipment("e", known.End, nozzle);
+    else
+      net.Element("e", known.End, {});
+    net.Line("v", "e", 3, 50);
+    net.Connect("v", "v-e", 2, 1);
+    net.TrySolve();
+    EXPECT_TRUE(IsGasPhase(net["v-e"].Integer(fmPhaseState))) << known.Name;
+    EXPECT_EQ(net.Warnings("v"), known.Warnings) << known.Name;
+  }
+}
+
+TEST(Reservoirs, LetVapourOutThatCondensesLater) {
+  TVesselNet net;
+  net.Vessel("v", 1, 3, {{fmBoundaryTemperature, 133.5}}).Flow("u", 0.01);
+  net.Line("v", "u", 20, 50,
+           {{fmHeatLossModel, hlFixedHeat}, {fmHeatDirection, 1}, {fmHeatTransferred, 24000.0}});
+  net.Connect("v", "v-u", 2, 1);
+  net.TrySolve();
+  EXPECT_TRUE(IsLiquidPhase(net["v-u"].Integer(fmOutPhaseState)));
+  EXPECT_EQ(net.Warnings("v"), "");
 }
 
 TEST(Reservoirs, TellWhenTheyOverflowOrRunDry) {

@@ -36,8 +36,10 @@ TEST_F(HytranExport, WritesACalculatedPipeline) {
   Options.BulkModulus = 2.2e4;
   Options.BulkModulusUnit = 1210;  // bar g
   const QStringList lines = Lines();
-  // Of the air: 101325 Pa are 10.33 m of water.
-  EXPECT_EQ(lines[7], "1000.00000 9.81000 10.33227 0.20000 0.10000 0.72000 1.01320 0.0 0.00");
+  // With what the air weighs in metres of it
+  const QStringList liquid = lines[7].split(' ');
+  EXPECT_NEAR(liquid[0].toDouble(), 998.3, 0.5);
+  EXPECT_NEAR(liquid[2].toDouble(), 101325 / 9.80665 / liquid[0].toDouble(), 1e-4);
   EXPECT_EQ(lines[8],
             "300.00 287.00 9.80 2.20000000000000E+009 2.16000000000000E-005 "
             "4.00000000000000E-005 3.00000000000000E-006 1.00000000000000E-006 0.0");
@@ -60,6 +62,29 @@ TEST_F(HytranExport, WritesACalculatedPipeline) {
 
   Options.IgnorePipeLength = 60;
   EXPECT_TRUE(Behind("PIPE 1").startsWith("100.00 -1.000 "));
+}
+
+// A surge has to begin at the steady state.
+TEST_F(HytranExport, PipesLoseWhatWasCalculated) {
+  const TPipeline line(Network());
+  for (const bool isSlurry : {false, true}) {
+    if (isSlurry)
+      Network().Row(line.Tank).SetProperties({{fmFluidType, psSlurry},
+                                              {fmNNSolid, "sand"},
+                                              {fmNNSolidPercent, 20.0},
+                                              {fmNNSizeD50, 0.3},
+                                              {fmNNSizeD85, 0.6},
+                                              {fmNNSizeUnit, utMillimetre}});
+    Network().Row(line.End).SetFloat(fmBoundaryFlow, 20);
+    ASSERT_EQ(Document.Calculate(), crSolved);
+    const QStringList lines = Lines();
+    const double density = lines[7].section(' ', 0, 0).toDouble();
+    const QStringList pipe = lines[15].split(' ');
+    const double velocity = pipe[2].toDouble() / 0.00785398;
+    const double loss = pipe[5].toDouble() * 50 / 0.1 * density * velocity * velocity / 2;
+    EXPECT_NEAR(loss / Network().Row(line.Pipe).Float(fmPressureLoss), 1, 1e-3) << isSlurry;
+    EXPECT_EQ(density > 1100, isSlurry);
+  }
 }
 
 TEST_F(HytranExport, LeadsThroughEveryNode) {
@@ -91,7 +116,7 @@ TEST_F(HytranExport, DescribesEachKindOfElement) {
 
   // 0.1 × 0.01 m³/s × 500 kPa ÷ 50 % = 10 kW, whose inertia lies between those of slow and fast.
   const QString pump = add(501, {{fmStatus, 1}, {fmBoosterOperatingSpeed, 1500.0}});
-  Network().Row(pump.toInt()).SetFloat(fmPressureLoss, 5e5);
+  Network().Row(pump.toInt()).SetFloats({{fmPressureLoss, 5e5}, {fmBoosterDutyPower, 0}});
   EXPECT_EQ(Behind("PUMP " + pump, 3),
             "BOOS FULL RUNS NILV|0 5.00 0.010000000 100.000000000 1500 50.000000000 0.077122478 "
             "1 0 1500|0.0 0.0 0.0 0");

@@ -6,6 +6,7 @@
 #include "dictionary/EditManagerU.h"
 #include "document/ElementSettersU.h"
 #include "document/ElementTextsU.h"
+#include "document/FlowsheetEditsU.h"
 #include "exchange/FileFormatsU.h"
 #include "exchange/JSONNetworkFileU.h"
 #include "exchange/JSONNetworkU.h"
@@ -118,6 +119,28 @@ TEST_F(TJSONFiles, WrittenByHandTakeTheirDefaults) {
   EXPECT_EQ(MessagesOf(ofHelp), "");
   EXPECT_EQ(ofHelp.Calculate(), crSolved);
   EXPECT_NEAR(ofHelp.Network().Row(-1).Float(fmInternalFlow), 22.2, 0.1);
+}
+
+// It names a valve and a disk, and has the data of one; its orifice need not be that of the valve.
+TEST_F(TJSONFiles, BringTheDataOfWhatAReliefDeviceIs) {
+  TDocument original, copy;
+  TNetwork& network = original.Network();
+  const auto place = [&](int role, int x) {
+    const int id = PlaceElement(network, ekReliefValve, {x, 200});
+    SetElementPropertyValue(network, id, fmAutoSize, 0);
+    SetElementPropertyValue(network, id, fmComponentDBName, "API 526 3K4");
+    SetElementPropertyValue(network, id, fmReliefValveOrificeLetter, 3);
+    SetElementPropertyValue(network, id, fmUseKrFromDatabase, 1);
+    SetElementPropertyValue(network, id, fmReliefValveRole, role);
+    return id;
+  };
+  const int valve = place(0, 200), disk = place(1, 400);
+  original.Save(Path("relief.json"));
+  ASSERT_TRUE(copy.Open(Path("relief.json")));
+  for (const int id : {valve, disk}) {
+    EXPECT_EQ(copy.Network().GetEquipmentData(id), network.GetEquipmentData(id)) << id;
+  }
+  EXPECT_EQ(copy.Network().Row(valve).Integer(fmReliefValveOrificeLetter), 3);
 }
 
 // Every kind of element with everything that it can show keeps it.
@@ -336,7 +359,20 @@ TEST_F(TJSONPipeline, KeepTheirOwnFluidsAndNameWhatNobodyKnows) {
   EXPECT_EQ(Copy.Calculate(), crSolved);
 }
 
-// A colleague gets sizes and components along that only the sender's databases have.
+// A colleague gets mixtures, sizes and components along that only the sender's databases have.
+TEST_F(TJSONPipeline, BringMixturesOfTheSender) {
+  const TElementRow tank = Original.Network().Row(Line->Tank);
+  tank.SetProperty(fmBoundaryPressure, 20.0);
+  ASSERT_TRUE(SetElementPropertyValue(Original.Network(), Line->Tank, fmFluid, "LPG mixture"));
+  tank.SetText(fmFluid, "my LPG");
+  ASSERT_EQ(Original.Calculate(), crSolved);
+  Reopen([](TJson&) {});
+  EXPECT_EQ(MessagesOf(Copy), "");
+  ASSERT_EQ(Copy.Calculate(), crSolved) << MessagesOf(Copy).toStdString();
+  EXPECT_EQ(CopyOf(Line->Pipe).Float(fmPressureLoss),
+            Original.Network().Row(Line->Pipe).Float(fmPressureLoss));
+}
+
 TEST_F(TJSONPipeline, BringPipesAndEquipmentOfTheSender) {
   TNetwork& network = Original.Network();
   const int valve = network
@@ -501,6 +537,15 @@ TEST_F(TJSONPipeline, HoldResultsWhenAsked) {
   // This one is shown only when another result asks for it.
   EXPECT_GT(
       JsonReadFloat(resultsOf({.AddResults = true}), "_" + std::to_string(fmEconomicVelocity)), 0);
+  const auto outcome = [&] {
+    return BuildNetworkJSON(Original, {.AddResults = true})["calculation"].dump();
+  };
+  EXPECT_EQ(outcome(), R"({"status":"complete","errors":[]})");
+  Original.Network().Row(Line->Tank).SetInteger(fmStatus, esClosed);
+  Original.Calculate();
+  EXPECT_TRUE(resultsOf({.AddResults = true}).is_null());
+  EXPECT_EQ(outcome(), R"({"status":"failed","errors":[{"error":1,"text":"Known Pressure is )"
+                       R"(missing, unconnected or closed [2]","element":2}]})");
   Original.Save(Path("line.json"));
   const QByteArray file = ReadWholeFile(Path("line.json"));
   EXPECT_TRUE(file.startsWith("\xEF\xBB\xBF{\"header\":{\"info\":"));

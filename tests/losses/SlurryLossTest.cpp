@@ -167,17 +167,14 @@ TEST(SlurryLoss, SolidsThatMeetBecomeOne) {
 
 // All models describe the same pipe, so they may differ but not by much.
 TEST(SlurryLoss, ModelsAgreeRoughly) {
-  const char* names[] = {
-      "Durand", "Wasp", "Wilson, Addie, Clift", "Sellgren 4-Component Model", "Liu Dezhong", "Vsm",
-      "V50",    "4CM"};
-  for (int correlation = 0; correlation <= 7; ++correlation) {
-    SCOPED_TRACE(names[correlation]);
+  for (int correlation = smDurand; correlation <= smFourComponent; ++correlation) {
+    SCOPED_TRACE(SlurryMethodNames[correlation]);
     TSlurrySettings settings;
     settings.Correlation = correlation;
     TSlurrySolid sand = Sand();
     const TSlurryInput pipe = SandPipe(4);
     const TSlurryLossResult loss = CalculateSlurryPressureLoss(pipe, sand, settings);
-    EXPECT_STREQ(loss.CorrelationName, names[correlation]);
+    EXPECT_STREQ(loss.CorrelationName, SlurryMethodNames[correlation]);
     EXPECT_GT(loss.PressureLoss, 500);
     EXPECT_LT(loss.PressureLoss, 3000);
     // Again with what the first evaluation left in the solids
@@ -189,7 +186,7 @@ TEST(SlurryLoss, ModelsAgreeRoughly) {
 // Gravel slides along the bottom, and loses some 2·0.4·Cv·(S - 1) more than water by each model.
 TEST(SlurryLoss, GravelSlides) {
   const double water = CalculateCarrierLiquidPressureLoss(SandPipe(3)).PressureLoss;
-  for (const int correlation : {3, 5, 7}) {
+  for (const int correlation : {smSellgrenWilson, smVsm, smFourComponent}) {
     TSlurrySettings settings;
     settings.Correlation = correlation;
     TSlurrySolid gravel = Sand();
@@ -218,14 +215,15 @@ TEST(SlurryLoss, SandOfAnySizeCountsInFull) {
       sand.D85 = 2 * d50;
       return CalculateSlurryPressureLoss(pipe, sand, settings).PressureLoss;
     };
-    EXPECT_NEAR(lossBy(3), lossBy(7), 0.06 * lossBy(7)) << d50;
+    EXPECT_NEAR(lossBy(smSellgrenWilson), lossBy(smFourComponent), 0.06 * lossBy(smFourComponent))
+        << d50;
   }
 }
 
 // 0.098·exp(8.45·(Cv - CL)/Cm + 1.5) Pa: at its limit concentration a slurry has 0.44 Pa.
 TEST(SlurryLoss, FineSlurriesStiffenGradually) {
   TSlurrySettings settings;
-  settings.Correlation = 4;
+  settings.Correlation = smLiuDezhong;
   TSlurrySolid tailings = Sand();
   tailings.D50 = 0.00002;
   tailings.D85 = 0.00006;
@@ -244,7 +242,7 @@ TEST(SlurryLoss, FineSlurriesStiffenGradually) {
 
 // The solids' weight counts with the elevation, so that the rest is the same up and down.
 TEST(SlurryLoss, WeightIsNoLoss) {
-  for (const int correlation : {2, 6, 7}) {
+  for (const int correlation : {smWilsonAddieSellgrenClift, smV50, smFourComponent}) {
     TSlurrySettings settings;
     settings.Correlation = correlation;
     settings.IncludeInclinedPipeCorrections = true;

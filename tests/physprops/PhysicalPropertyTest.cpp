@@ -8,6 +8,7 @@
 #include "physprops/EnthalpyStateU.h"
 #include "physprops/EquationsOfStateU.h"
 #include "physprops/PPMixtureU.h"
+#include "physprops/PhaseSplitU.h"
 #include "physprops/TestFluids.h"
 #include "physprops/WaterU.h"
 
@@ -361,6 +362,16 @@ TEST(Saturation, HeatOfVaporisationFollowsItsMethod) {
   };
   EXPECT_NEAR(latent(MixtureOf({{"water", 0.5}, {"n-decane", 0.5}})),
               (latent(MixtureOf({{"water", 1}})) + latent(MixtureOf({{"n-decane", 1}}))) / 2, 1);
+}
+
+// The equation of a gas explodes above its critical point, and pumps had no suction head.
+TEST(Saturation, ATraceOfGasBubblesOutBeforeWaterBoils) {
+  for (const char* gas : {"air", "nitrogen", "methane"}) {
+    const TPPMixture mixture = MixtureOf({{"water", 0.99998}, {gas, 0.00002}});
+    const double bubble = mixture.PP().VaporPressure(20).Value;
+    EXPECT_NEAR(bubble / BubblePressure(mixture, 20, 1e6), 1, 0.05) << gas;
+    EXPECT_NEAR(mixture.PP().CavitationPressure(20).Value, 2339, 1500) << gas;
+  }
 }
 
 TEST(Transport, SonicVelocity) {

@@ -274,11 +274,15 @@ TEST_F(TNetworkScripts, MendWhatIsMissing) {
 TEST_F(TNetworkScripts, ReachSettingsAndFileProperties) {
   TFileProperties properties;
   properties.FAdditional = {"Shift=0:12:30"};
+  properties.FDateCreated = QDateTime({2026, 3, 14}, {12, 0});
   Document.SetFileProperties(properties);
   Check({
       {"Network.SetFileProperty('Title', 'Plant 7'); Result := Network.GetFileProperty('title');",
        "Plant 7"},
       {"R := nil; Result := Network.GetFileProperties(R); Result := R['Shift'];", "12:30"},
+      {"R := nil; Network.GetFileProperties(R); Result := FormatDateTime('d/m/yyyy', "
+       "R['DateCreated'] + 1);",
+       "15/3/2026"},
       {"Network.CalculationSettings['LaminarEnd'] := 1900; "
        "Result := Network.CalculationSettings['LaminarEnd'];",
        "1900"},

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <tuple>
 
+#include "foundation/UnitIdsU.h"
 #include "physprops/TestFluids.h"
 #include "solver/PreparedFixture.h"
 
@@ -34,7 +35,7 @@ const TPropertyValues Paste{{fmFluid, "tailings paste 65 wt%"}};
 TEST(FluidKinds, TellsOfSandInAMethodForGravel) {
   for (const auto& [size, warnings] : {std::pair{0.2, "127"}, {8.0, ""}}) {
     TSlurryFixture net;
-    net.Solver.Options().Slurry.Correlation = 5;
+    net.Solver.Options().Slurry.Correlation = smVsm;
     net.Flow("in", -90, Slurry("sand", 20, size)).Pressure("out", 2);
     net.Pipe("in", "out", {{fmPipeDiameter, 150.0}});
     net.Solve();
@@ -52,6 +53,25 @@ TEST(FluidKinds, NoSolidsSettleInAPaste) {
   // What flows out brings its own fluid.
   net["in"].SetText(fmFluid, "water");
   net.Solve();
+}
+
+// It flowed as if it had no viscosity.
+TEST(FluidKinds, NobodyKnowsHowAMixtureOfAPasteFlows) {
+  TSolverFixture net;
+  net.Properties.Fluids().AddFluid(ShippedFluid("tailings paste 65 wt%"));
+  const auto mixture = [](const char* parts) {
+    return TPropertyValues{
+        {fmFluid, "own"}, {fmFluidMixtureType, 1}, {fmFluidMixtureFractions, parts}};
+  };
+  net.Flow("in", -20, mixture("tailings paste 65 wt%;0.9;water;0.1")).Pressure("out", 2);
+  net.Pipe("in", "out", {{fmPipeDiameter, 150.0}, {fmPipeLength, 100.0}});
+  EXPECT_EQ(net.TrySolve().Error, ceIncompatibleFluids);
+  net["in"].SetProperties(mixture("tailings paste 65 wt%;1"));
+  net.Solve();
+  const double loss = net.Result("in-out", fmPressureLoss);
+  net["in"].SetProperties(Paste);
+  net.Solve();
+  EXPECT_DOUBLE_EQ(net.Result("in-out", fmPressureLoss), loss);
 }
 
 // An entry of the databases that holds no more than the density of a solid.
@@ -106,7 +126,7 @@ TEST(FluidKinds, SettlingSlurry) {
   pipe.SetInteger(fmStatus, 1);
 
   // Liu Dezhong splits the solids, 8.6 % of the volume, into carried and settling ones.
-  net.Solver.Options().Slurry.Correlation = 4;
+  net.Solver.Options().Slurry.Correlation = smLiuDezhong;
   net.Solve();
   EXPECT_GT(net.Result("in-out", fmPseudoHomogeneousVolumePercent), 0.1);
   EXPECT_NEAR(net.Result("in-out", fmPseudoHomogeneousVolumePercent) +
@@ -796,6 +816,16 @@ TEST(FluidKinds, ABarePipeCoolsInTheAir) {
   EXPECT_NEAR(net.Result("in-out", fmCalculatedHeatTransferred),
               0.5 * net.Result("in-out", fmCalculatedSpecificHeat) * (90 - outlet), 2000);
   EXPECT_GT(net.Result("in-out", fmOverallHeatTransferCoefficient), 5);
+
+  // The air takes more heat from a pipe that stands in it.
+  double toAir[2];
+  for (const bool stands : {false, true}) {
+    net["in-out"].SetFloat(fmPipeLength, 20);
+    net["out"].SetProperties({{fmElevation, stands ? 20.0 : 0.0}, {fmElevationUnit, utMetre}});
+    net.Solve();
+    toAir[stands] = net.Result("in-out", fmRoutside);
+  }
+  EXPECT_NEAR(toAir[1] / toAir[0], 1.15, 0.05);
 
   // A slurry holds less heat than its water alone.
   TSlurryFixture slurry;

@@ -1,6 +1,9 @@
 // From the shipped databases to a solved network.
 #include <gtest/gtest.h>
 
+#include "foundation/JsonValueU.h"
+#include "physprops/PPMixtureU.h"
+#include "solver/FluidPartsU.h"
 #include "solver/PreparedFixture.h"
 
 namespace {
@@ -19,6 +22,45 @@ TEST(PrepareNetwork, LoadsMixturesWithTheirComponents) {
   const double density = net.Result("in-out", fmCalculatedDensity);
   EXPECT_GT(density, 500);
   EXPECT_LT(density, 580);
+}
+
+// A mixture's own record holds no properties.
+TEST(PrepareNetwork, TakesMixturesInMixturesApart) {
+  TPreparedFixture net;
+  const auto mixture = [](const char* name, int type,
+                          std::initializer_list<std::pair<const char*, double>> parts) {
+    TJson record{{"name", name}, {"mixtureType", type}, {"mixtureData", TJson::array()}};
+    for (const auto& [part, percent] : parts)
+      record["mixtureData"].push_back({{"name", part}, {"percent", percent}});
+    return record;
+  };
+  const TJson own[] = {
+      mixture("my LPG", fbMass, {{"propane", 60}, {"n-butane", 40}}),
+      mixture("by mass", fbMass, {{"My LPG", 50}, {"n-hexane", 30}, {"propane", 20}}),
+      mixture("by mole", fbMole, {{"my LPG", 50}, {"n-hexane", 50}}),
+      mixture("circle", fbMass, {{"half circle", 50}, {"water", 50}}),
+      mixture("half circle", fbMass, {{"circle", 100}})};
+  const TFluidFinder find = [&](const QString& name) {
+    for (const TJson& record : own)
+      if (name.compare(JsonReadString(record, "name"), Qt::CaseInsensitive) == 0)
+        return std::make_shared<const TJson>(record);
+    return net.Database.FindItemByName(fkPPDataRDB, name);
+  };
+  const double propane = 0.6 / 44.0956, butane = 0.4 / 58.1222;  // mole
+  const double propaneShare = propane / (propane + butane);
+  const std::vector<TFluidPart> expected[] = {
+      {{"propane", 0.6}, {"n-butane", 0.4}},
+      {{"propane", 0.5}, {"n-butane", 0.2}, {"n-hexane", 0.3}},
+      {{"propane", 0.5 * propaneShare}, {"n-butane", 0.5 * (1 - propaneShare)}, {"n-hexane", 0.5}},
+      {{"circle", 0.5}, {"water", 0.5}}};
+  for (size_t i = 0; i < std::size(expected); ++i) {
+    const std::vector<TFluidPart> parts = FluidParts(own[i], find);
+    ASSERT_EQ(parts.size(), expected[i].size()) << i;
+    for (size_t k = 0; k < parts.size(); ++k) {
+      EXPECT_EQ(parts[k].Name, expected[i][k].Name);
+      EXPECT_NEAR(parts[k].Share, expected[i][k].Share, 1e-4) << i;
+    }
+  }
 }
 
 TEST(PrepareNetwork, TakesWaterForSteam) {

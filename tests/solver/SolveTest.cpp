@@ -623,7 +623,7 @@ TEST(Solve, TellsWhatKeepsANetworkFromSettling) {
   EXPECT_TRUE(watcher.Errors[0].Reason.startsWith("expected that the flow changes no more, missed"))
       << qPrintable(watcher.Errors[0].Reason);
   ASSERT_GE(watcher.Lines.size(), 3);
-  EXPECT_EQ(watcher.Lines[0], "trial 1");
+  EXPECT_TRUE(watcher.Lines[0].startsWith("trial 1 of")) << qPrintable(watcher.Lines[0]);
   EXPECT_TRUE(watcher.Lines[1].startsWith("    1  2 not settled, most of all -1: the flow"))
       << qPrintable(watcher.Lines[1]);
 }

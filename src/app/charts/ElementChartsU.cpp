@@ -7,6 +7,7 @@
 #include "foundation/ElementKindsU.h"
 #include "foundation/JsonValueU.h"
 #include "foundation/TextsU.h"
+#include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 
 // Of pumps that run at another speed, or with another impeller, the curves for these. The last
@@ -31,6 +32,16 @@ static TJson AdjustedPump(TDocument& document, const TElementRow& element) {
   return object;
 }
 
+// What a booster's curves are drawn over, as the last calculation found it.
+static std::optional<TDutyX> DutyOf(const TElementRow& booster) {
+  if (!(booster.Float(fmInFlow) > 0)) return {};
+  if (ElementKind(booster.Kind()).Equipment == TEquipment::Pump)
+    return TDutyX{booster.Float(fmInFlow), utCubicMetrePerSecond};
+  if (booster.Kind() != ekPDPump) return TDutyX{booster.Float(fmBoosterOperatingSpeed)};
+  return TDutyX{booster.Float(fmCalculatedViscosity) / booster.Float(fmCalculatedDensity),
+                utSquareMetrePerSecond};
+}
+
 static std::optional<TChart> ChartOfEquipment(TDocument& document, int id) {
   TNetwork& network = document.Network();
   const TElementRow element = network.Row(id);
@@ -39,13 +50,12 @@ static std::optional<TChart> ChartOfEquipment(TDocument& document, int id) {
   TJson data = equipment == TEquipment::Pump ? AdjustedPump(document, element) : TJson();
   if (!data.is_object() || data.empty()) data = network.GetEquipmentDataJson(id, {});
   if (!data.is_object()) return {};
-  std::optional<double> flow;
-  if (isBooster && document.IsCalculated() && element.Float(fmInFlow) > 0)
-    flow = element.Float(fmInFlow);
+  std::optional<TDutyX> duty;
+  if (isBooster && document.IsCalculated()) duty = DutyOf(element);
   const TPathUnits units = isBooster ? PathUnitsOfResults() : TPathUnits{.Flow = 0, .Head = 0};
-  auto chart = EquipmentChart(element.Kind(), data, flow, units.Flow, units.Head);
+  auto chart = EquipmentChart(element.Kind(), data, duty, units.Flow, units.Head);
   if (!chart) return {};
-  if (equipment == TEquipment::Pump && flow)
+  if (equipment == TEquipment::Pump && duty)
     if (TPtsArray system =
             FindSystemCurve(document, id, chart->XUnit, chart->YUnit, chart->Longest);
         !system.empty())

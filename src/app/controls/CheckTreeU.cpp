@@ -6,12 +6,42 @@
 #include "app/controls/IconRowsU.h"
 #include "app/controls/PickerU.h"
 
+namespace {
+
+// Of what the filter hides its tick neither tells nor changes anything.
+class TCheckGroup : public QTreeWidgetItem {
+ public:
+  TCheckGroup(QTreeWidget* tree, const QString& caption) : QTreeWidgetItem(tree, {caption}) {
+    setFlags(flags() | Qt::ItemIsUserCheckable);
+  }
+
+  QVariant data(int column, int role) const override {
+    if (role != Qt::CheckStateRole || column != 0) return QTreeWidgetItem::data(column, role);
+    int seen = 0, checked = 0;
+    for (int i = 0; i < childCount(); ++i)
+      if (!child(i)->isHidden()) {
+        ++seen;
+        checked += int(child(i)->checkState(0) == Qt::Checked);
+      }
+    return int(checked == 0 ? Qt::Unchecked : checked < seen ? Qt::PartiallyChecked : Qt::Checked);
+  }
+  void setData(int column, int role, const QVariant& value) override {
+    if (role != Qt::CheckStateRole) return QTreeWidgetItem::setData(column, role, value);
+    for (int i = 0; i < childCount(); ++i)
+      if (!child(i)->isHidden()) child(i)->setData(column, role, value);
+  }
+};
+
+}  // namespace
+
 TCheckTree::TCheckTree(QWidget* parent) : QTreeWidget(parent) {
   setHeaderHidden(true);
   UseIconRows(*this);
   setIconSize({18, 18});
   connect(this, &QTreeWidget::itemChanged, this, [this](QTreeWidgetItem* item) {
-    if (OnChecked && item->parent())
+    if (!item->parent()) return;
+    viewport()->update();  // the tick of its group follows
+    if (OnChecked)
       OnChecked(indexOfTopLevelItem(item->parent()), item->data(0, Qt::UserRole).toInt(),
                 item->checkState(0) == Qt::Checked);
   });
@@ -23,8 +53,7 @@ TCheckTree::TCheckTree(QWidget* parent) : QTreeWidget(parent) {
 
 void TCheckTree::AddGroup(const QString& caption, const std::vector<TCheckItem>& items) {
   const QSignalBlocker quiet(this);
-  auto* group = new QTreeWidgetItem(this, {caption});
-  group->setFlags(group->flags() | Qt::ItemIsUserCheckable | Qt::ItemIsAutoTristate);
+  auto* group = new TCheckGroup(this, caption);
   for (const TCheckItem& item : items) {
     auto* line = new QTreeWidgetItem({item.Text});
     line->setData(0, Qt::UserRole, item.Id);

@@ -1,5 +1,6 @@
 // Groups of items that the user ticks, and thousands of them if need be. A group shows whether all,
-// some or none of its items are ticked; ticking it ticks them all.
+// some or none of its items are ticked; ticking it ticks them all, but for those that a filter
+// hides.
 #pragma once
 
 #include <QIcon>

@@ -75,7 +75,7 @@ TRVInplaceEditList::TRVInplaceEditList(TInputGrid& grid, TGridRow& row, QWidget*
   const TRVInputEditorType editor = row.EditorType();
   if (IsDialogEditor(editor)) FButton = TButton::Dialog;
   if (IsListEditor(editor) && !row.Choices().isEmpty()) FButton = TButton::List;
-  new TFirstClick(*this);
+  new TSelectingClick(*this);
   setFrame(false);
   setReadOnly(!CanType());
   if (editor == etInteger || editor == etFloat)
@@ -108,6 +108,7 @@ void TRVInplaceEditList::ShowRow() {
   FPause.stop();
   if (!FRow) return;
   FTyped = false;
+  setModified(false);
   UpdateColor();
   FEntered = FRow->Text();
   if (text() == FEntered) return;
@@ -228,7 +229,7 @@ void TRVInplaceEditList::FindByFirstLetters(const QString& letters) {
 // What is typed while a dialog opens reaches neither window: "12 inch" would find 1 inch. So the
 // letters gather here until the user pauses.
 void TRVInplaceEditList::PickByLetters(const QString& letters) {
-  constexpr int pause = 250;  // ms
+  constexpr int pause = 600;  // ms, longer than most take to press Enter behind a name
   FLetters = FPause.isActive() ? FLetters + letters : letters;
   setText(FLetters);
   FPause.start(pause, this);
@@ -245,8 +246,12 @@ void TRVInplaceEditList::OpenPicker(bool isEntered) {
       QApplication::postEvent(target, new QKeyEvent(QEvent::KeyPress, key, {}, text));
     };
     if (auto* picker = dynamic_cast<TPicker*>(dialog)) {
-      picker->FilterBy(letters);
-      if (isEntered) press(picker, Qt::Key_Return);
+      if (isEntered) {
+        picker->FilterBy(letters);
+        press(picker, Qt::Key_Return);
+      } else {
+        picker->GoOnTyping(letters);
+      }
     } else if (auto* field =
                    dynamic_cast<TNumberField*>(dialog ? dialog->focusWidget() : nullptr)) {
       press(field, 0, letters);

@@ -25,11 +25,14 @@ std::vector<TListedKind> ListedKinds() {
   const int name = data.FieldIndexOrThrow(u"Name");
   const int available = data.FieldIndexOrThrow(u"Available");
   std::vector<TListedKind> kinds;
-  for (const auto row : data.Rows()) {
+  for (const auto row : data.VisibleRows()) {
     const int code = data.RowInteger(row, kind);
     const int group = data.RowInteger(row, parent);
     const bool isGroup = group == -1;
-    if (isGroup || !data.RowBoolean(row, available) || IsUnlistedElementKind(code)) continue;
+    // A palette that was saved with another icon calls all kinds available.
+    const bool isListed = data.RowBoolean(row, available) && !IsUnlistedElementKind(code) &&
+                          !IsDeprecatedElementKind(code);
+    if (isGroup || !isListed) continue;
     kinds.push_back({code, code == ekGasRegulator ? egControllers : group,
                      LanguageMgr().GetKindName(code, data.RowString(row, name)),
                      KindIconOf(palette.GetMetaFile(code))});

@@ -65,24 +65,40 @@ void ShowNumberHint(QWidget& beside, const QRect& place, const QString& typed,
   ShowHintBeside(beside, place, TError::Format(hint, {limits.Describe()}));
 }
 
-TFirstClick::TFirstClick(QLineEdit& field) : QObject(&field) {
+TSelectingClick::TSelectingClick(QLineEdit& field) : QObject(&field) {
   field.installEventFilter(this);
 }
 
-bool TFirstClick::eventFilter(QObject* field, QEvent* event) {
+bool TSelectingClick::eventFilter(QObject* object, QEvent* event) {
+  auto& field = *static_cast<QLineEdit*>(object);
   const auto place = [event] { return static_cast<QMouseEvent*>(event)->position().toPoint(); };
-  if (event->type() == QEvent::FocusIn)
-    FIsFirst = static_cast<QFocusEvent*>(event)->reason() == Qt::MouseFocusReason;
-  if (event->type() == QEvent::MouseButtonPress) FPressedAt = place();
-  // A hand that trembles does not drag.
-  if (event->type() == QEvent::MouseButtonRelease && std::exchange(FIsFirst, false) &&
-      (place() - FPressedAt).manhattanLength() < QApplication::startDragDistance())
-    static_cast<QLineEdit*>(field)->selectAll();
+  switch (event->type()) {
+    case QEvent::FocusIn:
+    case QEvent::ShortcutOverride:  // a key, which may take the value
+      FHasSelected = false;
+      break;
+    case QEvent::MouseButtonPress:
+      FPressedAt = place();
+      break;
+    case QEvent::MouseButtonRelease: {
+      // A hand that trembles does not drag.
+      const bool isClick =
+          static_cast<QMouseEvent*>(event)->button() == Qt::LeftButton &&
+          (place() - FPressedAt).manhattanLength() < QApplication::startDragDistance();
+      const bool isNumber = dynamic_cast<const TNumberValidator*>(field.validator());
+      if (!isClick || field.isModified() || (FHasSelected && !isNumber)) break;
+      field.selectAll();
+      FHasSelected = true;
+      break;
+    }
+    default:
+      break;
+  }
   return false;
 }
 
 TNumberField::TNumberField(QWidget* parent) : QLineEdit(parent) {
-  new TFirstClick(*this);
+  new TSelectingClick(*this);
   setAlignment(Qt::AlignRight);
   SetLimits({});
   SetValue(0);

@@ -25,17 +25,18 @@ class TNumberValidator : public QValidator {
   bool FIsDoubleClick = false;  // whose button is still down
 };
 
-// Typing replaces: the click that brings the focus into a field leaves all of its text selected,
-// unless the user drags over a part of it. The next one puts the caret there.
-class TFirstClick : public QObject {
+// Typing replaces: a click selects the whole value, unless the user drags over a part of it. Only
+// into what is being typed a click puts the caret; in a text, where a word may be wrong, also the
+// next one does.
+class TSelectingClick : public QObject {
  public:
-  explicit TFirstClick(QLineEdit& field);
+  explicit TSelectingClick(QLineEdit& field);
 
  protected:
   bool eventFilter(QObject* field, QEvent* event) override;
 
  private:
-  bool FIsFirst = false;
+  bool FHasSelected = false;
   QPoint FPressedAt;
 };
 

@@ -3,6 +3,7 @@
 #include <QCompleter>
 #include <QGridLayout>
 #include <QLineEdit>
+#include <QRegularExpression>
 #include <QStyleOptionButton>
 #include <QStylePainter>
 #include <QWheelEvent>
@@ -241,6 +242,26 @@ TNumberField* MakeNumberField(const TNumberOption& option, bool integer) {
   return field;
 }
 
+// The entry that the text means: as a whole, as a word of one entry alone, such as the number of a
+// node, or as a part of one alone. -1 when there is none.
+static int EntryNamed(const QComboBox& list, const QString& text) {
+  if (const int whole = list.findText(text, Qt::MatchFixedString); whole >= 0) return whole;
+  if (text.trimmed().isEmpty()) return -1;
+  const QString part = QRegularExpression::escape(text.trimmed());
+  for (const QString& pattern : {"\\b" + part + "\\b", part}) {
+    const QRegularExpression meant(pattern, QRegularExpression::CaseInsensitiveOption |
+                                                QRegularExpression::UseUnicodePropertiesOption);
+    int found = -1, count = 0;
+    for (int i = 0; i < list.count(); ++i)
+      if (list.itemText(i).contains(meant)) {
+        found = i;
+        ++count;
+      }
+    if (count == 1) return found;
+  }
+  return -1;
+}
+
 // Letters or digits from anywhere in an entry find it.
 static void FindByTyping(QComboBox& list) {
   list.setEditable(true);
@@ -249,7 +270,7 @@ static void FindByTyping(QComboBox& list) {
   list.completer()->setCompletionMode(QCompleter::PopupCompletion);
   // What names no entry leaves the one that was chosen.
   QObject::connect(list.lineEdit(), &QLineEdit::editingFinished, &list, [&list] {
-    const int typed = list.findText(list.currentText(), Qt::MatchFixedString);
+    const int typed = EntryNamed(list, list.currentText());
     if (typed >= 0) list.setCurrentIndex(typed);
     list.setEditText(list.itemText(list.currentIndex()));
   });

@@ -14,8 +14,10 @@
 #include <QTreeView>
 #include <QVBoxLayout>
 #include <algorithm>
+#include <utility>
 
 #include "app/controls/LookU.h"
+#include "app/controls/NumberInputU.h"
 #include "foundation/TextsU.h"
 #include "platform/VariantU.h"
 
@@ -172,6 +174,7 @@ TPicker::TPicker(const QString& caption, const TDialogPlace& place, TPickerOptio
   Content().addWidget(FList, 1);
   resize(560, 480);
 
+  new TSelectingClick(*FFilterBox);
   FFilterBox->installEventFilter(this);
   FList->installEventFilter(this);
   connect(FFilterBox, &QLineEdit::textChanged, this, [this] { ApplyFilter(); });
@@ -367,15 +370,15 @@ void TPicker::ApplyFilter() {
 }
 
 bool TPicker::eventFilter(QObject* object, QEvent* event) {
-  if (event->type() == QEvent::MouseButtonPress && object == FFilterBox &&
-      !FFilterBox->hasFocus()) {
-    // What was looked for the last time gives way to the next word.
-    FFilterBox->setFocus();
-    FFilterBox->selectAll();
-    return true;
-  }
-  if (event->type() != QEvent::KeyPress) return TDialog::eventFilter(object, event);
+  const bool isRelease = event->type() == QEvent::KeyRelease;
+  if (event->type() != QEvent::KeyPress && !isRelease) return TDialog::eventFilter(object, event);
   auto* key = static_cast<QKeyEvent*>(event);
+  if (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter) {
+    const bool wasMissed = std::exchange(FMayMissEnter, false) && isRelease;
+    if (wasMissed) OkButton().click();
+    return wasMissed;
+  }
+  if (isRelease) return false;
   if (object == FFilterBox) {
     switch (key->key()) {
       case Qt::Key_Up:
@@ -401,8 +404,15 @@ void TPicker::FilterBy(const QString& letters) {
   FFilterBox->setText(letters);
 }
 
+void TPicker::GoOnTyping(const QString& letters) {
+  FilterBy(letters);
+  FMayMissEnter = true;
+}
+
 void TPicker::showEvent(QShowEvent* event) {
   TDialog::showEvent(event);
+  FMayMissEnter = false;
+  FFilterBox->setModified(false);  // what was looked for the last time gives way to the next word
   FList->setFocus();
 }
 

@@ -63,6 +63,9 @@ class TPicker : public TDialog {
 
   QLineEdit& FilterBox() { return *FFilterBox; }
   void FilterBy(const QString& letters);  // which the user goes on typing
+  // The same while the picker opens. What is pressed then reaches no window, but Enter comes up in
+  // this one.
+  void GoOnTyping(const QString& letters);
   QTreeView& List() { return *FList; }
 
  protected:
@@ -88,6 +91,7 @@ class TPicker : public TDialog {
   QString FWantedGroup;
   bool FSeeksInGroup = false;
   QString FUsualName;
+  bool FMayMissEnter = false;
   bool FFitted = false;  // columns once, then they are the user's
 };
 

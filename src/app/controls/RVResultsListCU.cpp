@@ -9,6 +9,7 @@
 #include "foundation/PropertyIdsU.h"
 #include "foundation/TextUtilsU.h"
 #include "foundation/TextsU.h"
+#include "network/ElementValuesU.h"
 
 namespace {
 
@@ -162,8 +163,7 @@ void TRVResultsList::DisplayElementResults(const TElementProperties& element,
                                            const QString& filter) {
   FResults.ReadFromElement(element, conditions);
   FResults.EvaluateConditions(&element);
-  // New elements have a density, by which units are converted; it is no result yet.
-  const bool isNew = VarIsNothing(element.GetPropFromId(fmCalculatedViscosity));
+  const bool isNew = !HasResults(element);
   for (int i = 0; i < FResults.Count(); ++i)
     if (TRVResultRow& row = *FResults.GetRow(i);
         VarIsNothing(element.GetPropFromId(row.PropertyId)) ||

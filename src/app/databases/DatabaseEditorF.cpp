@@ -213,7 +213,9 @@ bool TDatabaseEditorForm::ShowEntries(const std::function<bool(const QString& na
       continue;
     }
     const QString above = heading->parent() ? heading->text(0) + u' ' : QString();
-    const bool isShown = passes(above + (*item)->text(0));
+    // Fluids have other names, too.
+    const QString others = JsonReadString(*PlaceOf(*item).Row, "alternateName");
+    const bool isShown = passes(above + (*item)->text(0) + u' ' + others);
     (*item)->setHidden(!isShown);
     if (!isShown) continue;
     isAnyShown = true;

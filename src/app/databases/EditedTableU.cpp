@@ -217,7 +217,7 @@ const TJson* TEditedTable::FindFault(QString& reason) const {
       reason = Text("_DBNameTaken", "The name \"%1\" is there twice.").arg(name);
       return &row;
     }
-    if (FForm.FindFault) reason = FForm.FindFault(row);
+    if (FForm.FindFault) reason = FForm.FindFault(FRows, row);
     if (reason.isEmpty() && FTouched.contains(&row)) reason = FindEnteredFault(row);
     if (!reason.isEmpty()) return &row;
   }

@@ -25,6 +25,7 @@
 #include "physprops/PureFluidU.h"
 #include "platform/NumberFormatU.h"
 #include "program/ComponentFilesU.h"
+#include "solver/FluidPartsU.h"
 
 namespace {
 
@@ -516,6 +517,12 @@ std::vector<TFormCurve> GasCurves() {
               })};
 }
 
+// Elements list the components of their fluid with ";" between them.
+QString FindNameFault(const QString& name) {
+  if (!name.contains(u';')) return {};
+  return Text("_DBFluidName", "Name the fluid \"%1\" without \";\".").arg(name);
+}
+
 TRowForm FluidForm(const TJson& row, const TStringIntList& names) {
   TRowForm form;
   form.Fields = {
@@ -659,12 +666,38 @@ TRowForm FluidForm(const TJson& row, const TStringIntList& names) {
     SetValueAt(item, "/mixtureData", std::move(components));
   };
   form.FindFault = [curves = form.Curves](const TJson& item) {
-    return IsMixture(item) ? QString() : FindPropertyFault(item, curves);
+    const QString fault = FindNameFault(TextAt(item, "/name"));
+    return !fault.isEmpty() || IsMixture(item) ? fault : FindPropertyFault(item, curves);
   };
   return form;
 }
 
-QString FindFluidFault(const TJson& row) {
+QString FindComponentsFault(const std::list<TJson>& rows, const TJson& mixture) {
+  const auto find = [&](const QString& name) {
+    const auto row = std::ranges::find_if(rows, [&](const TJson& other) {
+      return TextAt(other, "/name").compare(name, Qt::CaseInsensitive) == 0;
+    });
+    // Not to be deleted with the pointer
+    return std::shared_ptr<const TJson>(std::shared_ptr<void>(),
+                                        row == rows.end() ? nullptr : &*row);
+  };
+  const QString name = TextAt(mixture, "/name");
+  const QStringList components = FluidComponents(mixture, find);
+  if (components.contains(name, Qt::CaseInsensitive))
+    return Text("_DBMixtureOfItself", "The mixture \"%1\" is a component of itself.").arg(name);
+  for (const QString& component : components) {
+    if (const QString fault = FindNameFault(component); !fault.isEmpty()) return fault;
+    const auto record = find(component);
+    if (components.size() > 1 && record && IntegerAt(*record, "/fluidType") == ftNonNewtonian)
+      return Text("_DBNonNewtonianMixture",
+                  "\"%1\" is a non-Newtonian liquid, and how the mixture \"%2\" would flow cannot "
+                  "be told from its components. Enter the mixture as a fluid of its own.")
+          .arg(component, name);
+  }
+  return {};
+}
+
+QString FindFluidFault(const std::list<TJson>& rows, const TJson& row) {
   if (!IsMixture(row)) return {};
   const QString name = TextAt(row, "/name");
   double total = 0;
@@ -676,7 +709,7 @@ QString FindFluidFault(const TJson& row) {
       total += NumberAt(component, "/percent");
     }
   constexpr double tolerance = 0.01;
-  if (std::abs(total - 100) <= tolerance) return {};
+  if (std::abs(total - 100) <= tolerance) return FindComponentsFault(rows, row);
   return Text("_DBSharesTotal", "The shares of the mixture \"%1\" make %2 %, not 100 %.")
       .arg(name, FormatFloat(total, TFloatFormat::General, 6, 0));
 }

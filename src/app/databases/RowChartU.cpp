@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "app/databases/FieldRowU.h"
+#include "foundation/ElementKindsU.h"
 #include "foundation/JsonValueU.h"
 #include "foundation/TextsU.h"
 #include "foundation/UnitIdsU.h"
@@ -15,16 +16,22 @@ QString WithUnit(const QString& caption, const QString& unit) {
   return unit.isEmpty() ? caption : caption + " (" + unit + u')';
 }
 
-TPtsArray LineOf(const TCurveFitRecord& fit, const TPtsArray& points, bool isLogarithmic) {
+// Viscosities reach over several powers of ten.
+bool IsLogarithmic(double low, double high) {
+  return low > 0 && high > 100 * low;
+}
+double PartOfWay(double low, double high, double part) {
+  return IsLogarithmic(low, high) ? low * std::pow(high / low, part) : std::lerp(low, high, part);
+}
+
+TPtsArray LineOf(const TCurveFitRecord& fit, const TPtsArray& points) {
   if (points.size() < 2) return {};
   const auto [low, high] = std::minmax_element(
       points.begin(), points.end(), [](const TXYData& a, const TXYData& b) { return a.X < b.X; });
   constexpr int steps = 120;
   TPtsArray line;
   for (int i = 0; i <= steps; ++i) {
-    const double part = double(i) / steps;
-    const double x = isLogarithmic ? low->X * std::pow(high->X / low->X, part)
-                                   : low->X + (high->X - low->X) * part;
+    const double x = PartOfWay(low->X, high->X, double(i) / steps);
     line.push_back({x, ValueAt(fit, x)});
   }
   return line;
@@ -55,15 +62,14 @@ TChart ChartOf(const TJson& row, const TRowForm& form, int curveInHand) {
     const TPtsArray points = PointsAt(row, curve.Points);
     if (chart.Curves.empty()) {
       axes.X = WithUnit(form.XCaption, fit.XUnit > 0 ? UnitNameOf(fit.XUnit) : form.XUnit);
-      // Viscosities reach over several powers of ten.
       const auto [low, high] =
           std::minmax_element(points.begin(), points.end(),
                               [](const TXYData& a, const TXYData& b) { return a.X < b.X; });
-      axes.IsXLogarithmic = !points.empty() && low->X > 0 && high->X > 100 * low->X;
+      axes.IsXLogarithmic = !points.empty() && IsLogarithmic(low->X, high->X);
     }
     (curve.AtRight ? right : left) += curve.Caption;
     (curve.AtRight ? rightUnits : leftUnits) += fit.YUnit > 0 ? UnitNameOf(fit.YUnit) : curve.Unit;
-    TPtsArray line = LineOf(fit, points, axes.IsXLogarithmic);
+    TPtsArray line = LineOf(fit, points);
     if (points.empty() && curve.ValueWithoutPoints) line = LineWithoutPoints(row, curve, fit);
     chart.Curves.push_back({curve.Caption, points, line, curve.AtRight});
   }
@@ -88,7 +94,7 @@ void ShowRowCurves(TCurveChart& chart, const TJson& row, const TRowForm& form, i
 }
 
 std::optional<TEquipmentChart> EquipmentChart(int kind, const TJson& equipment,
-                                              std::optional<double> flow, int flowUnit,
+                                              std::optional<TDutyX> dutyX, int flowUnit,
                                               int headUnit) {
   const TRowForm form = EquipmentForm(kind);
   TJson row = {{"kind", kind}, {"addInfo", equipment}};
@@ -105,14 +111,23 @@ std::optional<TEquipmentChart> EquipmentChart(int kind, const TJson& equipment,
   }
   const TUnitServer& units = AppUnitServer();
   std::optional<double> duty;
-  if (flow) duty = units.Convert(utCubicMetrePerSecond, shown.front().XUnit, *flow);
+  if (dutyX)
+    duty = dutyX->Unit > 0 ? units.Convert(dutyX->Unit, shown.front().XUnit, dutyX->Value)
+                           : dutyX->Value;
   double longest = 1.1 * duty.value_or(0);
   for (size_t i = 0; i < fits.size(); ++i)
     longest = std::max(longest, units.Convert(fits[i].XUnit, shown[i].XUnit, fits[i].MaxLimit));
   if (longest <= 0) return {};
 
+  // What slips back is most where the curve begins, and has no value at 0.
+  double shortest = 0;
+  if (ElementKind(kind).Equipment == TEquipment::PDPump)
+    shortest = std::min(units.Convert(fits[0].XUnit, shown[0].XUnit, fits[0].MinLimit),
+                        duty.value_or(longest));
+
   // Elements keep the fitted curves alone. Their points here are those at which they work.
   TChart content = ChartOf(row, form, 0);
+  content.Axes.IsXLogarithmic = IsLogarithmic(shortest, longest);
   for (size_t i = 0; i < content.Curves.size(); ++i) {
     const auto valueAt = [&](double x) {
       const double value = ValueAt(fits[i], units.Convert(shown[i].XUnit, fits[i].XUnit, x));
@@ -122,7 +137,7 @@ std::optional<TEquipmentChart> EquipmentChart(int kind, const TJson& equipment,
     curve.Line.clear();
     constexpr int steps = 100;
     for (int step = 0; step <= steps; ++step) {
-      const double x = longest * step / steps;
+      const double x = PartOfWay(shortest, longest, double(step) / steps);
       if (const double y = valueAt(x); y >= 0) curve.Line.push_back({x, y});
     }
     if (duty) curve.Points = {{*duty, valueAt(*duty)}};

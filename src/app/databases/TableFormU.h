@@ -106,8 +106,8 @@ struct TTableForm {
   TStringIntList Names;                           // by id, of rows without a name of their own
   std::function<bool(const TJson& row)> IsShown;  // without: all
   bool CanAdd = true;
-  std::function<QString(const TJson& row)> FindFault =
-      {};  // why it cannot be saved; "" when it can
+  // Why a row cannot be saved among the others; "" when it can.
+  std::function<QString(const std::list<TJson>& rows, const TJson& row)> FindFault = {};
   // A table that holds the points of these rows, by id and property. Within the row they stand
   // where FluidPointsPath says, as "tableData" and "curveFit".
   TRDBFileKind DetailKind = fkUnknownRDB;

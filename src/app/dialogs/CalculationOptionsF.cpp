@@ -12,6 +12,7 @@
 #include "document/DocumentU.h"
 #include "foundation/ExtIniFilesU.h"
 #include "foundation/JsonValueU.h"
+#include "foundation/SlurryMethodsU.h"
 #include "foundation/TextsU.h"
 #include "foundation/UnitIdsU.h"
 #include "program/AppObjectsU.h"
@@ -28,6 +29,13 @@ TStringIntList Numbered(const QStringList& texts, int first = 0) {
   TStringIntList items;
   for (const QString& text : texts) items.Add(text, first++);
   return items;
+}
+
+TStringIntList SlurryMethods() {
+  QStringList names(std::begin(SlurryMethodNames), std::end(SlurryMethodNames));
+  names[smLiuDezhong] +=
+      ' ' + Text("_CalcOverridesVelocity", "(overrides Critical Velocity correlation)");
+  return Numbered(names);
 }
 
 TStringIntList Tolerances() {
@@ -296,15 +304,10 @@ class TCalculationOptionsForm : public TDialog {
   }
 
   void AddSlurryPage() {
-    enum TSettling { Durand, Wasp, LastClassic = 4, Vsm = 5, V50 = 6 };
     auto* settling = new TOptionGroup(Text("_CalcSettling", "Settling Slurries"));
     QComboBox* method = FOptions.List(
         *settling, Text("_CalcHeterogeneous", "Heterogeneous Settling Slurries Correlation:"),
-        &TSettings::HeterogeneousSettlingSlurryCorrelation,
-        Numbered({"Durand", "Wasp", "Wilson Addie Sellgren and Clift",
-                  "Sellgren, Wilson Four-Component Model",
-                  Text("_CalcLiuDezhong", "Liu Dezhong (overrides Critical Velocity correlation)"),
-                  "Vsm", "V50", "4CM"}));
+        &TSettings::HeterogeneousSettlingSlurryCorrelation, SlurryMethods());
     auto* durand =
         FOptions.Number(*settling, Text("_CalcDurand", "Constant used in Durand Equation:"),
                         &TSettings::SlurryDurandConstant, {.Decimals = 1});
@@ -356,13 +359,13 @@ class TCalculationOptionsForm : public TDialog {
 
     const auto follow = [=] {
       const int chosen = method->currentIndex();
-      const bool isClassic = Durand <= chosen && chosen <= LastClassic;
-      settling->SetRowVisible(*durand, chosen == Durand || chosen == Wasp);
-      settling->SetRowVisible(*wasp, chosen == Durand || chosen == Wasp);
-      vertical->setEnabled(!isClassic && chosen != Vsm);
-      inclined->setEnabled(!isClassic && chosen != Vsm);
-      deposition->setEnabled(chosen != Vsm);
-      v50->setVisible(chosen == V50);
+      const bool isClassic = smDurand <= chosen && chosen < smVsm;
+      settling->SetRowVisible(*durand, chosen == smDurand || chosen == smWasp);
+      settling->SetRowVisible(*wasp, chosen == smDurand || chosen == smWasp);
+      vertical->setEnabled(!isClassic && chosen != smVsm);
+      inclined->setEnabled(!isClassic && chosen != smVsm);
+      deposition->setEnabled(chosen != smVsm);
+      v50->setVisible(chosen == smV50);
     };
     connect(method, &QComboBox::currentIndexChanged, this, follow);
     // Methods that bring their own correlations set them when they are chosen, and give the user's
@@ -370,11 +373,11 @@ class TCalculationOptionsForm : public TDialog {
     // such a method stored it, the user's is not known any more, and the usual one takes its place.
     const TSettings usual;
     const int stored = FOld.HeterogeneousSettlingSlurryCorrelation;
-    if (Durand <= stored && stored <= Vsm) {
+    if (smDurand <= stored && stored <= smVsm) {
       FReplaced[vertical] = usual.SlurryVerticalPipeFrictionLossCorrelation;
       FReplaced[inclined] = usual.SlurryInclinedPipeCorrelationSelection;
     }
-    if (stored == Vsm) FReplaced[deposition] = usual.DepositionVelocityCorrelation;
+    if (stored == smVsm) FReplaced[deposition] = usual.DepositionVelocityCorrelation;
     connect(method, &QComboBox::activated, this, [=, this](int chosen) {
       const auto force = [this](QComboBox* list, bool isForced, int index) {
         if (isForced) {
@@ -384,7 +387,7 @@ class TCalculationOptionsForm : public TDialog {
           list->setCurrentIndex(old.mapped());
         }
       };
-      force(vertical, !vertical->isEnabled(), chosen == Vsm ? 1 : 0);
+      force(vertical, !vertical->isEnabled(), chosen == smVsm ? 1 : 0);
       force(inclined, !inclined->isEnabled(), 0);
       force(deposition, !deposition->isEnabled(), 0);
     });

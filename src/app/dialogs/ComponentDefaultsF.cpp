@@ -17,15 +17,13 @@
 #include "app/dialogs/SetPumpChangesF.h"
 #include "app/dialogs/SetTextF.h"
 #include "app/dialogs/UserDefinedFieldsF.h"
-#include "datastore/AddInfoU.h"
 #include "datastore/DataServerU.h"
 #include "datastore/PaletteU.h"
 #include "dictionary/EnvironmentSetsU.h"
 #include "document/DocumentObjectsU.h"
+#include "document/ElementSettersU.h"
 #include "document/ElementTextsU.h"
 #include "foundation/TextsU.h"
-#include "network/EquipmentU.h"
-#include "network/PipeDatabaseU.h"
 #include "program/AppObjectsU.h"
 #include "program/ComponentDataU.h"
 #include "program/LanguageDM.h"
@@ -47,7 +45,10 @@ class TComponentDefaultsForm : public TDialog {
     FEditor->SetTitles(Text("_PropertyTitle", "Property"), Text("_ValueTitle", "Value"));
     FEditor->UseMouseWheel = true;
     FEditor->SetNameWidth(220);
-    FEditor->OnEditChange = [this](TRVInputRow&) { FEditor->SaveToCDS(); };
+    FEditor->OnEditChange = [this](TRVInputRow& row) {
+      Keep(row, row.Value);
+      Store();
+    };
     FEditor->OnDialogButtonClick = [this](TRVInputRow& row) { return PressButton(row); };
 
     QFont bold = FCaption->font();
@@ -107,20 +108,30 @@ class TComponentDefaultsForm : public TDialog {
     return row ? row->Value : QVariant();
   }
 
-  // Values that belong together, also where no row shows them.
-  bool Set(const TPropertyValues& values) {
-    for (const auto& [property, value] : values) {
-      if (FEditor->InputRows().FindRow(property)) {
-        FEditor->SetInputRowValue(property, value);
-        continue;
-      }
-      const auto row = FDefinitions.FindDefinition({FKinds->Kind(), true, property, 0});
-      if (row != TClientDataSet::NoRow)
-        FDefinitions.SetRowValue(row, dcPropertyValue, VarToTextDot(value));
-    }
+  // Inputs that share a place in an element, each for another form of it, have defaults of their
+  // own: only what was changed itself is kept.
+  static void Keep(TRVInputRow& row, const QVariant& value) {
+    row.Value = row.OriginalValue = value;
+    row.OfferUnitInUse();
+  }
+  void Store() {
+    FEditor->InputRows().ResetValues();
     FEditor->SaveToCDS();
+    FEditor->UpdateRows();
+  }
+
+  // What names an entry of a database brings other values along, as in an element.
+  bool Choose(const std::function<void(TNetwork&, int id)>& choose) {
+    for (const auto& [property, value] : GetChangedDefaults(FDefinitions, FKinds->Kind(), choose))
+      if (TRVInputRow* row = FEditor->InputRows().FindRow(property)) Keep(*row, value);
+    Store();
     FEditor->FilterInputRows(false);
     return false;
+  }
+  bool ChooseName(int property, const std::optional<QString>& name) {
+    return name && Choose([&](TNetwork& network, int id) {
+             SetElementPropertyValue(network, id, property, *name);
+           });
   }
 
   static bool Take(TRVInputRow& row, const std::optional<QString>& choice) {
@@ -157,29 +168,18 @@ class TComponentDefaultsForm : public TDialog {
         return Take(row, PickDatabaseItem(fkSlurrySolidRDB,
                                           Text("_Caption100", "Select Slurry Solid"), text, *this));
       case fmFluid:
-        if (const auto fluid = ShowSelectFluidForm(text, *this))
-          return Set({{fmFluid, fluid->Name},
-                      {fmFluidType, fluid->FluidType},
-                      {fmFluidMixtureType, fluid->MixtureType}});
-        return false;
+        return ChooseName(fmFluid, ShowSelectFluidForm(text, *this));
       case fmPipeClass:
       case fmPipeDescription:
         return PickPipeSize(kind);
       case fmPipeDatabaseRoughnessName:
-        if (const auto surface = ShowSelectPipeRoughnessForm(text, kind, *this))
-          return Set({{fmPipeDatabaseRoughnessName, surface->Name},
-                      {fmPipeRoughness, surface->Roughness},
-                      {fmPipeRoughnessUnit, surface->RoughnessUnit}});
-        return false;
+        return ChooseName(row.PropertyId, ShowSelectPipeRoughnessForm(text, kind, *this));
       case fmPipeDatabaseScalingName:
-        if (const auto scaling = ShowSelectPipeScalingForm(text, kind, *this))
-          return Set({{fmPipeDatabaseScalingName, scaling->Name},
-                      {fmFlowScaleFactorPercent, scaling->Percent}});
-        return false;
+        return ChooseName(row.PropertyId, ShowSelectPipeScalingForm(text, kind, *this));
       case fmComponentDBName:
-        return PickComponent(kind, text);
+        return ChooseName(row.PropertyId, ShowSetComponentForm(kind, text, this));
       case fmKrDatabaseName:
-        return Take(row, ShowSetComponentForm(ekBurstingDisk, text, this));
+        return ChooseName(row.PropertyId, ShowSetComponentForm(ekBurstingDisk, text, this));
       case fmPipeInsulation:
       case fmPipeCoatingType:
       case fmPipeInsulationType:
@@ -194,9 +194,10 @@ class TComponentDefaultsForm : public TDialog {
         const auto changes = ShowSetPumpChangesForm(
             kind, AppDataServer().GetEquipmentData(kind, VarToText(ValueOf(fmComponentDBName))),
             present, this);
-        return changes &&
-               Set({{fmBoosterImpellerDiameter, changes->Impeller.value_or(present.Impeller)},
-                    {fmBoosterOperatingSpeed, changes->Speed.value_or(present.Speed)}});
+        return changes && Choose([&](TNetwork& network, int id) {
+                 if (changes->Impeller) SetPumpImpellerDiameter(network, id, *changes->Impeller);
+                 if (changes->Speed) SetPumpOperatingSpeed(network, id, *changes->Speed);
+               });
       }
       case fmElementTextProperties:
         return Take(row, ShowElementPropertiesForm(kind, text, this));
@@ -215,32 +216,9 @@ class TComponentDefaultsForm : public TDialog {
     const auto size = ShowSetPipeDimensionForm(kind, VarToText(ValueOf(fmPipeDescription)),
                                                VarToText(ValueOf(fmPipeClass)), *this);
     if (!size) return false;
-    return Set({{fmPipeClass, size->Class},
-                {fmPipeDescription, size->Size},
-                {fmPipeNominalSize, size->NominalSize},
-                {fmPipeDiameter, size->InsideDiameter},
-                {fmPipeDiameterUnit, size->DiameterUnit},
-                {fmPipeOutsideDiameter, size->OutsideDiameter},
-                {fmPipeMaxOpPressure, size->MaxOpPressure},
-                {fmPipeMaxOpPressureUnit, size->MaxOpPressureUnit},
-                {fmPipeThickness, PipeWallThickness(size->InsideDiameter, size->OutsideDiameter)}});
-  }
-
-  bool PickComponent(int kind, const QString& text) {
-    const auto name = ShowSetComponentForm(kind, text, this);
-    if (!name) return false;
-    TPropertyValues values = {{fmComponentDBName, *name}};
-    const QByteArray data = AppDataServer().GetEquipmentData(kind, *name);
-    if (!data.isEmpty() && HasPumpData(kind)) {
-      TAddInfoPump pump(kind);
-      pump.FromBytes(data);
-      values += {{fmBoosterImpellerDiameter, pump.Impeller}, {fmBoosterOperatingSpeed, pump.Speed}};
-    } else if (!data.isEmpty() && ElementKind(kind).Equipment == TEquipment::PDPump) {
-      TAddInfoPDPump pump(kind);
-      pump.FromBytes(data);
-      values += {{fmBoosterOperatingSpeed, pump.UsualSpeed()}};
-    }
-    return Set(values);
+    return Choose([&](TNetwork& network, int id) {
+      SetPipeDimension(network, id, size->NominalSize, size->Class);
+    });
   }
 
   // --- Icons

@@ -42,6 +42,10 @@ class TDatabasePicker : public TPicker {
   }
 
   std::optional<QVariantList> Pick() { return exec() == Accepted ? SelectedRow() : std::nullopt; }
+  std::optional<QString> PickName() {
+    const auto row = Pick();
+    return row ? std::optional(row->at(0).toString()) : std::nullopt;
+  }
 
  private:
   std::shared_ptr<const TRDBFile> FTable;
@@ -67,51 +71,41 @@ QString NameTitle() {
 
 }  // namespace
 
-std::optional<TFluidChoice> ShowSelectFluidForm(const QString& name, QWidget& owner) {
+std::optional<QString> ShowSelectFluidForm(const QString& name, QWidget& owner) {
   TDatabasePicker& picker =
       KeptPicker(Text("_SelectFluid", "Select Fluid"), {"SelectFluidPos", 30600},
                  {.Columns = {{NameTitle()},
                               {Text("_ColumnFormula", "Formula")},
-                              {Text("_ColumnAlternateNames", "Alternate Name(s)")},
-                              {.Title = {}, .Filtered = false, .Hidden = true},
-                              {.Title = {}, .Filtered = false, .Hidden = true}}},
+                              {Text("_ColumnAlternateNames", "Alternate Name(s)")}}},
                  owner, [](TDatabasePicker& made) { made.resize(720, 480); });
   picker.Load(fkPPDataRDB, 0, [](const TJson& item, std::vector<TPickerRow>& rows) {
     rows.push_back({{JsonReadString(item, "name"), JsonReadString(item, "formula"),
-                     JsonReadString(item, "alternateName"), JsonReadInt(item, "fluidType"),
-                     JsonReadInt(item, "mixtureType")}});
+                     JsonReadString(item, "alternateName")}});
   });
   picker.SelectRow(0, name);
-  const auto row = picker.Pick();
-  if (!row) return std::nullopt;
-  return TFluidChoice{row->at(0).toString(), row->at(3).toInt(), row->at(4).toInt()};
+  return picker.PickName();
 }
 
-std::optional<TRoughnessChoice> ShowSelectPipeRoughnessForm(const QString& name, int pipeKind,
-                                                            QWidget& owner) {
-  TDatabasePicker& picker =
-      KeptPicker(Text("_SelectPipeRoughness", "Select Pipe Roughness Model"),
-                 {"SelectPipeRoughnessPos", 30900},
-                 {.Columns = {{NameTitle()},
-                              {Text("_ColumnRoughness", "Roughness")},
-                              {Text("_ColumnUnit", "Unit"), false},
-                              {.Title = {}, .Filtered = false, .Hidden = true}}},
-                 owner);
+std::optional<QString> ShowSelectPipeRoughnessForm(const QString& name, int pipeKind,
+                                                   QWidget& owner) {
+  TDatabasePicker& picker = KeptPicker(Text("_SelectPipeRoughness", "Select Pipe Roughness Model"),
+                                       {"SelectPipeRoughnessPos", 30900},
+                                       {.Columns = {{NameTitle()},
+                                                    {Text("_ColumnRoughness", "Roughness")},
+                                                    {Text("_ColumnUnit", "Unit"), false}}},
+                                       owner);
   const int material = PipeMaterialIndex(pipeKind);
   picker.Load(fkRoughnessRDB, pipeKind, [=](const TJson& item, std::vector<TPickerRow>& rows) {
     if (JsonReadInt(item, "material") != material) return;
-    const int unit = JsonReadInt(item, "absoluteRoughnessUnit");
     rows.push_back({{JsonReadString(item, "name"), JsonReadFloat(item, "absoluteRoughness"),
-                     AppUnitServer().GetUnitName(unit), unit}});
+                     AppUnitServer().GetUnitName(JsonReadInt(item, "absoluteRoughnessUnit"))}});
   });
   picker.SelectRow(0, name);
-  const auto row = picker.Pick();
-  if (!row) return std::nullopt;
-  return TRoughnessChoice{row->at(0).toString(), row->at(1).toDouble(), row->at(3).toInt()};
+  return picker.PickName();
 }
 
-std::optional<TScalingChoice> ShowSelectPipeScalingForm(const QString& name, int pipeKind,
-                                                        QWidget& owner) {
+std::optional<QString> ShowSelectPipeScalingForm(const QString& name, int pipeKind,
+                                                 QWidget& owner) {
   TDatabasePicker& picker = KeptPicker(
       Text("_SelectPipeScaling", "Select Pipe Scaling Model"), {"SelectPipeScalingPos", 40000},
       {.Columns = {{NameTitle()}, {Text("_ColumnPercent", "Percent")}},
@@ -123,9 +117,7 @@ std::optional<TScalingChoice> ShowSelectPipeScalingForm(const QString& name, int
       rows.push_back({{JsonReadString(item, "name"), JsonReadFloat(item, "scalingPercent")}});
   });
   picker.SelectRow(0, name);
-  const auto row = picker.Pick();
-  if (!row) return std::nullopt;
-  return TScalingChoice{row->at(0).toString(), row->at(1).toDouble()};
+  return picker.PickName();
 }
 
 std::optional<QString> ShowSelectPipeInsulationForm(const QString& name, QWidget& owner) {
@@ -137,26 +129,14 @@ std::optional<QString> ShowSelectPipeInsulationForm(const QString& name, QWidget
     if (JsonReadInt(item, "id") > lastPipeWall) rows.push_back({{JsonReadString(item, "name")}});
   });
   picker.SelectRow(0, name);
-  const auto row = picker.Pick();
-  return row ? std::optional(row->at(0).toString()) : std::nullopt;
+  return picker.PickName();
 }
 
 std::optional<TPipeSizeChoice> ShowSetPipeDimensionForm(int pipeKind, const QString& size,
                                                         const QString& className, QWidget& owner,
                                                         TPipeSizeSearch search) {
   const QString caption = Text("_SetPipeDimension", "Set Pipe Dimension");
-  enum {
-    Class,
-    Inside,
-    Outside,
-    InDiameterUnit,
-    Pressure,
-    InPressureUnit,
-    DiameterUnit,
-    PressureUnit,
-    SizeNumber,
-    Size
-  };
+  enum { Class = 0, SizeNumber = 6, Size = 7 };
   const TPickerColumn unit = {Text("_ColumnUnit", "Unit"), false};
   const TPickerColumn hidden = {.Title = {}, .Filtered = false, .Hidden = true};
   TDatabasePicker& picker = KeptPicker(
@@ -167,8 +147,6 @@ std::optional<TPipeSizeChoice> ShowSetPipeDimensionForm(int pipeKind, const QStr
                    unit,
                    {Text("_ColumnMaxOpPressure", "Max. Op. Pressure")},
                    unit,
-                   hidden,
-                   hidden,
                    hidden,
                    hidden}},
       owner, [](TDatabasePicker& made) {
@@ -196,8 +174,7 @@ std::optional<TPipeSizeChoice> ShowSetPipeDimensionForm(int pipeKind, const QStr
           {{JsonReadString(entry, "className"), JsonReadFloat(entry, "insideDiameter"),
             JsonReadFloat(entry, "outsideDiameter"), AppUnitServer().GetUnitName(diameterUnit),
             isKnown ? QVariant(pressure) : QVariant(),
-            isKnown ? AppUnitServer().GetUnitName(pressureUnit) : QString(), diameterUnit,
-            pressureUnit, component, name},
+            isKnown ? AppUnitServer().GetUnitName(pressureUnit) : QString(), component, name},
            name});
     }
   });
@@ -214,12 +191,7 @@ std::optional<TPipeSizeChoice> ShowSetPipeDimensionForm(int pipeKind, const QStr
   if (!row) return std::nullopt;
   return TPipeSizeChoice{.NominalSize = row->at(SizeNumber).toInt(),
                          .Size = row->at(Size).toString(),
-                         .Class = row->at(Class).toString(),
-                         .InsideDiameter = row->at(Inside).toDouble(),
-                         .OutsideDiameter = row->at(Outside).toDouble(),
-                         .DiameterUnit = row->at(DiameterUnit).toInt(),
-                         .MaxOpPressure = row->at(Pressure).toDouble(),
-                         .MaxOpPressureUnit = row->at(PressureUnit).toInt()};
+                         .Class = row->at(Class).toString()};
 }
 
 std::optional<QString> PickDatabaseItem(TRDBFileKind table, const QString& caption,
@@ -229,6 +201,5 @@ std::optional<QString> PickDatabaseItem(TRDBFileKind table, const QString& capti
     rows.push_back({{JsonReadString(item, "name")}});
   });
   picker.SelectRow(0, name);
-  const auto row = picker.Pick();
-  return row ? std::optional(row->at(0).toString()) : std::nullopt;
+  return picker.PickName();
 }

@@ -16,6 +16,7 @@
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/NetworkIntf.h"
+#include "platform/ErrorU.h"
 #include "platform/NumberFormatU.h"
 #include "platform/VariantU.h"
 
@@ -129,8 +130,10 @@ class TDefinePipeConnectionsForm : public TDialog {
   TDefinePipeConnectionsForm(TNetwork& network, int vessel, QWidget* parent)
       : TDialog(Text("_DefinePipeConnections", "Define Pipe Connections"),
                 {"DefinePipeConnectionsPos", 20300}, parent),
+        FVessel(network.Row(vessel)),
         FPipe(new QComboBox),
         FEditor(new TRVInputEditor),
+        FDoubt(new QLabel),
         FPicture(new TVesselPicture(network.Row(vessel))) {
     network.FillAccumulatorPipeConnectionData(vessel, FPipes, true);
     auto* label = new QLabel(Text("_VesselPipe", "&Pipe:"));
@@ -144,6 +147,8 @@ class TDefinePipeConnectionsForm : public TDialog {
     auto* left = new QVBoxLayout;
     left->addLayout(choice);
     left->addWidget(FEditor, 1);
+    FDoubt->setWordWrap(true);
+    left->addWidget(FDoubt);
     auto* both = new QHBoxLayout;
     both->addLayout(left, 1);
     both->addWidget(FPicture, 1);
@@ -196,12 +201,28 @@ class TDefinePipeConnectionsForm : public TDialog {
     const TAccumulatorAttachedPipe* pipe = InHand();
     const TAccumulatorAttachedPipe shown = pipe ? *pipe : TAccumulatorAttachedPipe();
     FEditor->SetInputRowValue(BranchHeight, shown.BranchHeight);
-    FEditor->SetInputRowValue(HeightUnit, shown.BranchHeightUnit);
+    // The base has the height 0 in any unit: a height is typed in that of the vessel.
+    FEditor->SetInputRowValue(HeightUnit, shown.BranchHeight == 0
+                                              ? FVessel.Integer(fmVesselHeightDiameterUnit, utMetre)
+                                              : shown.BranchHeightUnit);
     FEditor->SetInputRowValue(EntranceType, shown.EntranceType);
     FEditor->SetInputRowValue(RDRatio, shown.RDRatio);
     FEditor->FilterInputRows(true);
     FEditor->setEnabled(pipe);
     FPicture->ShowPipe(pipe);
+    ShowDoubt(shown);
+  }
+
+  void ShowDoubt(const TAccumulatorAttachedPipe& pipe) {
+    const int unit = FVessel.Integer(fmVesselHeightDiameterUnit, utMetre);
+    const double height = FVessel.Float(fmVesselHeight);
+    const bool isAbove =
+        AppUnitServer().Convert(pipe.BranchHeightUnit, unit, pipe.BranchHeight) > height;
+    FDoubt->setText(
+        isAbove ? TError::Format(
+                      Text("_PipeAboveVessel", "This is above the vessel, which is %1 high."),
+                      {FloatToText(height) + u' ' + AppUnitServer().GetUnitName(unit)})
+                : QString());
   }
 
   void TakeRows() {
@@ -213,6 +234,7 @@ class TDefinePipeConnectionsForm : public TDialog {
     pipe->EntranceType = VarToIntDef(value(EntranceType), 0);
     pipe->RDRatio = VarToIntDef(value(RDRatio), 0);
     FPicture->ShowPipe(pipe);
+    ShowDoubt(*pipe);
   }
 
   void Reset() {
@@ -224,9 +246,11 @@ class TDefinePipeConnectionsForm : public TDialog {
     ShowPipe();
   }
 
+  const TElementRow FVessel;
   TAccumulatorAttachedPipesArray FPipes;
   QComboBox* FPipe;
   TRVInputEditor* FEditor;
+  QLabel* FDoubt;
   TVesselPicture* FPicture;
 };
 

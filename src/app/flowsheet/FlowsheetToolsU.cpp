@@ -211,11 +211,16 @@ class TSelectorTool : public TFlowsheetTool {
     // Part of the same step, so that one undo takes all of it back.
     const bool hasJoined = FHasMoved && DropOpenEnd(Network(), FDragged.Id, point,
                                                     FSheet.Settings().SplitPipeOnInsertion);
+    const bool isRefused =
+        FHasMoved && !hasJoined && IsOpenEndRefused(Network(), FDragged.Id, point);
     StopMoving();
-    if (FHasMoved && !hasJoined && CanDropOpenEnd(Network(), FDragged.Id, point))
-      HintWhenFull(Host(), Network());
+    if (isRefused) Network().Undo();
     if (hasJoined) Document().RequireCalculation();
     if (FHasMoved) Document().Changed(TDocumentChange::Elements);
+    // Hints go with a change of the elements.
+    if (isRefused) HintNoConnection(Host());
+    if (FHasMoved && !hasJoined && CanDropOpenEnd(Network(), FDragged.Id, point))
+      HintWhenFull(Host(), Network());
   }
 
   TElementHit FDragged;

@@ -1,5 +1,6 @@
 #include "app/panels/FilteredPageU.h"
 
+#include <QEvent>
 #include <QHBoxLayout>
 #include <QLineEdit>
 #include <QToolButton>
@@ -14,11 +15,20 @@ TFilteredPage::TFilteredPage(TPanelHost& host)
   FLayout->setContentsMargins(4, 4, 4, 4);
   FLayout->setSpacing(4);
   FBar->setSpacing(2);
-  FFilter->setPlaceholderText(Text("_Filter", "Filter"));
+  NameFilter();
   FFilter->setClearButtonEnabled(true);
   connect(FFilter, &QLineEdit::textChanged, this, [this] { FilterChanged(); });
   FBar->addWidget(FFilter, 1);
   FLayout->addLayout(FBar);
+}
+
+void TFilteredPage::NameFilter() {
+  FFilter->setPlaceholderText(Text("_Filter", "Filter"));
+}
+
+void TFilteredPage::changeEvent(QEvent* event) {
+  TDocumentPanel::changeEvent(event);
+  if (event->type() == QEvent::LanguageChange) NameFilter();
 }
 
 QString TFilteredPage::Filter() const {

@@ -17,8 +17,11 @@ class TFilteredPage : public TDocumentPanel {
   QString Filter() const;
   QToolButton& AddButton(const QString& icon, const QString& hint);
   QVBoxLayout& Layout() { return *FLayout; }
+  void changeEvent(QEvent* event) override;
 
  private:
+  void NameFilter();
+
   QVBoxLayout* FLayout;
   QHBoxLayout* FBar;
   QLineEdit* FFilter;

@@ -108,7 +108,7 @@ bool EditRoughness(const TRowEdit& edit) {
     return false;
   const auto choice = ShowSelectPipeRoughnessForm(edit.Text(), edit.Kind(), edit.Host.Window());
   return choice && edit.Apply([&](TNetwork& network, int id) {
-    SetPipeRoughnessByName(network, id, choice->Name);
+    SetPipeRoughnessByName(network, id, *choice);
   });
 }
 
@@ -116,9 +116,8 @@ bool EditScaling(const TRowEdit& edit) {
   if (!edit.IsOneKind(264, "You can only change Scaling Descriptions for identical Element Kinds."))
     return false;
   const auto choice = ShowSelectPipeScalingForm(edit.Text(), edit.Kind(), edit.Host.Window());
-  return choice && edit.Apply([&](TNetwork& network, int id) {
-    SetPipeScalingByName(network, id, choice->Name);
-  });
+  return choice &&
+         edit.Apply([&](TNetwork& network, int id) { SetPipeScalingByName(network, id, *choice); });
 }
 
 bool EditComponent(const TRowEdit& edit) {
@@ -133,9 +132,8 @@ bool EditComponent(const TRowEdit& edit) {
 
 bool EditFluid(const TRowEdit& edit) {
   const auto choice = ShowSelectFluidForm(edit.Text(), edit.Host.Window());
-  return choice && edit.Apply([&](TNetwork& network, int id) {
-    SetNodeFluidByName(network, id, choice->Name);
-  });
+  return choice &&
+         edit.Apply([&](TNetwork& network, int id) { SetNodeFluidByName(network, id, *choice); });
 }
 
 // What the selection's first element has is where the user starts.

@@ -9,7 +9,6 @@
 #include <QVBoxLayout>
 
 #include "app/controls/DialogU.h"
-#include "app/dialogs/ExportPropertiesF.h"
 #include "foundation/FileUtilsU.h"
 #include "foundation/TextsU.h"
 #include "program/AppObjectsU.h"
@@ -20,7 +19,8 @@ namespace {
 
 class TPrintContentForm : public TDialog {
  public:
-  TPrintContentForm(TRVPrintSettings& settings, QWidget* parent)
+  TPrintContentForm(TRVPrintSettings& settings, const std::function<void(QWidget*)>& editColumns,
+                    QWidget* parent)
       : TDialog(Text("_PrintOptions", "Print Options"), {"PrintOptionsPos", 52500}, parent),
         FSettings(settings) {
     using S = TRVPrintSettings;
@@ -52,7 +52,7 @@ class TPrintContentForm : public TDialog {
     addButton(Text("_PrintSelectAll", "Select &All"), check(true));
     addButton(Text("_PrintClearAll", "C&lear All"), check(false));
     addButton(Text("_PrintColumnsButton", "Colu&mns..."),
-              [this] { ShowExportPropertiesForm(TExportMode::emPrint, -1, this); });
+              [this, editColumns] { editColumns(this); });
     parts->AddWide(buttons);
 
     auto* flowsheet = new TOptionGroup(Text("_PrintOptionsGroup", "Options"));
@@ -168,8 +168,10 @@ class TPrintContentForm : public TDialog {
 
 }  // namespace
 
-std::optional<TPrintAction> EditPrintContent(TRVPrintSettings& settings, QWidget* parent) {
-  TPrintContentForm form(settings, parent);
+std::optional<TPrintAction> EditPrintContent(TRVPrintSettings& settings,
+                                             const std::function<void(QWidget*)>& editColumns,
+                                             QWidget* parent) {
+  TPrintContentForm form(settings, editColumns, parent);
   if (form.exec() != QDialog::Accepted) return std::nullopt;
   return form.Action();
 }

@@ -1,14 +1,17 @@
 // What the report contains, and its page.
 #pragma once
 
+#include <functional>
 #include <optional>
 
 #include "app/controls/OptionTableU.h"
 #include "app/printing/PrintingU.h"
 
 // What to do with the report at once; nothing when the user cancelled, and the settings are then as
-// they were.
-std::optional<TPrintAction> EditPrintContent(TRVPrintSettings& settings, QWidget* parent);
+// they were. `editColumns` lets the user choose the columns of its tables.
+std::optional<TPrintAction> EditPrintContent(TRVPrintSettings& settings,
+                                             const std::function<void(QWidget*)>& editColumns,
+                                             QWidget* parent);
 
 // For other dialogs that print: paper and margins, and a button for each action.
 TOptionGroup* AddPageOptions(TOptionTable<TRVPrintSettings>& options,

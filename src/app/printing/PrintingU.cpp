@@ -190,10 +190,10 @@ void PreparePrinter(QPrinter& printer, const QString& name) {
 
 QPageLayout PageLayoutOf(const TRVPrintSettings& settings) {
   const QPageSize::PageSizeId id = QPageSize::id(settings.PaperSize);
-  const QPageSize size =
-      id == QPageSize::Custom
-          ? QPageSize(QSizeF(settings.PaperWidth, settings.PaperHeight), QPageSize::Millimeter)
-          : QPageSize(id);
+  const QPageSize size = id == QPageSize::Custom
+                             ? QPageSize(QSizeF(settings.PaperWidth, settings.PaperHeight),
+                                         QPageSize::Millimeter, {}, QPageSize::ExactMatch)
+                             : QPageSize(id);
   return {size.isValid() ? size : QPageSize(QPageSize::A4),
           settings.Orientation == 1 ? QPageLayout::Landscape : QPageLayout::Portrait,
           {settings.LeftMargin, settings.TopMargin, settings.RightMargin, settings.BottomMargin},

@@ -115,10 +115,13 @@ class TScriptPanel : public QWidget, public TDocumentView {
  protected:
   bool event(QEvent* event) override;
   void keyPressEvent(QKeyEvent* event) override;
+  void changeEvent(QEvent* event) override;
 
  private:
   QAction* ActionOf(const QKeyEvent& event) const;
   void AddCommands();
+  void FollowLists();
+  void NamePages();
   void AddRunCommands();
   void AddEditCommands();
   void AddFileCommands();
@@ -199,11 +202,10 @@ TScriptPanel::TScriptPanel(TPanelHost& host)
   FBar->setIconSize({16, 16});
 
   FPages->setDocumentMode(true);
-  FPages->addTab(FMessages, Text("_PageMessages", "Messages"));
-  FPages->addTab(FBreakpoints, Text("_PageBreakpoints", "Breakpoints"));
-  FPages->addTab(FWatches, Text("_PageWatches", "Watches"));
-  FPages->addTab(FBookmarks, Text("_PageBookmarks", "Bookmarks"));
-  FPages->addTab(FOutput, Text("_PageOutput", "Output"));
+  for (QWidget* page :
+       std::initializer_list<QWidget*>{FMessages, FBreakpoints, FWatches, FBookmarks, FOutput})
+    FPages->addTab(page, {});
+  NamePages();
   FOutput->setObjectName("mmOutput");
   FOutput->setReadOnly(true);
   FOutput->setFrameShape(QFrame::NoFrame);
@@ -230,7 +232,11 @@ TScriptPanel::TScriptPanel(TPanelHost& host)
   };
   FRenew.setSingleShot(true);
   connect(&FRenew, &QTimer::timeout, this, [this] { Renew(); });
+  FCommands.AddControl("mScriptResultsGraphList", &FResults->Graphs(), [this] {
+    FCommands.Find("mScriptResultsGraphList")->setVisible(FStack->currentWidget() == FResults);
+  });
   AddCommands();
+  FollowLists();
   FWorkbench.OnChanged = [this](TWorkbenchChange change) { Changed(change); };
   Changed(TWorkbenchChange::Script);
 }
@@ -240,6 +246,20 @@ QAction* TScriptPanel::ActionOf(const QKeyEvent& event) const {
   const QList<QAction*> all = actions();
   const auto found = std::ranges::find(all, keys, &QAction::shortcut);
   return found == all.end() ? nullptr : *found;
+}
+
+void TScriptPanel::NamePages() {
+  const QString names[] = {Text("_PageMessages", "Messages"),
+                           Text("_PageBreakpoints", "Breakpoints"), Text("_PageWatches", "Watches"),
+                           Text("_PageBookmarks", "Bookmarks"), Text("_PageOutput", "Output")};
+  for (int i = 0; i < FPages->count(); ++i) FPages->setTabText(i, names[i]);
+}
+
+void TScriptPanel::changeEvent(QEvent* event) {
+  QWidget::changeEvent(event);
+  if (event->type() != QEvent::LanguageChange) return;
+  NamePages();
+  AddCommands();
 }
 
 bool TScriptPanel::event(QEvent* event) {
@@ -390,6 +410,7 @@ void TScriptPanel::GoTo(int line, int column) {
 
 // --- Commands
 
+// Also after a change of the language, for the new captions.
 void TScriptPanel::AddCommands() {
   AddRunCommands();
   AddEditCommands();
@@ -438,6 +459,7 @@ void TScriptPanel::AddCommands() {
   addMenu("mScriptBookmarkToggle", Text("_ToggleBookmark", "Toggle &Bookmark"), toggles);
   addMenu("mScriptBookmarkGoto", Text("_GotoBookmark", "&Go to Bookmark"), gotos);
 
+  FBar->clear();
   FCommands.Fill(*FBar, {"actScriptRun",
                          "actScriptPause",
                          "actScriptReset",
@@ -463,7 +485,9 @@ void TScriptPanel::AddCommands() {
   for (QAction* action : FBar->actions())
     if (auto* button = qobject_cast<QToolButton*>(FBar->widgetForAction(action)))
       if (action->menu()) button->setPopupMode(QToolButton::InstantPopup);
+}
 
+void TScriptPanel::FollowLists() {
   AddListMenu(*FMessages, {"actScriptMessagesViewSource", "-", "actScriptMessagesDeleteAll"});
   AddListMenu(*FBreakpoints, {"actScriptBreakpointsViewSource", "-", "actScriptBreakpointsAdd",
                               "actScriptBreakpointsDelete", "actScriptBreakpointsEnable",
@@ -805,9 +829,6 @@ void TScriptPanel::AddResultCommands() {
   addPage("actScriptShowScript", Text("_ShowScript", "Script"), "dialog-scripts", FSplitter);
   addPage("actScriptShowResults", Text("_ShowScriptResults", "Results"), "office-chart-line",
           FResults);
-  FCommands.AddControl("mScriptResultsGraphList", &FResults->Graphs(), [this] {
-    FCommands.Find("mScriptResultsGraphList")->setVisible(FStack->currentWidget() == FResults);
-  });
 
   const auto isIdle = [this] { return !FWorkbench.IsRunning(); };
   const auto changed = [this] {

@@ -43,16 +43,13 @@ void TComponentPalette::Rebuild() {
     if (QAction* action = commands.Find(PlacingCommandId(kind))) action->setVisible(false);
   std::map<int, QStringList> kindsOfGroup;
   for (const TListedKind& kind : ListedKinds()) {
-    QAction& action = commands.Add(
-        {.Id = PlacingCommandId(kind.Kind),
-         .Caption = kind.Name,
-         .Run =
-             [this, code = kind.Kind] {
-               FMain.SetCurrentTool(FMain.CurrentTool() == code ? int(tcSelector) : code);
-             },
-         .IsEnabled = [this] { return FMain.ActiveDocument() != nullptr; },
-         .IsChecked = [this, code = kind.Kind] { return FMain.CurrentTool() == code; },
-         .Hint = kind.Name});
+    QAction& action =
+        commands.Add({.Id = PlacingCommandId(kind.Kind),
+                      .Caption = kind.Name,
+                      .Run = [this, code = kind.Kind] { FMain.SetCurrentTool(code); },
+                      .IsEnabled = [this] { return FMain.ActiveDocument() != nullptr; },
+                      .IsChecked = [this, code = kind.Kind] { return FMain.CurrentTool() == code; },
+                      .Hint = kind.Name});
     action.setIcon(kind.Icon);
     action.setVisible(true);
     kindsOfGroup[kind.Group] += PlacingCommandId(kind.Kind);

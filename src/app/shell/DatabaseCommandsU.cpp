@@ -79,6 +79,14 @@ void Refresh(TRVMain& main) {
   main.SetStatus(spHint, {});
 }
 
+// The folder in use has other tables, and a palette of its own.
+void TakeDataFolder(TRVMain& main) {
+  Refresh(main);
+  // Later, as the command that led here is still running.
+  QMetaObject::invokeMethod(
+      &main, [&main] { main.Renew(); }, Qt::QueuedConnection);
+}
+
 struct TEditorCommand {
   const char* Id;
   QString Caption;
@@ -185,7 +193,7 @@ void RestoreData(TRVMain& main) {
           .arg(fileName, DataFolder());
   if (!LanguageMgr().ConfirmDialog(question)) return;
   RestoreDataFolder(AppSettings(), fileName);
-  Refresh(main);
+  TakeDataFolder(main);
 }
 
 void ChangeConnection(TRVMain& main, TDataFolderWatch& watch) {
@@ -197,10 +205,7 @@ void ChangeConnection(TRVMain& main, TDataFolderWatch& watch) {
   QStringList texts;
   for (const TError& problem : *problems) texts += LanguageMgr().GetMessage(problem);
   if (!texts.isEmpty()) LanguageMgr().WarningMessage(texts.join("\n\n"));
-  Refresh(main);
-  // The folder has a palette of its own. Later, as this command is still running.
-  QMetaObject::invokeMethod(
-      &main, [&main] { main.Renew(); }, Qt::QueuedConnection);
+  TakeDataFolder(main);
 }
 
 // Of the first selected element that takes components of this kind.

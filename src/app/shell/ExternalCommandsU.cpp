@@ -99,14 +99,15 @@ void AddExternalCommands(TRVMain& main) {
                 .Icon = "mail-send",
                 .Run = [&main] { SendTo(main, {}); },
                 .IsEnabled = [&main] { return main.HasElements(); }});
-  commands.Add({.Id = "mFileSendToRivuletOnline",
-                .Caption = Text("_mFileSendToSupport", "Send To Rivulet S&upport"),
-                .Run =
-                    [&main] {
-                      const QString fileName = FileToSend(main, *main.ActiveDocument());
-                      if (!fileName.isEmpty()) Send(MailToSupport(AppSettings(), fileName));
-                    },
-                .IsEnabled = [&main] { return main.HasElements(); }});
+  if (!AppSettings().SupportEMailAddress.isEmpty())
+    commands.Add({.Id = "mFileSendToRivuletOnline",
+                  .Caption = Text("_mFileSendToSupport", "Send To Rivulet S&upport"),
+                  .Run =
+                      [&main] {
+                        const QString fileName = FileToSend(main, *main.ActiveDocument());
+                        if (!fileName.isEmpty()) Send(MailToSupport(AppSettings(), fileName));
+                      },
+                  .IsEnabled = [&main] { return main.HasElements(); }});
   commands.AddMenu("mFileSendToRecipients", Text("_mFileSendToRecipients", "Sen&d To"),
                    [&main](QMenu& menu) { FillRecipients(main, menu); });
 }

@@ -1,5 +1,6 @@
 #include <QDockWidget>
 #include <QTabWidget>
+#include <utility>
 
 #include "app/panels/DocumentPanelU.h"
 #include "app/panels/PanelsU.h"
@@ -16,28 +17,26 @@ constexpr int ReportHeight = 200;
 
 void AddPanels(TRVMain& main) {
   TDocumentPanel* editor = NewInputEditorPanel(main);
-  QDockWidget& editorPanel =
-      main.AddPanel("DockPanelInputEditor", Text("_InputEditor", "Input Editor"), editor,
-                    Qt::RightDockWidgetArea);
-  QDockWidget& palette = main.AddPanel("DockPanelDataPalette", Text("_DataPalette", "Data Palette"),
-                                       &main.DataPalette(), Qt::RightDockWidgetArea);
+  QDockWidget& editorPanel = main.AddPanel("DockPanelInputEditor", editor, Qt::RightDockWidgetArea);
+  QDockWidget& palette =
+      main.AddPanel("DockPanelDataPalette", &main.DataPalette(), Qt::RightDockWidgetArea);
   TDocumentPanel* report = NewDataReport(main);
-  QDockWidget& reportPanel = main.AddPanel(
-      "DockPanelDataReport", Text("_DataReport", "Data Report"), report, Qt::BottomDockWidgetArea);
+  QDockWidget& reportPanel = main.AddPanel("DockPanelDataReport", report, Qt::BottomDockWidgetArea);
   const TScriptPanelParts scripting = NewScriptPanel(main);
-  QDockWidget& scriptPanel = main.AddPanel("DockPanelScripting", Text("_Scripting", "Scripting"),
-                                           scripting.Widget, Qt::BottomDockWidgetArea);
+  QDockWidget& scriptPanel =
+      main.AddPanel("DockPanelScripting", scripting.Widget, Qt::BottomDockWidgetArea);
   main.tabifyDockWidget(&reportPanel, &scriptPanel);
   TDocumentPanel* messages = NewMessagesPage(main);
   TDocumentPanel* results = NewResultsPage(main);
   TDocumentPanel* chart = NewChartPage(main);
   TDocumentPanel* elements = NewElementsPage(main);
   TDocumentPanel* watch = NewWatchPage(main);
-  main.AddDataPage(dpMessages, Text("_PageMessages", "Messages"), messages);
-  main.AddDataPage(dpResults, Text("_PageResults", "Results"), results);
-  main.AddDataPage(dpChart, Text("_PageChart", "Chart"), chart);
-  main.AddDataPage(dpList, Text("_PageList", "List"), elements);
-  main.AddDataPage(dpWatch, Text("_PageWatch", "Watch"), watch);
+  main.AddDataPage(dpMessages, messages);
+  main.AddDataPage(dpResults, results);
+  main.AddDataPage(dpChart, chart);
+  main.AddDataPage(dpList, elements);
+  main.AddDataPage(dpWatch, watch);
+  NamePanels(main);
   main.ShowDataPage(dpResults);
   for (TDocumentPanel* panel : {editor, report, messages, results, chart, elements, watch})
     main.AddView(*panel);
@@ -46,4 +45,21 @@ void AddPanels(TRVMain& main) {
   main.resizeDocks({&editorPanel, &palette}, {SideWidth, SideWidth}, Qt::Horizontal);
   main.resizeDocks({&editorPanel, &palette}, {45, 55}, Qt::Vertical);
   main.resizeDocks({&reportPanel}, {ReportHeight}, Qt::Vertical);
+}
+
+void NamePanels(TRVMain& main) {
+  const std::pair<const char*, QString> panels[] = {
+      {"DockPanelInputEditor", Text("_InputEditor", "Input Editor")},
+      {"DockPanelDataPalette", Text("_DataPalette", "Data Palette")},
+      {"DockPanelDataReport", Text("_DataReport", "Data Report")},
+      {"DockPanelScripting", Text("_Scripting", "Scripting")}};
+  for (const auto& [name, title] : panels)
+    main.findChild<QDockWidget*>(name)->setWindowTitle(title);
+  const std::pair<TDataPage, QString> pages[] = {{dpMessages, Text("_PageMessages", "Messages")},
+                                                 {dpResults, Text("_PageResults", "Results")},
+                                                 {dpChart, Text("_PageChart", "Chart")},
+                                                 {dpList, Text("_PageList", "List")},
+                                                 {dpWatch, Text("_PageWatch", "Watch")}};
+  for (const auto& [page, title] : pages)
+    main.DataPalette().setTabText(main.DataPageIndex(page), title);
 }

@@ -120,7 +120,14 @@ void TRVMain::Renew() {
   FPalette->Rebuild();
   AddCommands();
   BuildMenus();
+  NamePanels(*this);
+  QEvent change(QEvent::LanguageChange);  // panels name what they hold
+  QApplication::sendEvent(this, &change);
   if (FActive) FActive->Changed(TDocumentChange::Content);
+}
+
+void TRVMain::RefreshDocuments() {
+  for (const auto& document : FDocuments.Items()) document->Changed(TDocumentChange::Calculation);
 }
 
 // Also after a change of the language, for the new captions.
@@ -479,9 +486,8 @@ void TRVMain::ShowFlowsheetMenu(TFlowsheet&, QPoint onScreen) {
 
 // --- Panels
 
-QDockWidget& TRVMain::AddPanel(const QString& name, const QString& caption, QWidget* content,
-                               Qt::DockWidgetArea area) {
-  auto* panel = new QDockWidget(caption, this);
+QDockWidget& TRVMain::AddPanel(const QString& name, QWidget* content, Qt::DockWidgetArea area) {
+  auto* panel = new QDockWidget(this);
   panel->setObjectName(name);
   panel->setWidget(content);
   panel->installEventFilter(this);
@@ -489,13 +495,13 @@ QDockWidget& TRVMain::AddPanel(const QString& name, const QString& caption, QWid
   return *panel;
 }
 
-void TRVMain::AddDataPage(TDataPage page, const QString& caption, QWidget* content) {
+void TRVMain::AddDataPage(TDataPage page, QWidget* content) {
   content->setProperty("DataPage", page);
   int place = 0;
   while (place < FDataPalette->count() &&
          FDataPalette->widget(place)->property("DataPage").toInt() < page)
     ++place;
-  FDataPalette->insertTab(place, content, caption);
+  FDataPalette->insertTab(place, content, {});
 }
 
 void TRVMain::ShowDataPage(TDataPage page) {
@@ -563,7 +569,6 @@ bool TRVMain::event(QEvent* event) {
 // --- For flowsheets
 
 void TRVMain::SetCurrentTool(int tool) {
-  // Choosing a tool again puts it back.
   FCurrentTool = tool;
   for (QMdiSubWindow* window : FArea->subWindowList())
     if (auto* flowsheet = dynamic_cast<TFlowsheet*>(window->widget())) flowsheet->ToolChanged();

@@ -59,7 +59,11 @@ class TRVMain : public QMainWindow,
   void BuildMenus();  // after commands were added
   void BuildBars();   // after the user chose what stands on them
   void ResetBars();
-  void Renew();  // all of them and the palette, after the language or the data folder changed
+  // All of them, the palette and the titles of panels, after the language or the data folder
+  // changed.
+  void Renew();
+  // Open documents, after a change that holds for the whole program, such as units or columns.
+  void RefreshDocuments();
 
   // --- Places and sizes of bars and panels, as the user left them
   void RestoreLayout();
@@ -67,9 +71,8 @@ class TRVMain : public QMainWindow,
   void ResetLayout();
 
   // --- Panels
-  QDockWidget& AddPanel(const QString& name, const QString& caption, QWidget* content,
-                        Qt::DockWidgetArea area);
-  void AddDataPage(TDataPage page, const QString& caption, QWidget* content);
+  QDockWidget& AddPanel(const QString& name, QWidget* content, Qt::DockWidgetArea area);
+  void AddDataPage(TDataPage page, QWidget* content);
   QTabWidget& DataPalette() { return *FDataPalette; }
   void ShowDataPage(TDataPage page);
   int DataPageIndex(int page) const;  // in the palette, of a TDataPage; -1 for none
@@ -158,6 +161,7 @@ void AddScriptCommands(TRVMain& main);
 
 // Gives the window its panels.
 void AddPanels(TRVMain& main);
+void NamePanels(TRVMain& main);  // and the pages of the data palette, in the language in force
 
 // Shows and hides bars, panels and pages as the user's settings say.
 void ApplyViewSettings(TRVMain& main);

@@ -29,7 +29,7 @@ QStringList AllKinds() {
 std::vector<TCommandGroup> MainMenus() {
   return {
       {"mFile", Text("_mFile", "&File"),
-       Ids("mFileNew mFileNewFromList mFileOpen mFileReopenMRUFilesList - mFileClose mFileCloseAll "
+       Ids("mFileNew mFileOpen mFileReopenMRUFilesList - mFileClose mFileCloseAll "
            "- mFileSave mFileSaveAs mFileSaveAll - mFileInsertTemplate mFileTemplatesList "
            "mFileSaveAsTemplate mFileSaveSelectedAsTemplate - mFileImport mFileExport "
            "mExcelWriteToExcel mExcelReadFromExcel mExcelContent mExportHytran mHytranOptions - "
@@ -39,7 +39,7 @@ std::vector<TCommandGroup> MainMenus() {
            "mFileSendToRivuletOnline mFileKestrel - "
            "mFileExit")},
       {"mEdit", Text("_mEdit", "&Edit"),
-       Ids("mEditUndo mEditRedo - mEditCut mEditCopy mEditPaste mEditDelete - mEditCopyInputs "
+       Ids("mEditUndo - mEditCut mEditCopy mEditPaste mEditDelete - mEditCopyInputs "
            "mEditPasteInputs - mEditSelectAll mEditSelectNodes mEditSelectPipes mEditSelectText "
            "mEditFind - mEditChangeComponent mRotateIcon - mGraphicObjectBringToFront "
            "mGraphicObjectSendToBack - mEditClearNetwork")},

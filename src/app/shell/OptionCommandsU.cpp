@@ -26,15 +26,10 @@
 
 namespace {
 
-// After a change that holds for the whole program.
-void RefreshDocuments(TRVMain& main) {
-  for (const auto& document : main.Documents().Items())
-    document->Changed(TDocumentChange::Calculation);
-}
-
 void SetFlowsheetSettings(TRVMain& main, TDocument& document, TRVFlowsheetSettings settings) {
   TFlowsheet* flowsheet = main.FlowsheetOf(document);
-  if (!flowsheet) return;
+  if (!flowsheet || ExtObjectToVariant(settings) == ExtObjectToVariant(flowsheet->Settings()))
+    return;
   // The elements lie in the coordinates of the old zoom until the sheet is scaled.
   const int scale = std::exchange(settings.ScalePercent, flowsheet->Settings().ScalePercent);
   flowsheet->Settings() = settings;
@@ -51,7 +46,7 @@ void EditFlowsheetOptions(TRVMain& main) {
     for (const auto& document : main.Documents().Items())
       if (document.get() == active || choice->ForAll)
         SetFlowsheetSettings(main, *document, choice->Settings);
-  if (choice->SortOrderChanged) RefreshDocuments(main);
+  if (choice->SortOrderChanged) main.RefreshDocuments();
 }
 
 void EditCalculationOptions(TRVMain& main) {
@@ -74,18 +69,17 @@ void EditWarnings(TRVMain& main) {
 
 void EditUnitsOfResults(TRVMain& main) {
   TRVEnvironmentDataSet& set = AppEnvironmentSet();
-  const TResultUnitsRecord shown = set.ResultUnitsInForce();
-  const auto units = EditResultUnits(shown, &main);
+  const auto units = EditResultUnits(set.ResultUnitsInForce(), &main);
   if (!units) return;
-  set.SetResultUnits(*units, shown);
+  set.SetResultUnits(*units);
   SaveEnvironmentSet(AppSettings().Environment, set, AppSettings().GetPreferencesPathWithVersion());
-  RefreshDocuments(main);
+  main.RefreshDocuments();
 }
 
 void EditDefaults(TRVMain& main) {
   const TDefaultsResult result = ShowComponentDefaultsForm(&main);
   if (result.IconsChanged) return main.Renew();
-  if (result.Confirmed) RefreshDocuments(main);
+  if (result.Confirmed) main.RefreshDocuments();
 }
 
 template <TExportMode Mode>
@@ -95,7 +89,7 @@ void EditOutput(TRVMain& main) {
     if (const auto selected = main.ActiveDocument()->Network().Selection().GetSelected();
         selected.size() == 1)
       kind = selected[0].Kind;
-  if (ShowExportPropertiesForm(Mode, kind, &main)) RefreshDocuments(main);
+  if (ShowExportPropertiesForm(Mode, kind, &main)) main.RefreshDocuments();
 }
 
 void EditVisibleUnits(TRVMain& main) {

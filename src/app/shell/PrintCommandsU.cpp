@@ -1,4 +1,5 @@
 // Printing, preview and export of reports.
+#include "app/dialogs/ExportPropertiesF.h"
 #include "app/printing/BillOfMaterialsF.h"
 #include "app/printing/PrintContentF.h"
 #include "app/printing/PrintingU.h"
@@ -55,7 +56,12 @@ void AddPrintCommands(TRVMain& main) {
                 .Run =
                     [&main] {
                       TRVSettings& settings = AppSettings();
-                      const auto action = EditPrintContent(settings.PrintSettings, &main);
+                      const auto editColumns = [&main](QWidget* parent) {
+                        if (ShowExportPropertiesForm(TExportMode::emPrint, -1, parent))
+                          main.RefreshDocuments();
+                      };
+                      const auto action =
+                          EditPrintContent(settings.PrintSettings, editColumns, &main);
                       if (!action) return;
                       settings.SavePrintToIni();
                       if (*action != TPrintAction::None) RunPrintAction(main, *action);

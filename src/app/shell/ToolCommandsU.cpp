@@ -84,11 +84,7 @@ void AddToolCommands(TRVMain& main) {
     commands.Add({.Id = tool.Id,
                   .Caption = tool.Caption,
                   .Icon = tool.Icon,
-                  // Choosing a tool again puts it back.
-                  .Run =
-                      [&main, code = tool.Code] {
-                        main.SetCurrentTool(main.CurrentTool() == code ? int(tcSelector) : code);
-                      },
+                  .Run = [&main, code = tool.Code] { main.SetCurrentTool(code); },
                   .IsEnabled = [&main] { return main.ActiveDocument() != nullptr; },
                   .IsChecked = [&main, code = tool.Code] { return main.CurrentTool() == code; }});
 

@@ -300,6 +300,19 @@ void Tile(QMdiArea& area, Qt::Orientation along) {
   }
 }
 
+// Each a little below the one behind it, and large enough to work in.
+void Cascade(QMdiArea& area) {
+  const QSize room = area.viewport()->size(), size = room * 0.75;
+  const int step = 2 * area.fontMetrics().height();
+  const int steps = std::max((room - size).height() / step, 0) + 1;
+  int place = 0;
+  for (QMdiSubWindow* window : area.subWindowList(QMdiArea::StackingOrder)) {
+    window->showNormal();
+    window->setGeometry(QRect(QPoint(place, place) * step, size));
+    place = (place + 1) % steps;
+  }
+}
+
 void AddWindowMenu(TRVMain& main) {
   TCommands& commands = main.Commands();
   const auto hasDocument = [&main] { return main.ActiveDocument() != nullptr; };
@@ -313,7 +326,7 @@ void AddWindowMenu(TRVMain& main) {
                 .IsEnabled = hasDocument});
   commands.Add({.Id = "mWindowCascade",
                 .Caption = Text("_mWindowCascade", "&Cascade"),
-                .Run = [&main] { main.Area().cascadeSubWindows(); },
+                .Run = [&main] { Cascade(main.Area()); },
                 .IsEnabled = hasDocument});
   commands.AddMenu("mWindowsList", Text("_mWindowsList", "&Windows"), [&main](QMenu& menu) {
     for (const auto& item : main.Documents().Items()) {

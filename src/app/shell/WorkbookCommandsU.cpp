@@ -57,9 +57,7 @@ void ReadFromExcel(TRVMain& main) {
 
 void EditContent(TRVMain& main) {
   const auto editColumns = [&main](QWidget* parent) {
-    if (ShowExportPropertiesForm(TExportMode::emExcel, -1, parent))
-      for (const auto& document : main.Documents().Items())
-        document->Changed(TDocumentChange::Calculation);
+    if (ShowExportPropertiesForm(TExportMode::emExcel, -1, parent)) main.RefreshDocuments();
   };
   const TExportOptionsResult result =
       ShowExportOptions(AppSettings().PrintSettings, editColumns, &main);

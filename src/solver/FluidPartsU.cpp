@@ -1,0 +1,93 @@
+#include "solver/FluidPartsU.h"
+
+#include <algorithm>
+
+#include "datastore/RDBDatabaseU.h"
+#include "foundation/JsonValueU.h"
+#include "physprops/PPMixtureU.h"
+
+namespace {
+
+TJson Components(const TJson& record) {
+  const auto data = record.find("mixtureData");
+  return data != record.end() && data->is_array() ? *data : TJson::array();
+}
+
+class TMixtureSplitter {
+ public:
+  explicit TMixtureSplitter(const TFluidFinder& find) : FFind(find) {}
+
+  // By mass and by mole, so that mixtures of either kind go into each other.
+  TPPMixture Split(const TJson& record) {
+    const int basis = JsonReadInt(record, "mixtureType");
+    std::vector<std::pair<const TPPFluid*, double>> shares;
+    const auto add = [&](const TPPFluid& fluid, double share) {
+      const auto known =
+          std::ranges::find(shares, &fluid, [](const auto& item) { return item.first; });
+      if (known != shares.end())
+        known->second += share;
+      else
+        shares.emplace_back(&fluid, share);
+    };
+    FPath += JsonReadString(record, "name");
+    for (const TJson& component : Components(record)) {
+      const QString name = JsonReadString(component, "name");
+      const double share = JsonReadFloat(component, "percent") / 100;
+      if (share == 0) continue;
+      const auto inner = FFind(name);
+      const bool leadsBack = FPath.contains(name, Qt::CaseInsensitive);
+      if (!inner || !HasComponents(*inner) || leadsBack) {
+        add(Fluid(name, inner.get()), share);
+        continue;
+      }
+      const TPPMixture parts = Split(*inner);
+      for (const TPPMixture::TItem& part : parts.Items())
+        add(*part.Fluid, share * (basis == fbMole ? part.MoleFraction : part.MassFraction));
+    }
+    FPath.removeLast();
+    TPPMixture mixture;
+    for (const auto& [fluid, share] : shares) mixture.Add(*fluid, basis, share);
+    return mixture;
+  }
+
+ private:
+  const TPPFluid& Fluid(const QString& name, const TJson* record) {
+    if (const TPPFluid* known = FFluids.FindByName(name)) return *known;
+    TPPFluid fluid;
+    if (record) fluid.ReadFromRecord(*record);
+    fluid.FluidName = name;
+    return *FFluids.GetItem(FFluids.AddFluid(fluid));
+  }
+
+  const TFluidFinder& FFind;
+  TPPFluidList FFluids;
+  QStringList FPath;  // the mixtures around the one in hand
+};
+
+}  // namespace
+
+TFluidFinder FindFluidsIn(TRDBDatabase& database) {
+  return [&](const QString& name) { return database.FindItemByName(fkPPDataRDB, name); };
+}
+
+bool HasComponents(const TJson& record) {
+  const int type = JsonReadInt(record, "mixtureType");
+  return (type == fbMass || type == fbMole) && !IsGasType(JsonReadInt(record, "fluidType"));
+}
+
+std::vector<TFluidPart> FluidParts(const TJson& record, const TFluidFinder& find) {
+  std::vector<TFluidPart> parts;
+  if (!HasComponents(record)) return parts;
+  TMixtureSplitter splitter(find);
+  const TPPMixture mixture = splitter.Split(record);
+  for (const TPPMixture::TItem& item : mixture.Items())
+    parts.push_back({item.Fluid->FluidName,
+                     mixture.MixType() == fbMole ? item.MoleFraction : item.MassFraction});
+  return parts;
+}
+
+QStringList FluidComponents(const TJson& record, const TFluidFinder& find) {
+  QStringList names;
+  for (const TFluidPart& part : FluidParts(record, find)) names += part.Name;
+  return names;
+}

@@ -91,8 +91,10 @@ def main():
     before, after = files_in(arguments.before), files_in(arguments.after)
     if arguments.before.is_file() and arguments.after.is_file():
         after = dict(zip(before, after.values()))
-    for name in sorted(before.keys() ^ after.keys()):
-        print("only", "before:" if name in before else "after:", name)
+    for title, alone in (("before", before.keys() - after.keys()),
+                         ("after", after.keys() - before.keys())):
+        if alone:
+            print(f"{len(alone)} networks only {title}, such as {min(alone)}")
     names = sorted(before.keys() & after.keys())
     if not names:
         raise SystemExit("error: no file stands in both")

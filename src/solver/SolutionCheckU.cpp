@@ -152,8 +152,8 @@ class TSolutionCheck {
   void TheEndsDifferByTheLoss(const TResistancePipe& link) {
     const TControllerLink* controller = ControllerOf(link);
     // Without flow a pump still has its head, and one that holds or is shut takes up whatever there
-    // is.
-    if (link.FMassFlow == 0 && controller) return;
+    // is. Rounding makes a flow in a leg that leads nowhere.
+    if (controller && std::abs(link.FMassFlow) <= FNegligibleFlow) return;
     const double loss = link.FMassFlow == 0 ? 0 : link.FPressureLoss;
     const double arriving =
         link.Inlet().StagnationPressure + link.ElevationPressureDifference() - loss;
@@ -254,7 +254,7 @@ class TSolutionCheck {
     // What is shut keeps back any pressure behind it.
     const TControllerLink* controller = ControllerOf(link);
     if (controller && controller->Range() == TControllerLink::TRange::Shut) return;
-    if (!mayGain && link.FMassFlow != 0)
+    if (!mayGain && std::abs(link.FMassFlow) > FNegligibleFlow)
       Expect(Expected::OnlyBoostersAdd, -link.FPressureLoss / AllowedPressure(link), link);
   }
 

@@ -16,8 +16,9 @@ namespace {
 
 // From this iteration on a link that carries next to nothing is closed.
 constexpr int CloseIdleIteration = 15;
-// Likewise beside a separator, which may yet find something to part.
-constexpr int CloseBesideSeparatorIteration = 150;
+// Likewise beside a separator, which may yet find something to part, or a relief device that has
+// lifted and shut again.
+constexpr int CloseLaterIteration = 150;
 // Of the pressure of a gas in one iteration.
 constexpr double LargestFall = 0.7;
 constexpr double LargestRise = 3;
@@ -354,10 +355,13 @@ void TSolveRun::UpdateFlows() {
            std::ranges::none_of(FObjects.Pipes, exchangesHeat);
   };
   const bool hasSeparators = HasSeparators();
+  const auto hasLifted = [](const TResistancePipe* pipe) {
+    return pipe->IsReliefDevice() && std::isinf(pipe->MissingToLift());
+  };
+  const bool isLater = hasSeparators || std::ranges::any_of(FObjects.Pipes, hasLifted);
   // A link that is shut now may open again before all have found their range.
-  const bool mayClose = iteration > CloseIdleIteration && FNoConvergeCount == 0 &&
-                        !FContext.KeepsGasOut &&
-                        (!hasSeparators || iteration > CloseBesideSeparatorIteration) && mayRest();
+  const bool mayClose = iteration > (isLater ? CloseLaterIteration : CloseIdleIteration) &&
+                        FNoConvergeCount == 0 && !FContext.KeepsGasOut && mayRest();
   // Rounding would bring warm liquid from one end and cold from the other in turn.
   const bool dropsRounding = FWarmFlows.IsActive() && mayRest();
   // What still goes round in a ring where nothing else moves would have gaps.

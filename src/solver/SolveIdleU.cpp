@@ -223,6 +223,8 @@ void TSolveRun::Reopen(std::vector<TResistancePipe*> opened) {
       ways.erase(around);
     }
 
+  // What stands in a line with a relief device opens together with it, or not at all.
+  const bool hasDevice = std::ranges::any_of(opened, &TResistancePipe::IsReliefDevice);
   std::unordered_set<int> elements;
   for (TBaseNode* node : nodes) {
     node->FStatus = node->FOrigStatus;
@@ -233,9 +235,8 @@ void TSolveRun::Reopen(std::vector<TResistancePipe*> opened) {
     link->FStatus = link->FOrigStatus;
     link->FSwapCount = link->FLateTurns = 0;
     link->FCloseRequest = link->FHasReversed = link->FHoldsOneFluid = false;
-    // Several in a line open together, or not at all.
-    TControllerLink* device = link->IsReliefDevice() ? ControllerOf(*link) : nullptr;
-    if (device && device->PassesRest()) device->BeginAnew();
+    TControllerLink* controller = hasDevice ? ControllerOf(*link) : nullptr;
+    if (controller && controller->PassesRest()) controller->BeginAnew();
     elements.insert(link->ElementId());
     link->FSupplyNode->FAttachedPipes.push_back(link);
     link->FDemandNode->FAttachedPipes.push_back(link);

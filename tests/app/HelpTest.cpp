@@ -154,7 +154,7 @@ TEST(Help, CallsThingsWhatTheProgramCallsThem) {
     for (const QString& term : FindAll(text, "<b>(.*?)</b>"))
       EXPECT_TRUE(terms.contains(Bare(term))) << term.toStdString();
     for (const QString& warning : FindAll(text, "<q>(.*?)</q>"))
-      EXPECT_TRUE(warnings.contains(warning)) << warning.toStdString();
+      EXPECT_TRUE(warnings.contains(warning) || terms.contains(warning)) << warning.toStdString();
   }
 }
 

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "dictionary/EnvironmentDataSetU.h"
+#include "document/FlowsheetEditsU.h"
 #include "foundation/SolverWarningIdsU.h"
 #include "foundation/UnitIdsU.h"
 #include "platform/FilesU.h"
@@ -40,6 +41,24 @@ TEST_F(TStudies, OfferTheNumbersOfAnElement) {
   ASSERT_EQ(Document.Calculate(), crSolved);
   EXPECT_NEAR(*FindStudyResult(Document, Loss)->Present, Stored(Line.Pipe, fmPressureLoss), 1e-6);
   EXPECT_FALSE(FindStudyInput(Document, {Line.End, fmFluid}));
+}
+
+// What lies outside would be refused in the middle of a study.
+TEST_F(TStudies, KeepBoostersWithinTheRangeOfTheirModel) {
+  const struct {
+    int Kind;
+    double Slowest, Fastest;
+  } boosters[] = {{ekPump, 1425, 3550}, {ekPDPump, 0, 1250}};
+  for (const auto& [kind, slowest, fastest] : boosters) {
+    const int id = PlaceElement(Document.Network(), kind, {kind, 400});
+    const auto speed = FindStudyInput(Document, {id, fmBoosterOperatingSpeed});
+    ASSERT_TRUE(speed) << kind;
+    EXPECT_EQ(speed->Limits.Min, slowest);
+    EXPECT_EQ(speed->Limits.Max, fastest);
+    EXPECT_EQ(speed->Unit, "RPM");
+  }
+  const int pump = Document.Network().GetElementNumbers(ekPump).value(0);
+  EXPECT_EQ(FindStudyInput(Document, {pump, fmBoosterImpellerDiameter})->Unit, "in");
 }
 
 TEST_F(TStudies, CalculateAllCombinationsAndGiveTheInputsBack) {

@@ -1,5 +1,6 @@
 #include "app/printing/PrintContentF.h"
 
+#include <QDir>
 #include <QIcon>
 #include <QLineEdit>
 #include <QPageSize>
@@ -100,7 +101,8 @@ class TPrintContentForm : public TDialog {
   void accept() override {
     const QString templates = FTemplatesPath->text().trimmed();
     if (templates.isEmpty()) FUseDefault->setChecked(true);
-    if (!FUseDefault->isChecked()) {
+    // One that is not whole would lie wherever the program was started.
+    if (!FUseDefault->isChecked() && QDir::isAbsolutePath(templates)) {
       EnsureFolderExists(templates);
       CopyFolderFiles(AppSettings().GetDefaultReportTemplatesPath(), templates, false);
     }

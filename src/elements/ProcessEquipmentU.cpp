@@ -81,12 +81,21 @@ void TVirtualProcessEquipment::Replace(TBaseNode& node, const TElementRow& eleme
 TResistanceInput TVirtualProcessEquipment::Input() const {
   TResistanceInput input = ResistanceInputOf(*this);
   input.PipeArea = FPipeArea;
-  const bool isHeated = FHeatLossModel != hlNone && IsLiquidPhase(Inlet().PhaseState) &&
-                        IsLiquidPhase(FOut.PhaseState);
-  if (isHeated)
-    input.Viscosity *= MeanThickening({Inlet().Temperature, Inlet().Viscosity},
-                                      {FOut.Temperature, FOut.Viscosity});
+  input.Viscosity *= FThickening;
   return input;
+}
+
+void TVirtualProcessEquipment::UpdateThickening() {
+  // What all but stands still would freeze for good before the flows have settled.
+  constexpr double most = 1000;
+  FLeavesAtEndPressure = FHeatLossModel != hlNone && FSupplyNode->IsLiquid();
+  // Below no pressure at all nothing is heated. It would be thick by turns.
+  if (!(FOut.StagnationPressure > 0)) return;
+  const bool isHeated = FLeavesAtEndPressure && IsLiquidPhase(FOut.PhaseState);
+  FThickening = isHeated ? std::min(MeanThickening({Inlet().Temperature, Inlet().Viscosity},
+                                                   {FOut.Temperature, FOut.Viscosity}),
+                                    most)
+                         : 1;
 }
 
 bool TVirtualProcessEquipment::IsRuledWhenOpen() const {
@@ -106,8 +115,7 @@ double TVirtualProcessEquipment::OpenLoss(double massFlow) const {
 }
 
 double TVirtualProcessEquipment::GetPressureLoss() {
-  // Below no pressure at all it would leave as warm as it came, and as thin.
-  FLeavesAtEndPressure = FHeatLossModel != hlNone && FSupplyNode->IsLiquid();
+  UpdateThickening();
   if (HasFixedLoss()) return TThresholdLink::GetPressureLoss();
   if (FStatus == esIgnoreLosses) return GetZeroPressureLoss();
   return TakeLoss(Loss(Input()));

@@ -32,8 +32,10 @@ class TVirtualProcessEquipment : public TThresholdLink {
 
  private:
   TResistanceInput Input() const;
+  void UpdateThickening();
 
   double FPipeArea = 0;
+  double FThickening = 1;  // of a liquid on its way through, as it is warmed or cooled
 };
 
 class TVirtualInlineFilter final : public TVirtualProcessEquipment {

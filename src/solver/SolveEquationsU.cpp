@@ -358,7 +358,8 @@ void TSolveRun::UpdateFlows() {
   const auto hasLifted = [](const TResistancePipe* pipe) {
     return pipe->IsReliefDevice() && std::isinf(pipe->MissingToLift());
   };
-  const bool isLater = hasSeparators || std::ranges::any_of(FObjects.Pipes, hasLifted);
+  const bool isLater =
+      hasSeparators || (FHasReliefDevice && std::ranges::any_of(FObjects.Pipes, hasLifted));
   // A link that is shut now may open again before all have found their range.
   const bool mayClose = iteration > (isLater ? CloseLaterIteration : CloseIdleIteration) &&
                         FNoConvergeCount == 0 && !FContext.KeepsGasOut && mayRest();

@@ -468,8 +468,12 @@ void TPhysicalPipe::ReleaseChokedExit() {
   const int end = FDemandNode->FKind;
   if (!hasTurned && end != ekKnownPressure && end != ekKnownFlow) return;
   auto& boundary = static_cast<TBoundaryNode&>(hasTurned ? *FSupplyNode : *FDemandNode);
-  if (hasTurned && boundary.FOriginalKind == ekKnownFlow && IsGasPhase(Inlet().PhaseState)) {
-    // The others leave nothing for this user.
+  // The others leave nothing for this user. The first pressures, which may be far too low, only
+  // seem to say so.
+  constexpr int mostTrials = 3;
+  const bool isLeftOut =
+      hasTurned && boundary.FOriginalKind == ekKnownFlow && IsGasPhase(Inlet().PhaseState);
+  if (isLeftOut && ++FTimesLeftOut > mostTrials) {
     FCloseRequest = true;
     return;
   }

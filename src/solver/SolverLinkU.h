@@ -40,7 +40,7 @@ class TResistancePipe : public TSolverAbstractBase {
   TBaseNode& OtherEnd(const TBaseNode& end) const {
     return FSupplyNode == &end ? *FDemandNode : *FSupplyNode;
   }
-  double FDhfDq = 0.05;      // change of flow with pressure loss, kg/(s·Pa)
+  double FDhfDq = 0.05;      // dq/dhf: change of flow with pressure loss, kg/(s·Pa)
   double FOldFlow = 0;       // of the previous iteration; negative when the link has turned since
   double FPressureLoss = 0;  // of stagnation pressure, in the direction of flow
   double FQwFlow = 0;        // the flow at no pressure difference, of the linearised link

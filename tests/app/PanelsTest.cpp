@@ -508,6 +508,7 @@ TEST_F(Panels, TellWhatKeepsANetworkFromSettling) {
       << qPrintable(lines);
   EXPECT_EQ(FMain->findChild<QLabel*>("PercentConverged")->text(),
             "This network has NOT converged");
+  TakeScreenshot(*FMain, "panels-not-converged");
 }
 
 TEST_F(Panels, ShowResultsWithTheirUnits) {

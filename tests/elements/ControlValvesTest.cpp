@@ -643,4 +643,21 @@ TEST(SetFlows, AreIgnoredWithTheLosses) {
   }
 }
 
+// A long line feeds two regulators, one behind the other, whose users ask for about as much as it
+// brings. Whoever asks for more gets what there is, however low the pressures were at first.
+TEST(ControlValves, StayOpenInARowWhereUsersAskForTooMuch) {
+  for (const double supply : {50.0, 55.0, 60.0, 65.0, 70.0})
+    for (const double share : {0.9, 1.0, 1.2, 2.5}) {
+      const TPropertyValues gas{{fmFluid, "methane"}};
+      TElementFixture net;
+      net.Equipment("r1", 702, Kv(60, 0.1), Holds(5)).Equipment("r2", 702, Kv(60, 0.1), Holds(1.1));
+      net.Pressure("s", supply, gas).Flow("u1", 1.82 * share, gas).Flow("u2", 0.52 * share, gas);
+      net.Line("s", "r1", 18000, 102.3).Line("r1", "u1", 10, 102.3);
+      net.Line("u1", "r2", 100, 102.3).Line("r2", "u2", 10, 102.3);
+      const int error = net.TrySolve().Error;
+      EXPECT_TRUE(error == ceNone || error == ceChokedFlow) << error << " " << supply << share;
+      EXPECT_GT(net.FlowOf("r2-u2"), 0.01) << supply << " " << share;
+    }
+}
+
 }  // namespace

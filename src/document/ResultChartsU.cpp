@@ -10,7 +10,6 @@
 #include "foundation/TextsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
-#include "losses/PipeMathU.h"
 #include "losses/TwoPhaseU.h"
 #include "network/CompositeChartU.h"
 #include "network/ElementValuesU.h"

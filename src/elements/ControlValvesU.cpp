@@ -10,6 +10,7 @@
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "losses/GeneralResistanceU.h"
+#include "losses/PipeMathU.h"
 #include "network/ElementU.h"
 #include "physprops/PPMixtureU.h"
 #include "physprops/PropertyCodesU.h"

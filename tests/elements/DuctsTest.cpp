@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "datastore/AddInfoU.h"
 #include "elements/ElementFixture.h"
 #include "foundation/ElementKindIdsU.h"
 #include "losses/PipeMathU.h"

@@ -161,6 +161,30 @@ TEST(ProcessEquipment, HeavyOilThinsAsItIsHeated) {
   EXPECT_NEAR(lossIn(1) / lossIn(10), 1, 0.03);
 }
 
+// It comes out thirty times as thick, so that the first flows lose more pressure than there is.
+TEST(ProcessEquipment, CooledOilFindsItsFlow) {
+  const char* name = "heavy fuel oil 380 cSt";
+  const TPropertyValues oil{{fmFluid, name}, {fmBoundaryTemperature, 50.0}};
+  for (const double bar : {5.0, 21.0}) {
+    TElementFixture net;
+    net.Properties.Fluids().AddFluid(ShippedFluid(name));
+    net.Pressure("s", bar, oil).Pressure("t", 1, oil);
+    net.Element("e", 1201,
+                {{fmExchangerTubeCount, 100},
+                 {fmExchangerPassCount, 1},
+                 {fmExchangerTubeDiameter, 20.0},
+                 {fmExchangerTubeDiameterUnit, Millimetre},
+                 {fmExchangerTubeLength, 20.0},
+                 {fmHeatLossModel, 1},
+                 {fmHeatDirection, 1},
+                 {fmTemperatureChange, 40.0},
+                 {fmTemperatureChangeUnit, utCelsius}});
+    net.Line("s", "e", 10, 100).Line("e", "t", 10, 100);
+    EXPECT_LE(net.Solve().TotalIterations, 60) << bar;
+    EXPECT_NEAR(net.Result("e", fmOutTemperature), 10, 0.1) << bar;
+  }
+}
+
 TEST(ProcessEquipment, ExchangesTheHeatThatWasEntered) {
   TElementFixture net;
   net.Node("e", 1201,

@@ -6,6 +6,8 @@
 #include <functional>
 #include <limits>
 
+#include "losses/PipeMathU.h"
+
 namespace {
 
 // 1 m/s of water in 100 mm: a velocity head of 500 Pa

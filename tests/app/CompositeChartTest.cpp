@@ -152,6 +152,11 @@ TEST_F(TCompositeChart, ChartsOfDisplacementPumpsMarkTheirViscosity) {
   const TPtsArray& slip = chart.Curves[0].Line;
   EXPECT_NEAR(slip.front().Y, 8, 0.5);
   EXPECT_TRUE(std::ranges::is_sorted(slip, std::greater(), &TXYData::Y));
+
+  Main->ActiveDocument()->SelectOnly({pump});
+  Main->ShowDataPage(dpChart);
+  QTest::qWait(50);
+  TakeScreenshot(*Main, "chart-page-displacement-pump");
 }
 
 // The user looks at the curve while choosing a speed or an impeller.

@@ -8,7 +8,7 @@
 #include "losses/PipeMathU.h"
 #include "losses/PumpDeratingU.h"
 #include "network/ElementU.h"
-#include "physprops/PropertyCodesU.h"
+#include "physprops/EnthalpyStateU.h"
 #include "platform/ErrorU.h"
 #include "solver/OutletHeatU.h"
 #include "solver/SolverMixtureU.h"
@@ -83,9 +83,13 @@ double TVirtualBooster::NPSHAvailable() const {
   return in.StagnationPressure - FSupplyNode->CavitationPressure();
 }
 
-void TVirtualBooster::FlashOutlet() {
-  // Under a higher pressure what vapour there is condenses, and warms the liquid.
-  ApplyHeat(HeatedFlow(), 0);
+void TVirtualBooster::LeaveWithoutHeat() {
+  const TFluidState& in = Inlet();
+  const bool isGas = IsGasPhase(in.PhaseState);
+  if (isGas || !FollowsEnthalpy(FSupplyNode->FFluid->Mixture(), in.Temperature, in.PhaseState))
+    return TControllerLink::LeaveWithoutHeat();
+  // Under a higher pressure what vapour there is condenses, and the work warms the rest.
+  ApplyHeat(HeatedFlow(), std::max(HydraulicPower(), 0.0));
 }
 
 double TVirtualBooster::VolumeFlow() const {
@@ -97,7 +101,7 @@ double TVirtualBooster::HydraulicPower() const {
   if ((IsGasPhase(in.PhaseState) || IsTwoPhase(in.PhaseState)) && PressureRise() > 0) {
     // It shrinks on its way, which takes less work than its volume at the inlet would.
     const double work =
-        CompressionWork(*FSupplyNode->FFluid, in, Phases(), in.StagnationPressure + PressureRise());
+        CompressionWork(*FSupplyNode->FFluid, in, in.StagnationPressure + PressureRise());
     if (work > 0) return std::abs(FMassFlow) * work;
   }
   return VolumeFlow() * PressureRise();

@@ -23,7 +23,7 @@ class TVirtualBooster : public TControllerLink {
   void AssignDefaultResults(const TElementRow& element) override;
 
  protected:
-  void FlashOutlet() override;
+  void LeaveWithoutHeat() override;
   void TakeSizes(double inletSize, double outletSize, int unit);
   double NPSHAvailable() const;  // Pa; 0 of a gas
   double VolumeFlow() const;     // m³/s

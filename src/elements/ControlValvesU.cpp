@@ -109,15 +109,20 @@ void TVirtualControlValve::ReadGasRegulator(const TElementRow& element, double s
 
 TValveFluid TVirtualControlValve::Fluid() const {
   // The first flows may be faster than any that there are.
-  const double pressure = StaticPressure();
+  const double pressure = StaticPressure() > 0 ? StaticPressure() : Inlet().StagnationPressure;
   return {.PhaseState = Inlet().PhaseState,
-          .Pressure = pressure > 0 ? pressure : Inlet().StagnationPressure,
+          .Pressure = pressure,
           .Density = InletDensity(),
           .Viscosity = InletViscosity(),
           .SpecificHeatRatio = ExpansionExponent(),
-          .VaporPressure = FSupplyNode->CavitationPressure(),
+          .VaporPressure = BoilsAlready() ? pressure : FSupplyNode->CavitationPressure(),
           .CriticalPressure = CriticalPressureOf(*FSupplyNode),
           .GasShare = GasShare()};
+}
+
+// Beside air a liquid does not boil.
+bool TVirtualControlValve::BoilsAlready() const {
+  return IsTwoPhase(Inlet().PhaseState) && FSupplyNode->FFluid->Count() == 1;
 }
 
 TValvePipes TVirtualControlValve::Pipes() const {
@@ -142,7 +147,8 @@ double TVirtualControlValve::OpenLoss(double massFlow) const {
 
 TLiquidChoking TVirtualControlValve::MostLiquid() const {
   // The first pressures tell little.
-  if (IsSized() || HasGasLaw() || !IsLiquidPhase(Inlet().PhaseState) || !Context().CanConverge())
+  const bool mayFlash = IsLiquidPhase(Inlet().PhaseState) || BoilsAlready();
+  if (IsSized() || HasGasLaw() || !mayFlash || !Context().CanConverge())
     return {.Flow = HUGE_VAL, .Drop = HUGE_VAL};
   return LiquidChoking(FValve, Pipes(), Fluid());
 }

@@ -7,7 +7,6 @@
 #include "foundation/SolverWarningIdsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
-#include "losses/FlashU.h"
 #include "network/ElementU.h"
 #include "physprops/PhaseSplitU.h"
 #include "platform/ErrorU.h"
@@ -253,8 +252,7 @@ void TKnockOutPot::Deliver(TOutlet& outlet, double massFlow, double temperature,
   node.FState.Temperature = temperature;
   node.FState.PhaseState = phase;
   node.FState.Quality = quality;
-  int error = 0;
-  node.UpdatePhysicalProperties(error, 0);
+  node.UpdateGivenState();
 }
 
 // The liquid leaves at its boiling point. Where its pipe begins with less pressure than the pot
@@ -285,15 +283,9 @@ void TKnockOutPot::BoilOnItsWayOut(double massFlow, double temperature, int phas
                                    double pressure) {
   const double there = FLiquid.Node->FState.StagnationPressure;
   if (!(there > 0)) return;
-  const TFlashResult flash =
-      CalculateTwoPhaseFlash({.MassFlow = massFlow,
-                              .InletPressure = pressure,
-                              .InletTemperature = temperature,
-                              .OutletPressure = there,
-                              .PhaseState = phase,
-                              .LiquidSpecificHeat = FLiquid.Node->FPhases.HeavySpecificHeat},
-                             TMixtureFluid(*FLiquid.Node->FFluid));
-  Deliver(FLiquid, massFlow, flash.OutletTemperature, flash.PhaseState, flash.Quality);
+  const TEnthalpyState flash =
+      TMixtureFluid(*FLiquid.Node->FFluid).Flash({temperature, 0, phase}, pressure, there, 0);
+  Deliver(FLiquid, massFlow, flash.Temperature, flash.PhaseState, flash.Quality);
 }
 
 void TKnockOutPot::UpdateOutlets() {
@@ -337,25 +329,17 @@ void TKnockOutPot::UpdateOutlets() {
   const TFluidState& in = FFeedPipe->FOut;
   const double pressure = FState.StagnationPressure;
   const auto flashTo = [&](double outlet) {
-    return CalculateTwoPhaseFlash({.MassFlow = feed,
-                                   .InletPressure = std::max(in.StagnationPressure, pressure),
-                                   .InletTemperature = in.Temperature,
-                                   .OutletPressure = outlet,
-                                   .Quality = in.Quality,
-                                   .PhaseState = in.PhaseState,
-                                   .LiquidSpecificHeat = FPhases.HeavySpecificHeat,
-                                   .GasSpecificHeat = FPhases.LightSpecificHeat,
-                                   .ForceFlash = true},
-                                  TMixtureFluid(*FFluid));
+    return TMixtureFluid(*FFluid).Flash({in.Temperature, in.Quality, in.PhaseState},
+                                        std::max(in.StagnationPressure, pressure), outlet, 0);
   };
-  const TFlashResult flash = flashTo(pressure);
-  const auto qualityOf = [&](const TFlashResult& result) {
+  const TEnthalpyState flash = flashTo(pressure);
+  const auto qualityOf = [&](const TEnthalpyState& result) {
     const double quality = std::clamp(result.Quality, 0.0, 1.0);
     // Heat that leaves a liquid at its boiling point, whatever the pressure, leaves such a trace.
     return FFluid->Count() == 1 && quality <= 2 * TraceOfVapor ? 0 : quality;
   };
   FCalculatedQuality = qualityOf(flash);
-  FState.Temperature = flash.OutletTemperature;
+  FState.Temperature = flash.Temperature;
   constexpr double step = 1e-3;
   const double ofPressure =
       FCalculatedQuality > 0
@@ -364,7 +348,7 @@ void TKnockOutPot::UpdateOutlets() {
   const double vapor = FCalculatedQuality * feed;
   DeliverBoilingLiquid(feed - vapor);
   const bool isMixture = FFluid->Count() > 1;
-  Deliver(FVapor, vapor, flash.OutletTemperature + (isMixture ? 0 : Superheat), psFixedGas, 1);
+  Deliver(FVapor, vapor, flash.Temperature + (isMixture ? 0 : Superheat), psFixedGas, 1);
   UpdateSeparation(ofPressure);
 }
 

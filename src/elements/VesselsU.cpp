@@ -212,8 +212,8 @@ void TVirtualReservoirBoundary::Join(TReservoir& vessel, TResistancePipe& pipe, 
     FState.StagnationPressure += level * FState.Density * Context().Options.Gravity;
     // It boils on as its pressure falls.
     if (isBoiling && FFluid->Count() == 1) {
-      FState.PhaseState = psTwoPhasePure;
-      FState.Quality = 0;
+      FState.PhaseState = psLiquid;
+      FPhaseIsGiven = true;
     }
   }
   FOldStagnationPressure = FState.StagnationPressure;

@@ -46,6 +46,18 @@ double PressureAboveBoiling(const TValveFluid& fluid) {
   return fluid.Pressure - criticalRatio * fluid.VaporPressure;
 }
 
+// Pa that a liquid, also one with vapour in it, can lose in the open valve: more only makes more
+// vapour.
+double MostUsefulDrop(const TThrottleValve& valve, const TValvePipes& pipes,
+                      const TValveFluid& fluid) {
+  const double fl2 = Square(valve.PressureRecovery);
+  const double geometry2 = Square(PipingGeometryFactor(valve, pipes, valve.Cv));
+  const double ofLiquid = fl2 / (geometry2 + fl2 * (1 - geometry2)) * PressureAboveBoiling(fluid);
+  if (!IsTwoPhase(fluid.PhaseState) || fluid.GasShare == 0) return ofLiquid;
+  const double ofGas = TGasOpening(valve, pipes, fluid).LargestDrop();
+  return ofLiquid + fluid.GasShare * (ofGas - ofLiquid);
+}
+
 // The velocity heads that the reducers at both ends lose and convert.
 double FittingHeads(double size, const TValvePipes& pipes) {
   if (!(size > 0 && pipes.Upstream > 0 && pipes.Downstream > 0)) return 0;
@@ -183,8 +195,7 @@ TRequiredCoefficient MixtureFlowCoefficient(const TThrottleValve& valve, const T
                                             double pressureDrop) {
   constexpr double least = 1e-6, most = 1e9;
   constexpr int halvings = 60;
-  const double largest = TGasOpening(valve, pipes, fluid).LargestDrop() / fluid.GasShare;
-  const double drop = std::min(pressureDrop, largest);
+  const double drop = std::min(pressureDrop, MostUsefulDrop(valve, pipes, fluid));
   TThrottleValve open = valve;
   double low = least, high = most;
   for (int i = 0; i < halvings; ++i) {
@@ -241,11 +252,9 @@ double FullyOpenValvePressureLoss(const TThrottleValve& valve, const TValvePipes
 TLiquidChoking LiquidChoking(const TThrottleValve& valve, const TValvePipes& pipes,
                              const TValveFluid& fluid) {
   const double available = PressureAboveBoiling(fluid);
-  // What boils already is no liquid.
+  // Far below its boiling pressure it is no liquid.
   if (!(available > 0)) return {.Flow = HUGE_VAL, .Drop = HUGE_VAL};
-  const double fl2 = Square(valve.PressureRecovery);
-  const double geometry2 = Square(PipingGeometryFactor(valve, pipes, valve.Cv));
-  const double drop = fl2 / (geometry2 + fl2 * (1 - geometry2)) * available;
+  const double drop = MostUsefulDrop(valve, pipes, fluid);
   // What is thick loses less than by the square of its flow.
   constexpr int mostSteps = 30;
   constexpr double precision = 1e-6;

@@ -203,8 +203,7 @@ double TGasMarch::Expand(const TState& from, double densityStep, double friction
   const double velocity2 = FMassFlux / to.Density;
   // What the gas gains in speed it loses in enthalpy.
   to.Temperature = from.Temperature + (Square(velocity1) - Square(velocity2)) / (2 * FSpecificHeat);
-  if (HeatLossModel() == hlNone)
-    to.Temperature -= FPipe.JouleThomsonCoefficient * densityStep * from.Pressure;
+  to.Temperature -= FPipe.JouleThomsonCoefficient * densityStep * from.Pressure;
   if (!(to.Temperature >= AbsoluteZero)) return 0;
   to.Pressure = GasPressure(FFluid, to.Temperature, to.Density, from.Pressure * (1 - densityStep));
   if (!(to.Pressure > 0)) return 0;
@@ -305,7 +304,10 @@ void TGasMarch::ExchangeHeat(TState& to, const TState& from, double length) {
   const TPipeSurroundings& around = *FPipe.Surroundings;
   const double flow = std::abs(FPipe.MassFlow);
   const double share = length / FPipe.Length;
-  double stagnation = from.StagnationTemperature;
+  // The surroundings give back some of what it has cooled by expansion.
+  const double cooled =
+      FPipe.JouleThomsonCoefficient * (StagnationPressure(from) - StagnationPressure(to));
+  double stagnation = from.StagnationTemperature - cooled;
   switch (around.HeatLossModel) {
     case hlTemperatureChange:
       stagnation += around.TemperatureChange * share;
@@ -317,7 +319,9 @@ void TGasMarch::ExchangeHeat(TState& to, const TState& from, double length) {
       break;
     case hlExposed:
     case hlBuried: {
-      const THeatResult heat = CalculatePipeHeatTransfer(HeatInput(from, length), around);
+      TState entering = from;
+      entering.StagnationTemperature = stagnation;
+      const THeatResult heat = CalculatePipeHeatTransfer(HeatInput(entering, length), around);
       stagnation = heat.OutletTemperature;
       FResult.HeatTransferred += heat.HeatTransferred;
       if (!FResult.Coefficients.HasCoefficients) FResult.Coefficients = heat;
@@ -399,26 +403,19 @@ const TGasPipeResult& TGasMarch::Finish(const TState& end) {
 
 void TGasMarch::SetOutletTemperature(const TState& end) {
   const double flow = std::abs(FPipe.MassFlow);
-  const double expansion = FPipe.JouleThomsonCoefficient * FResult.PressureLoss;
   const int model = HeatLossModel();
   FResult.Temperature = end.StagnationTemperature;
   if (model == hlNone) {
-    FResult.Temperature = FPipe.Temperature - expansion;
+    FResult.Temperature = FPipe.Temperature - FPipe.JouleThomsonCoefficient * FResult.PressureLoss;
     FResult.HeatTransferred = 0;
-    return;
+  } else if (model == hlTemperatureChange) {
+    const double change = FPipe.Surroundings->TemperatureChange;
+    FResult.Temperature = FPipe.Temperature + change;
+    FResult.HeatTransferred = std::abs(
+        MeanSpecificHeat(FPipe.Temperature, FResult.Temperature, end.Pressure) * flow * change);
+  } else if (model == hlFixedHeat) {
+    FResult.HeatTransferred = FPipe.Surroundings->FixedHeatTransferred;
   }
-  const TPipeSurroundings& around = *FPipe.Surroundings;
-  if (model == hlTemperatureChange) {
-    FResult.Temperature = FPipe.Temperature + around.TemperatureChange;
-    const double specificHeat =
-        MeanSpecificHeat(FPipe.Temperature, FResult.Temperature, end.Pressure);
-    FResult.HeatTransferred = std::abs(specificHeat * flow * around.TemperatureChange);
-    return;
-  }
-  if (model == hlFixedHeat) FResult.HeatTransferred = around.FixedHeatTransferred;
-  const bool hasExpansion =
-      model == hlFixedHeat ? FPipe.IncludeJTFixedTransferRate : FPipe.IncludeJTDoHeatLoss;
-  if (hasExpansion) FResult.Temperature -= expansion;
 }
 
 // The march ends a step before the gas is at sonic velocity, and the pressure falls ever more

@@ -42,11 +42,10 @@ struct TGasPipeInput {
   double Viscosity = 0;
   double SpecificHeat = 0;
   double ThermalConductivity = 0;
-  double JouleThomsonCoefficient = 0;  // °C/Pa
+  // °C/Pa that it cools as it expands, on the mean over its way. 0 where it does not.
+  double JouleThomsonCoefficient = 0;
 
   const TPipeSurroundings* Surroundings = nullptr;  // null: no heat is exchanged
-  bool IncludeJTFixedTransferRate = false;
-  bool IncludeJTDoHeatLoss = false;
 };
 
 struct TGasPipeResult {

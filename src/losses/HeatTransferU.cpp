@@ -375,13 +375,13 @@ void Append(THeatResult& sum, const THeatResult& next) {
   sum.HeatTransferred = heat;
   sum.TemperatureChange = change;
   sum.OutletTemperature = outlet;
-  sum.Mixture = next.Mixture;
   sum.ChangesPhase = true;
 }
 
 // In pieces. The heat that is left until the mixture is as warm as its surroundings tells how much
 // it gives off, so that it never passes them.
-THeatResult HeatMixture(THeatInput piece, const TPipeFluid& fluid, const TPipeSurroundings& pipe) {
+THeatResult HeatMixture(THeatInput piece, TEnthalpyState state, const TPipeFluid& fluid,
+                        const TPipeSurroundings& pipe) {
   constexpr int pieces = 12;
   const double flow = std::abs(piece.MassFlow);
   const double pressureStep = (piece.OutletPressure - piece.InletPressure) / pieces;
@@ -394,15 +394,13 @@ THeatResult HeatMixture(THeatInput piece, const TPipeFluid& fluid, const TPipeSu
   for (int i = 0; i < pieces; ++i) {
     const double inlet = piece.InletTemperature;
     piece.OutletPressure = piece.InletPressure + pressureStep;
-    const double left =
-        fluid.HeatBetween(inlet, piece.InletPressure, ambient, piece.OutletPressure);
+    const double left = fluid.HeatUntil(state, piece.InletPressure, ambient, piece.OutletPressure);
     const double specificHeat = left / (ambient - inlet);
     if (!(specificHeat > 0) || !std::isfinite(specificHeat)) break;
     piece.Fluid.SpecificHeat = specificHeat;
     THeatResult heat = CalculatePipeHeatTransfer(piece, pipe);
-    heat.Mixture =
-        fluid.Flash(inlet, piece.InletPressure, piece.OutletPressure, heat.Gain() / flow);
-    piece.InletTemperature = heat.OutletTemperature = heat.Mixture.Temperature;
+    state = fluid.Flash(state, piece.InletPressure, piece.OutletPressure, heat.Gain() / flow);
+    piece.InletTemperature = heat.OutletTemperature = state.Temperature;
     Append(sum, heat);
     piece.InletPressure = piece.OutletPressure;
   }
@@ -414,6 +412,7 @@ THeatResult HeatMixture(THeatInput piece, const TPipeFluid& fluid, const TPipeSu
 THeatResult CalculateHeatThroughBoiling(const THeatInput& input, double quality,
                                         const TPipeFluid& fluid, const TPipeSurroundings& pipe) {
   THeatResult sum;
+  const TEnthalpyState inlet{input.InletTemperature, quality, input.PhaseState};
   if (!IsTwoPhase(input.PhaseState)) {
     sum = CalculatePipeHeatTransfer(input, pipe);
     const int phase = fluid.Phase(sum.OutletTemperature, input.OutletPressure);
@@ -424,7 +423,7 @@ THeatResult CalculateHeatThroughBoiling(const THeatInput& input, double quality,
         IsGasPhase(input.PhaseState) ? IsGasPhase(phase) : IsLiquidPhase(phase) || phase == psSolid;
     if (isDense || isSame) return sum;
   }
-  if (fluid.IsMixture()) return HeatMixture(input, fluid, pipe);
+  if (fluid.IsMixture()) return HeatMixture(input, inlet, fluid, pipe);
 
   const double ambient = pipe.AmbientTemperature;
   const double boiling = fluid.BoilingPoint(input.OutletPressure);
@@ -439,10 +438,7 @@ THeatResult CalculateHeatThroughBoiling(const THeatInput& input, double quality,
     // What boils as its pressure falls gets colder by that, not by what it gives off.
     sum = {};
     rest.InletTemperature = boiling + toBoiling / 2;
-    latent =
-        quality * fluid.VaporizationEnthalpy(input.InletTemperature) +
-        toBoiling *
-            fluid.HeatProperties(psLiquid, rest.InletTemperature, input.InletPressure).SpecificHeat;
+    latent = ofAll * fluid.Flash(inlet, input.InletPressure, input.OutletPressure, 0).Quality;
   } else {
     // The difference from the surroundings dies away exponentially.
     const double entering = input.InletTemperature - ambient;

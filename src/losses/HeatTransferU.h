@@ -87,7 +87,6 @@ struct THeatResult {
   bool IsCooling = false;
   bool ChangesPhase = false;     // some of the fluid boils or condenses
   bool TurnsTurbulent = false;   // somewhere; there the coefficient follows the flow steeply
-  TFlashedMixture Mixture;       // at the outlet, if it is one that does
   bool HasCoefficients = false;  // the values below were calculated
   double OutsideWallTemperature = 0;
   double Hinside = 0;

@@ -3,8 +3,6 @@
 // Pa absolute. An answer that cannot be given is not a number.
 #pragma once
 
-#include <optional>
-
 #include "physprops/PropertyCodesU.h"
 
 struct TGasLiquid {
@@ -22,12 +20,6 @@ struct THeatProperties {
   double Viscosity = 0;
   double SpecificHeat = 0;
   double ThermalConductivity = 0;
-};
-
-struct TFlashedMixture {
-  double Temperature = 0;
-  double Quality = 0;
-  int PhaseState = psNone;
 };
 
 class TPipeFluid {
@@ -55,17 +47,10 @@ class TPipeFluid {
   // Several fluids boil one after another, over a range of temperatures: there is no one boiling
   // point to reckon with, but a state for each heat.
   virtual bool IsMixture() const = 0;
-  // The state that a mixture comes to at another pressure when it takes up heat, J/kg.
-  virtual TFlashedMixture Flash(double temperature, double pressure, double outletPressure,
-                                double heat) const = 0;
-  // The same for one fluid, from what it is at the first pressure. Nothing where the enthalpies of
-  // its two phases are not known.
-  virtual std::optional<TFlashedMixture> FlashPure(const TFlashedMixture& /*inlet*/,
-                                                   double /*pressure*/, double /*outletPressure*/,
-                                                   double /*heat*/) const {
-    return std::nullopt;
-  }
-  // J/kg that it takes up on its way between two states.
-  virtual double HeatBetween(double temperature, double pressure, double outletTemperature,
-                             double outletPressure) const = 0;
+  // The state that it comes to at another pressure when it takes up heat, J/kg.
+  virtual TEnthalpyState Flash(const TEnthalpyState& inlet, double pressure, double outletPressure,
+                               double heat) const = 0;
+  // J/kg that it takes up until it is as warm as that.
+  virtual double HeatUntil(const TEnthalpyState& inlet, double pressure, double outletTemperature,
+                           double outletPressure) const = 0;
 };

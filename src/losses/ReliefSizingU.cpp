@@ -222,20 +222,12 @@ TFlashed Flash(const TReliefInput& input, const TPipeFluid& fluid, double pressu
                double quality) {
   constexpr double share = 0.9;
   const double after = share * pressure;
-  double temperature = 0;
-  double flashed = quality;
-  if (fluid.IsMixture()) {
-    const TFlashedMixture mixture = fluid.Flash(input.Temperature, pressure, after, 0);
-    temperature = mixture.Temperature;
-    flashed = std::max(mixture.Quality, quality);
-  } else {
-    const double before = fluid.BoilingPoint(pressure);
-    const double heat = fluid.VaporizationEnthalpy(before);
-    temperature = fluid.BoilingPoint(after);
-    if (heat > 0) flashed += std::abs(before - temperature) * input.SpecificHeat / heat;
-  }
-  const TGasLiquid phases = fluid.TwoPhaseProperties(temperature, after);
-  return {.Density = CalculateHomogeneousDensity(phases, std::clamp(flashed, 0.0, 1.0)),
+  const bool isMixture = fluid.IsMixture();
+  const double before = isMixture ? input.Temperature : fluid.BoilingPoint(pressure);
+  const TEnthalpyState flashed =
+      fluid.Flash({before, quality, isMixture ? psTwoPhase : psTwoPhasePure}, pressure, after, 0);
+  const TGasLiquid phases = fluid.TwoPhaseProperties(flashed.Temperature, after);
+  return {.Density = CalculateHomogeneousDensity(phases, flashed.Quality),
           .GasDensity = phases.GasDensity};
 }
 

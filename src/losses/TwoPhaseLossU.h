@@ -3,8 +3,9 @@
 // affair, but it takes the weight of the column from here.
 #pragma once
 
+#include <optional>
+
 #include "foundation/PhysicalConstantsU.h"
-#include "losses/FlashU.h"
 #include "losses/PipeLossU.h"
 #include "losses/PipeProfileU.h"
 #include "losses/TwoPhaseU.h"
@@ -48,7 +49,6 @@ struct TTwoPhaseInput {
   double Density = 0;  // of the mixture
   double Heat = 0;     // J/kg that it takes up in the pipe
   int PhaseState = psTwoPhasePure;
-  bool FromKnockOutPot = false;
 };
 
 struct TTwoPhaseLossResult : TPipeLossResult {
@@ -70,6 +70,15 @@ struct TTwoPhaseLossResult : TPipeLossResult {
 TTwoPhaseLossResult CalculateTwoPhasePressureLoss(const TTwoPhaseInput& pipe,
                                                   const TPipeFluid& fluid,
                                                   TPipeProfile* profile = nullptr);
+
+// The end of a pipe in which a boiling fluid is as fast as sound, by a homogeneous equilibrium.
+// Where less pressure is given there, it expands outside. None where it is far from that.
+struct TChokedEnd {
+  double Pressure = 0;        // stagnation
+  double SecondPressure = 0;  // with SecondFlowRatio times the flow
+  double Density = 0;
+};
+std::optional<TChokedEnd> FindChokedEnd(const TTwoPhaseInput& pipe, const TPipeFluid& fluid);
 
 // Of what stands in a rising pipe, where the gas outruns the liquid, kg/m³. Methods that only know
 // the friction reckon without it.

@@ -4,10 +4,13 @@
 #include <string_view>
 #include <vector>
 
+#include "losses/PipeMathU.h"
 #include "losses/TwoPhaseLossU.h"
 #include "platform/FloatGuardU.h"
 
 namespace {
+
+constexpr double LeastExitShare = 0.01;  // of the inlet pressure
 
 // Two phases in a pipe lose at least what either of them would without the other, and a trace of
 // one adds next to nothing to the loss of the other: no more than Chisholm's form of Lockhart and
@@ -333,23 +336,14 @@ class TExpandingFlow {
   // The pipe with the fluid as it is at a static pressure, after a part of the way.
   TTwoPhaseInput InputAt(double pressure, double way) const {
     TTwoPhaseInput here = FPipe;
-    const TFlashResult flashed =
-        CalculateTwoPhaseFlash({.MassFlow = std::abs(FPipe.MassFlow),
-                                .InletPressure = FPipe.StagnationPressure,
-                                .InletTemperature = FPipe.Temperature,
-                                .OutletPressure = pressure,
-                                .Quality = FPipe.Quality,
-                                .PhaseState = FPipe.PhaseState,
-                                .LiquidSpecificHeat = FPipe.Fluid.LiquidSpecificHeat,
-                                .GasSpecificHeat = FPipe.Fluid.GasSpecificHeat,
-                                .Heat = way * FPipe.Heat,
-                                .ForceFlash = FPipe.FromKnockOutPot},
-                               FFluid);
-    // A flash without an answer leaves the fluid as it was.
-    if (!flashed.HasProperties) return here;
+    if (!(pressure > 0)) return here;
+    const TEnthalpyState flashed =
+        FFluid.Flash({FPipe.Temperature, FPipe.Quality, FPipe.PhaseState}, FPipe.StagnationPressure,
+                     pressure, way * FPipe.Heat);
     here.Quality = flashed.Quality;
-    here.Fluid = flashed.Fluid;
-    here.Temperature = flashed.OutletTemperature;
+    here.Temperature = flashed.Temperature;
+    here.Fluid = FFluid.TwoPhaseProperties(flashed.Temperature, pressure);
+    DefaultTwoPhaseSpecificHeats(here.Fluid);
     here.Density = CalculateHomogeneousDensity(here.Fluid, here.Quality);
     return here;
   }
@@ -382,4 +376,57 @@ TTwoPhaseLossResult CalculateTwoPhasePressureLoss(const TTwoPhaseInput& pipe,
   if (profile) result.FlowPattern = DetermineLinkFlowPattern(pipe).Pattern;
   result.UpdateOutlet = true;
   return result;
+}
+
+std::optional<TChokedEnd> FindChokedEnd(const TTwoPhaseInput& pipe, const TPipeFluid& fluid) {
+  constexpr double slow = 0.02;  // of the pressure, that the velocity takes
+  constexpr double precision = 1e-6;
+  constexpr int mostPasses = 60;
+  const double inlet = pipe.StagnationPressure;
+  const double flux = std::abs(pipe.MassFlow) / pipe.Area;
+  const TEnthalpyState entering{pipe.Temperature, pipe.Quality, pipe.PhaseState};
+  const auto volumeAt = [&](double pressure, double heat) {
+    const TEnthalpyState state = fluid.Flash(entering, inlet, pressure, heat);
+    const TGasLiquid both = fluid.TwoPhaseProperties(state.Temperature, pressure);
+    return 1 / CalculateHomogeneousDensity(both, state.Quality);
+  };
+  struct TExit {
+    double Volume = 0;  // m³/kg
+    double Excess = 0;  // of the velocity over that of sound, as the logarithm of their ratio
+  };
+  const auto at = [&](double pressure) -> TExit {
+    constexpr double share = 0.98;
+    double volume = volumeAt(pressure, pipe.Heat);
+    // What goes into speed is missing as heat.
+    const double energy = std::min(Square(flux * volume) / 2, 0.15 * pressure * volume);
+    volume = volumeAt(pressure, pipe.Heat - energy);
+    const double fall = (1 - share) * pressure;
+    const double expanded = volumeAt(share * pressure, pipe.Heat - energy - volume * fall);
+    return {volume, std::log(flux * flux * (expanded - volume) / fall) / 2};
+  };
+  const double end = std::max(pipe.EndPressure, LeastExitShare * inlet);
+  const double velocityPressure = flux * flux * volumeAt(end, pipe.Heat) / 2;
+  if (!(velocityPressure > slow * end)) return {};
+  constexpr double far = 0.6;
+  double low = far * end, high = inlet;
+  if (!(at(low).Excess > 0)) return {};
+  TExit exit = at(high);
+  double pressure = high;
+  const double head = flux * flux * exit.Volume / 2;
+  if (exit.Excess > 0 && fluid.Flash(entering, inlet, inlet, pipe.Heat).Quality == 0)
+    // A liquid leaves before it boils.
+    return TChokedEnd{inlet + head, inlet + head * Square(SecondFlowRatio), 1 / exit.Volume};
+  if (exit.Excess > 0) {
+    // So much does not even get in. It would take as much more pressure.
+    pressure = high * std::exp(exit.Excess);
+  } else {
+    for (int pass = 0; pass < mostPasses && high - low > precision * high; ++pass) {
+      pressure = std::sqrt(low * high);
+      exit = at(pressure);
+      (exit.Excess > 0 ? low : high) = pressure;
+    }
+  }
+  // The pressure grows nearly as the flow does.
+  pressure += flux * flux * exit.Volume / 2;
+  return TChokedEnd{pressure, pressure * SecondFlowRatio, 1 / exit.Volume};
 }

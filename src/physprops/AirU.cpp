@@ -103,20 +103,42 @@ double AirEnthalpy(double PinPa, double TinC) {
   return FiniteOr(ideal - MolarGasConstant * T * departure * 1000 / MolarMass, 0);
 }
 
+namespace {
+
+constexpr double HydrogenMolarMass = 2.01588;
+
+// Terms a·(100 K/T)^b·(p/MPa)^c of the compressibility factor. Beyond the range of temperature, and
+// in a vacuum, the factor stays.
+struct THydrogenTerm {
+  double a, b, c;
+};
+constexpr THydrogenTerm HydrogenTerms[] = {
+    {0.0588846, 1.325, 1.0},   {-0.06136111, 1.87, 1.0},   {-0.002650473, 2.5, 2.0},
+    {0.002731125, 2.8, 2.0},   {0.001802374, 2.938, 2.42}, {-0.001150707, 3.14, 2.63},
+    {9.588528e-05, 3.37, 3.0}, {-1.10904e-07, 3.75, 4.0},  {1.264403e-10, 4.0, 5.0}};
+
+template <class TWeight>
+double SumOfHydrogenTerms(double PinMPa, double TinK, TWeight weight) {
+  const double logT = std::log(100 / std::clamp(TinK, 200.0, 1000.0));
+  const double logP = std::log(std::max(PinMPa, 0.002));
+  double sum = 0;
+  for (const THydrogenTerm& term : HydrogenTerms)
+    sum += weight(term) * term.a * std::exp(term.b * logT + term.c * logP);
+  return sum;
+}
+
+}  // namespace
+
 THydrogenDensity NistHydrogenDensity(double PinPa, double TinC) {
-  struct TTerm {
-    double a, b, c;
-  };
-  constexpr TTerm terms[] = {
-      {0.0588846, 1.325, 1.0},   {-0.06136111, 1.87, 1.0},   {-0.002650473, 2.5, 2.0},
-      {0.002731125, 2.8, 2.0},   {0.001802374, 2.938, 2.42}, {-0.001150707, 3.14, 2.63},
-      {9.588528e-05, 3.37, 3.0}, {-1.10904e-07, 3.75, 4.0},  {1.264403e-10, 4.0, 5.0}};
-  // Beyond the range of temperature, and in a vacuum, the compressibility factor stays.
   const double p = PinPa > 0 ? std::min(PinPa * 1e-6, 200.0) : 0.002;
   const double T = std::max(TinC + KelvinAtZeroC, 20.0);
-  const double logT = std::log(100 / std::clamp(T, 200.0, 1000.0));
-  const double logP = std::log(std::max(p, 0.002));
-  double Z = 1;
-  for (const TTerm& term : terms) Z += term.a * std::exp(term.b * logT + term.c * logP);
-  return {p * 1000 * 2.01588 / (T * Z * MolarGasConstant), Z};
+  const double Z = 1 + SumOfHydrogenTerms(p, T, [](const THydrogenTerm&) { return 1.0; });
+  return {p * 1000 * HydrogenMolarMass / (T * Z * MolarGasConstant), Z};
+}
+
+double HydrogenEnthalpyDeparture(double PinPa, double TinC) {
+  const double T = std::clamp(TinC + KelvinAtZeroC, 200.0, 1000.0);
+  const double p = std::clamp(PinPa * 1e-6, 0.002, 200.0);
+  return MolarGasConstant * T * 1000 / HydrogenMolarMass *
+         SumOfHydrogenTerms(p, T, [](const THydrogenTerm& term) { return term.b / term.c; });
 }

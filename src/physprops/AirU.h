@@ -21,3 +21,5 @@ struct THydrogenDensity {
 };
 // Lemmon, Huber and Leachman 2008, from 200 to 1000 K and up to 200 MPa.
 THydrogenDensity NistHydrogenDensity(double PinPa, double TinC);
+// What the same equation gives its enthalpy above that of an ideal gas, J/kg.
+double HydrogenEnthalpyDeparture(double PinPa, double TinC);

@@ -1,24 +1,45 @@
-// The state of one fluid by its enthalpy. Where it boils, and close to its critical point, pressure
-// and temperature do not tell how much of it is vapour, or how dense it is.
+// How much energy a fluid holds, and what it is that holds so much. This is the one place that
+// knows it: what is heated has its enthalpy and the heat, what meets has the sum of its parts, and
+// what is throttled keeps its own. How much of it boils, and how warm it is, follows.
+//
+// Each of the two functions undoes the other, for one fluid and for mixtures, at all pressures and
+// without a jump. Every fluid has one zero in all phases and mixtures.
 #pragma once
 
 #include "physprops/PPMixtureU.h"
 #include "physprops/PropertyCodesU.h"
 
-struct TEnthalpyState {
-  double Temperature = 0;  // °C
-  double Quality = 0;      // mass fraction of the vapour
-  int PhaseState = psNone;
-};
+// What a mixture is at a temperature; one fluid at its boiling point is a liquid.
+TEnthalpyState StateAt(const TPPMixture& mixture, double TinC, double PinPa);
+// J/kg of all that boils at a temperature; 0 for what does not.
+double HeatToEvaporate(const TPPMixture& mixture, double TinC);
 
-// The one fluid of a mixture, if an equation of state tells the enthalpy of both its phases; else
-// null.
-const TPPFluid* FluidWithEnthalpy(const TPPMixture& mixture);
-// The same, but null where the fluid is so cold that its boiling point and heat of vaporisation
-// tell as much, or so warm that no fall of its pressure makes it condense.
-const TPPFluid* FluidByEnthalpy(const TPPMixture& mixture, double TinC);
-// Whether a gas may condense as its pressure falls. A thinner or warmer one only gets drier.
-bool MayCondenseByExpansion(const TFluidConstants& fluid, double TinC, double PinPa);
-// J/kg.
-double EnthalpyOf(const TFluidConstants& fluid, const TEnthalpyState& state, double PinPa);
-TEnthalpyState StateOfEnthalpy(const TFluidConstants& fluid, double enthalpy, double PinPa);
+// J/kg. A liquid, a gas or both, as the phase state says; of a suspension or a paste the carrier.
+double EnthalpyOf(const TPPMixture& mixture, const TEnthalpyState& state, double PinPa);
+
+// Any enthalpy has a state, if only one that no fluid reaches: the caller looks at its temperature.
+// One nearby, such as that of the last iteration, saves most of the work.
+TEnthalpyState StateOfEnthalpy(const TPPMixture& mixture, double enthalpy, double PinPa,
+                               double nearTinC);
+// The same for what stays in its phase, whatever its pressure says.
+TEnthalpyState StateInPhase(const TPPMixture& mixture, const TEnthalpyState& near, double enthalpy,
+                            double PinPa);
+
+// Whether it is so near to its critical point that its temperature changes with the pressure alone.
+// Colder liquids keep theirs until they boil.
+bool FollowsEnthalpy(const TPPMixture& mixture, double TinC, int phaseState);
+
+// What a flow becomes at another pressure when it takes up heat, J/kg, on its way there.
+struct TStateChange {
+  TEnthalpyState Inlet;
+  double InletPressure = 0;
+  double OutletPressure = 0;
+  double Heat = 0;
+  // Whether a gas is throttled, as it is where nothing else happens to it. Else it is as warm as
+  // its heat makes it.
+  bool CoolsByExpansion = true;
+};
+// J/kg that it leaves with. What is throttled keeps its enthalpy.
+double OutletEnthalpy(const TPPMixture& mixture, const TStateChange& change);
+// A phase that somebody has set stays as it is.
+TEnthalpyState OutletState(const TPPMixture& mixture, const TStateChange& change);

@@ -352,14 +352,17 @@ TLeeKeslerState LeeKeslerPhaseZ(const TFluidConstants& fluid, TPhaseSide side, d
   return SolveLeeKesler(fluid, side, PinPa, TinC, true);
 }
 
+double LeeKeslerEnthalpyDeparture(const TFluidConstants& f, const TLeeKeslerState& state,
+                                  double TinC) {
+  const double Tr = (TinC + KelvinAtZeroC) / f.CriticalTemperature;
+  return R * f.CriticalTemperature *
+         MixLeeKesler(f.AcentricFactor, LeeKeslerDepartures(false, Tr, state.VrSimple).Enthalpy,
+                      LeeKeslerDepartures(true, Tr, state.VrReference).Enthalpy);
+}
+
 double LeeKeslerEnthalpy(const TFluidConstants& f, const TLeeKeslerState& state, double TinC) {
-  const double K = TinC + KelvinAtZeroC;
-  const double Tr = K / f.CriticalTemperature;
-  const double departure =
-      MixLeeKesler(f.AcentricFactor, LeeKeslerDepartures(false, Tr, state.VrSimple).Enthalpy,
-                   LeeKeslerDepartures(true, Tr, state.VrReference).Enthalpy);
-  return (IdealGasEnthalpy(f, K) + departure * R * f.CriticalTemperature) * 1000 /
-         f.MolecularWeight;
+  return (IdealGasEnthalpy(f, TinC + KelvinAtZeroC) + LeeKeslerEnthalpyDeparture(f, state, TinC)) *
+         1000 / f.MolecularWeight;
 }
 
 double MixLeeKesler(double acentricFactor, double simple, double reference) {

@@ -45,8 +45,10 @@ TLeeKeslerState LeeKeslerZ(const TFluidConstants& fluid, TPhaseSide side, double
 // is where it ends, in place of turning into the other one.
 TLeeKeslerState LeeKeslerPhaseZ(const TFluidConstants& fluid, TPhaseSide side, double PinPa,
                                 double TinC);
-// J/kg, from either.
+// J/kg, from either; the departure from the ideal gas in J/mol.
 double LeeKeslerEnthalpy(const TFluidConstants& fluid, const TLeeKeslerState& state, double TinC);
+double LeeKeslerEnthalpyDeparture(const TFluidConstants& fluid, const TLeeKeslerState& state,
+                                  double TinC);
 
 // Departures of one Lee-Kesler fluid from the ideal gas, dimensionless: the enthalpy by R·Tc, the
 // others by R. The entropy leaves out the logarithm of the pressure.

@@ -149,6 +149,7 @@ void TPPFluid::AssignFluid(const TPPFluid& fluid) {
   *this = fluid;
   AtmosphericPhaseState = -1;
   FHasHBCassonConverted = false;
+  EnthalpyConstants.reset();
 }
 
 void TPPFluid::ConvertToPowerLaw() const {

@@ -7,6 +7,7 @@
 #include <QString>
 #include <QVariant>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "foundation/JsonU.h"
@@ -104,6 +105,16 @@ struct TFluidConstants {
 
 class TClientDataSet;
 
+// What the enthalpies of a fluid need of its record, see FluidEnthalpyU.cpp.
+struct TEnthalpyConstants {
+  double Scale = 1;  // of the departure
+  double Polar = 0;  // J/kg at the critical point
+  // The boiling liquid at a temperature, K, from which its heat capacity leads to others.
+  double StartTemperature = 0, StartEnthalpy = 0;
+  // Where that ends, and how much more it has there than by the equation of state.
+  double LastTemperature = 0, LastExcess = 0;
+};
+
 struct TPPFluid : TFluidConstants {
   QString FluidName;  // the key by which every list finds the fluid, in any case
   QString Formula;
@@ -123,6 +134,9 @@ struct TPPFluid : TFluidConstants {
   bool HasHBCassonConverted() const { return FHasHBCassonConverted; }
 
   bool GasPropertiesDefined() const;
+
+  // Worked out at first use.
+  mutable std::optional<TEnthalpyConstants> EnthalpyConstants;
 
   // The form of network documents: "name" and an object "info".
   void WriteToJSON(TJson& object) const;

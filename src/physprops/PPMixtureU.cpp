@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "physprops/EquationsOfStateU.h"
+#include "physprops/RoutedFluidU.h"
 
 namespace {
 
@@ -85,9 +86,15 @@ bool MakePseudoFluid(const std::vector<TPPMixture::TItem>& items, TFluidConstant
 }
 
 double MeanCriticalTemperature(const std::vector<TPPMixture::TItem>& items) {
+  constexpr double strongDipole = 1;  // debye
+  double weak = 0;
+  for (const auto& item : items)
+    if (item.Fluid->DipoleMoment < strongDipole) weak += item.Fraction;
   double sum = 0, weight = 0;
   for (const auto& item : items) {
     if (!(item.Fluid->CriticalTemperature > 0)) continue;
+    // Water does not mix with dense gases and oils, so they keep theirs.
+    if (weak > 0.5 && IsWater(*item.Fluid)) continue;
     sum += item.Fraction * item.Fluid->CriticalTemperature;
     weight += item.Fraction;
   }

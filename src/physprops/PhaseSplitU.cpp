@@ -62,16 +62,33 @@ double SolveVaporShare(std::span<const TComponent> components, double low, doubl
   return share;
 }
 
-// 0 for a liquid below its bubble point, 1 for a gas above its dew point.
-double FindVaporShare(std::span<const TComponent> components) {
-  double all = 0, boiling = 0, condensing = 0;
+// More than 1 where a liquid boils and where a gas condenses.
+struct TPhaseSums {
+  double Boiling = 0, Condensing = 0;
+};
+TPhaseSums SumsOf(std::span<const TComponent> components) {
+  double all = 0;
+  TPhaseSums sums;
   for (const TComponent& c : components) {
     all += c.Fraction;
-    boiling += c.Fraction * c.K;
-    condensing += c.Fraction / c.K;
+    sums.Boiling += c.Fraction * c.K;
+    sums.Condensing += c.Fraction / c.K;
   }
-  if (boiling <= all) return 0;
-  return condensing <= all ? 1 : SolveVaporShare(components, 0, 1, 0.5);
+  return {sums.Boiling / all, sums.Condensing / all};
+}
+
+// 0 for a liquid below its bubble point, 1 for a gas above its dew point.
+double FindVaporShare(std::span<const TComponent> components) {
+  const TPhaseSums sums = SumsOf(components);
+  if (sums.Boiling <= 1) return 0;
+  return sums.Condensing <= 1 ? 1 : SolveVaporShare(components, 0, 1, 0.5);
+}
+
+// The vapour pressures tell only nearly where a mixture begins to boil or to condense.
+bool MayHaveTwoPhases(std::span<const TComponent> components) {
+  constexpr double near = 0.8;
+  const TPhaseSums sums = SumsOf(components);
+  return sums.Boiling > near && sums.Condensing > near;
 }
 
 // By the mean of the critical temperatures (Kay). False where a component has none.
@@ -292,7 +309,7 @@ TSplitter::TSplitter(const TPPMixture& mixture, double TinC, double PinPa)
   if (!alike.empty() && !others.empty() && IsGasAlone(alike, TinK))
     KeepOutOfDrops(alike, others, TinK, FPinPa);
   FVapor = FindVaporShare(FComponents);
-  if (FVapor > 0 && FVapor < 1) Refine(alike);
+  if (MayHaveTwoPhases(FComponents)) Refine(alike);
   // Only pressed together, and not cold enough for a liquid.
   if (FVapor <= 0 && IsAboveCritical(FComponents, TinK)) FVapor = 1;
   FPhaseState = FVapor <= 0 ? psLiquid : FVapor >= 1 ? psGas : psTwoPhase;
@@ -300,10 +317,9 @@ TSplitter::TSplitter(const TPPMixture& mixture, double TinC, double PinPa)
 }
 
 void TSplitter::Refine(TComponents alike) {
-  double alone = FindVaporShare(alike);
-  if (alike.size() < 2 || alone <= 0 || alone >= 1) return;
+  if (alike.size() < 2 || !MayHaveTwoPhases(alike)) return;
   const bool isOne = RefineRatios(alike, FTinC, FPinPa) == TRefined::OnePhase;
-  alone = FindVaporShare(alike);
+  const double alone = FindVaporShare(alike);
   const bool isPressed = alone < 1 && IsPressedGas(alike, FTinC + KelvinAtZeroC);
   // Where there is nothing else, the ratios tell of the first bubble or drop.
   const bool hasOthers = alike.size() < FComponents.size();
@@ -352,35 +368,6 @@ TPhaseSplit TSplitter::Split() const {
   return split;
 }
 
-// Of liquid and vapour together.
-double SpecificHeat(const TPPMixture& mixture, double quality, double TinC, double PinPa) {
-  const TPhysicalProperty property = mixture.PP();
-  const double liquid = quality < 1 ? property.Cp(psLiquid, TinC, PinPa).Value : 0;
-  const double vapor = quality > 0 ? property.Cp(psGas, TinC, PinPa).Value : 0;
-  if (!(vapor > 0)) return liquid;
-  return liquid > 0 ? quality * vapor + (1 - quality) * liquid : vapor;
-}
-
-double HeatOfVaporization(const TPPFluid& fluid, double TinC) {
-  if (TinC + KelvinAtZeroC >= fluid.CriticalTemperature) return 0;
-  return TPhysicalProperty::GetPureVaporizationEnthalpy(fluid, TinC).Value;
-}
-
-// What warms the mixture, with the mean of its specific heats at both ends, and what boils it on
-// the way.
-double HeatTo(const TPPMixture& mixture, const TMixtureStart& start, const TPhaseSplit& split,
-              double TinC, double PinPa) {
-  const double cp = SpecificHeat(mixture, split.Quality, TinC, PinPa);
-  double heat =
-      (cp > 0 ? (start.SpecificHeat + cp) / 2 : start.SpecificHeat) * (TinC - start.Temperature);
-  const double middle = (start.Temperature + TinC) / 2;
-  for (size_t i = 0; i < start.Vapor.size(); ++i) {
-    const double boiled = split.Quality * split.Vapor[i] - start.Vapor[i];
-    if (boiled != 0) heat += boiled * HeatOfVaporization(*mixture.Items()[i].Fluid, middle);
-  }
-  return heat;
-}
-
 }  // namespace
 
 double DissolvedPressure(const TPPMixture& mixture, const TPPFluid& gas, double TinC) {
@@ -414,68 +401,6 @@ TMixtureSides SidesOf(const TPPMixture& mixture, double TinC, double PinPa) {
     if (split.Vapor[i] > 0) sides.Vapor.Add(fluid, fbMass, split.Vapor[i]);
   }
   return sides;
-}
-
-TMixtureStart StartOf(const TPPMixture& mixture, double TinC, double PinPa) {
-  TPhaseSplit split = SplitPhases(mixture, TinC, PinPa);
-  for (double& share : split.Vapor) share *= split.Quality;
-  return {TinC, SpecificHeat(mixture, split.Quality, TinC, PinPa), std::move(split.Vapor)};
-}
-
-double HeatBetween(const TPPMixture& mixture, const TMixtureStart& start, double TinC,
-                   double PinPa) {
-  return HeatTo(mixture, start, SplitPhases(mixture, TinC, PinPa), TinC, PinPa);
-}
-
-TMixtureFlash FlashMixture(const TPPMixture& mixture, const TMixtureStart& start, double heat,
-                           double PinPa) {
-  struct TPoint {
-    double Temperature = 0;
-    double Excess = 0;  // of heat, J/kg
-    TPhaseSplit Split;
-  };
-  const auto at = [&](double TinC) {
-    TPoint point{.Temperature = TinC, .Split = SplitPhases(mixture, TinC, PinPa)};
-    point.Excess = HeatTo(mixture, start, point.Split, TinC, PinPa) - heat;
-    return point;
-  };
-  constexpr double exact = 0.1;  // J/kg
-  // Colder than that the equations tell nothing.
-  const double coldest = std::min(30.0, (start.Temperature + KelvinAtZeroC) / 2) - KelvinAtZeroC;
-  const auto isClose = [](const TPoint& point) { return !(std::abs(point.Excess) > exact); };
-
-  // What boils or condenses takes its part of the heat, so that the temperature changes by less
-  // than it would without.
-  TPoint a = at(start.Temperature);
-  TPoint b = a;
-  double step = -1.1 * a.Excess / start.SpecificHeat;
-  for (int widening = 0; widening < 12 && !isClose(b) && a.Excess * b.Excess > 0; ++widening) {
-    a = std::move(b);
-    b = at(std::max(a.Temperature + step, coldest));
-    step *= 2;
-  }
-  if (isClose(b)) return {b.Temperature, std::move(b.Split)};
-  if (a.Excess * b.Excess > 0) return {b.Temperature, std::move(b.Split), b.Excess > 0};
-
-  // By straight lines between the two, and by halves where there is a bend.
-  // On the way to a solution a temperature may have any size, and fewer digits behind the point.
-  const double narrow = 1e-10 * std::max(1.0, std::abs(b.Temperature));  // K
-  double weightA = 1, weightB = 1;
-  for (int pass = 1; std::abs(b.Temperature - a.Temperature) > narrow; ++pass) {
-    const double ofA = weightA * a.Excess, ofB = weightB * b.Excess;
-    const double share = pass > 6 && pass % 2 == 0 ? 0.5 : ofA / (ofA - ofB);
-    TPoint next = at(a.Temperature + share * (b.Temperature - a.Temperature));
-    if (isClose(next)) return {next.Temperature, std::move(next.Split)};
-    const bool replacesA = next.Excess * a.Excess > 0;
-    weightA = replacesA ? 1 : weightA / 2;
-    weightB = replacesA ? weightB / 2 : 1;
-    (replacesA ? a : b) = std::move(next);
-  }
-  // It boils at one temperature, like a pure fluid.
-  const double share = a.Excess / (a.Excess - b.Excess);
-  b.Split.Quality = a.Split.Quality + share * (b.Split.Quality - a.Split.Quality);
-  if (b.Split.Quality > 0 && b.Split.Quality < 1) b.Split.PhaseState = psTwoPhase;
-  return {b.Temperature, std::move(b.Split)};
 }
 
 double TemperatureAtQuality(const TPPMixture& mixture, double quality, double PinPa) {

@@ -28,30 +28,9 @@ struct TMixtureSides {
 };
 TMixtureSides SidesOf(const TPPMixture& mixture, double TinC, double PinPa);
 
-// What a mixture was before it took up heat or its pressure fell.
-struct TMixtureStart {
-  double Temperature = 0;
-  double SpecificHeat = 0;
-  std::vector<double> Vapor;  // kg of each component that are vapour, in a kg of the mixture
-};
-TMixtureStart StartOf(const TPPMixture& mixture, double TinC, double PinPa);
-
 // The temperature at which so much of a mixture is vapour, by mass.
 double TemperatureAtQuality(const TPPMixture& mixture, double quality, double PinPa);
 // The pressure of a gas over the mole fraction that a liquid mixture dissolves of it, Pa.
 double DissolvedPressure(const TPPMixture& mixture, const TPPFluid& gas, double TinC);
 // The pressure below which a liquid starts to boil, which is known to be less than `upper`.
 double BubblePressure(const TPPMixture& mixture, double TinC, double upper);
-
-struct TMixtureFlash {
-  double Temperature = 0;
-  TPhaseSplit Split;
-  bool LacksHeat = false;  // more was taken from it than it has
-};
-// The state that a mixture comes to at a pressure when it takes up heat, J/kg. With none it boils
-// off what a lower pressure allows, and cools.
-TMixtureFlash FlashMixture(const TPPMixture& mixture, const TMixtureStart& start, double heat,
-                           double PinPa);
-// J/kg from a start to another temperature and pressure.
-double HeatBetween(const TPPMixture& mixture, const TMixtureStart& start, double TinC,
-                   double PinPa);

@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "physprops/EnthalpyStateU.h"
+#include "physprops/FluidEnthalpyU.h"
 #include "physprops/PhaseSplitU.h"
 #include "physprops/PhysicalPropertyU.h"
 #include "physprops/PureFluidU.h"
@@ -71,7 +71,7 @@ TTwoPhaseProperties TPhysicalProperty::GetTwoPhaseProperties(double TinC, double
     p.RhoGas = CalcPureGasDensity(fluid, above, PinPa).Value;
     p.MuLiquid = CalcPureLiquidViscosity(fluid, below).Value;
     p.MuGas = CalcPureGasViscosity(fluid, above, PinPa).Value;
-    if (FluidWithEnthalpy(*FMixture)) {
+    if (!IsWater(fluid) && HasBothPhases(fluid)) {
       // These know their phase, and near the critical point a kelvin makes much of a difference.
       // One that does not boil is as warm as it is.
       const double liquid = std::min(TinC, p.BPt), gas = std::max(TinC, p.BPt);

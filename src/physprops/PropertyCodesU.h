@@ -77,6 +77,13 @@ struct TPropertyValue {
   int Status = ppOk;
 };
 
+// What a fluid is at a pressure.
+struct TEnthalpyState {
+  double Temperature = 0;  // °C
+  double Quality = 0;      // mass fraction of the vapour
+  int PhaseState = psNone;
+};
+
 struct TDensityValue {
   double Value = 0;
   int Status = ppOk;

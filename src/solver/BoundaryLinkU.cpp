@@ -85,7 +85,6 @@ void TBoundaryPair::DoHeatTransferUpdate() {
   const double pressure = demand.FState.StagnationPressure;
   const THeatedFlow flow{.Mixture = *supply.FFluid,
                          .Inlet = in,
-                         .InletPhases = supply.FPhases,
                          .MassFlow = std::abs(supply.FMassFlow),
                          .Outlet = demand.FState,
                          .IsExchanger = ElementGroup(FElement.FKind) == egHeatExchangers};
@@ -94,14 +93,7 @@ void TBoundaryPair::DoHeatTransferUpdate() {
       demand.FState.Temperature = in.Temperature;
       demand.FState.PhaseState = in.PhaseState;
       demand.FState.Quality = in.Quality;
-      if (IsGasPhase(in.PhaseState)) {
-        demand.FState.Temperature = ThrottledTemperature(
-            *supply.FFluid, in, supply.FGas, in.StagnationPressure - pressure, pressure);
-      } else if ((IsTwoPhase(in.PhaseState) || in.PhaseState == psLiquid ||
-                  in.PhaseState == psSupercriticalLiquid) &&
-                 pressure > 0 && !IsBooster()) {
-        ApplyOutletFlash(flow);
-      }
+      if (pressure > 0 && !IsBooster()) Throttle(flow);
       break;
     }
     case hlTemperatureChange:
@@ -129,8 +121,7 @@ void TBoundaryPair::DoHeatTransferUpdate() {
     default:
       break;
   }
-  int error = 0;
-  demand.UpdatePhysicalProperties(error, 0);
+  demand.UpdateGivenState();
 }
 
 void TBoundaryPair::AssignPairDefaultResults(const TElementRow& element) {

@@ -276,15 +276,11 @@ double TBoundaryNode::ToMassFlow(double density) const {
 
 double TBoundaryNode::VolumeReferenceDensity() const {
   if (!FFluid || !IsTwoPhase(FState.PhaseState) || IsMostlyGas()) return VolumeToMassDensity();
-  // Of a boiling liquid, the volume that it has where it does not boil.
-  const double temperature = Context().Options.GasVolumeUnit == 0 ? 0 : 15;
-  const TPhysicalProperty property = FFluid->PP();
-  const int phase = property.Phase(temperature, StandardAtmosphericPressure);
-  const double density =
-      property
-          .Density(IsGasPhase(phase) ? psGas : psLiquid, temperature, StandardAtmosphericPressure)
-          .Value;
-  return density > 0 ? density : FState.Density;
+  // Steam is measured as it flows, however wet. What boils a little counts as the liquid that it
+  // is.
+  const bool isSteam =
+      FFluid->Count() == 1 && FFluid->Mixture().GetItem(0).Fluid->ChemicalId == WaterChemicalId;
+  return !isSteam && FPhases.HeavyDensity > 0 ? FPhases.HeavyDensity : FState.Density;
 }
 
 double TBoundaryNode::GetBoundaryFlow() {

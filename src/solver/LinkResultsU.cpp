@@ -144,6 +144,10 @@ void TResistancePipe::AssignResults(const TElementRow& element) {
   if (IsLiquidPhase(in.PhaseState) && (IsTwoPhase(FOut.PhaseState) || isGasOutlet) &&
       !IsPhysicalPipe() && passage.Out.StaticPressure() < in.VaporPressure)
     AddWarning(swFlashing);
+  const bool isDense = in.PhaseState == psSupercriticalLiquid;  // becomes a gas without boiling
+  if (IsLiquidPhase(in.PhaseState) && !isDense && (IsTwoPhase(FOut.PhaseState) || isGasOutlet) &&
+      (IsPhysicalPipe() || FHeatLossModel != hlNone))
+    AddWarning(swPhaseChange);
   if (IsSuspension(in.PhaseState) && FHeatLossModel == hlFixedHeat) {
     const TCarrierRange range = CarrierRangeOf(HeatedFlow());
     if (FOut.Temperature >= range.Boiling) AddWarning(swPhaseChange);

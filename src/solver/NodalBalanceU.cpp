@@ -4,9 +4,9 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <utility>
 
 #include "foundation/PhysicalConstantsU.h"
-#include "losses/FlashU.h"
 #include "losses/TwoPhaseU.h"
 #include "physprops/EnthalpyStateU.h"
 #include "physprops/PhaseSplitU.h"
@@ -66,17 +66,6 @@ double Mix(double carrier, double solids, double solidShare) {
   return (1 - solidShare) * carrier + solidShare * solids;
 }
 
-bool IsPure(const TNodeMixture* fluid, const TPPFluid* pure) {
-  return fluid && fluid->Count() == 1 && fluid->Mixture().GetItem(0).Fluid == pure;
-}
-
-bool InflowsCarrySamePureFluid(TInPipes inPipes) {
-  const TPPFluid* first = FirstFluid(*inPipes[0]->FSupplyNode);
-  return first && std::all_of(inPipes.begin(), inPipes.end(), [&](const TResistancePipe* pipe) {
-           return IsPure(pipe->FSupplyNode->FFluid, first);
-         });
-}
-
 // The external fluid is that of a boundary; null where there is none.
 bool HaveSameCarrier(TInPipes inPipes, const TNodeMixture* external) {
   const TPPFluid* first = FirstFluid(*inPipes[0]->FSupplyNode);
@@ -92,66 +81,15 @@ const TBaseNode* FindSupplyInPhase(TInPipes inPipes, int phase) {
   return nullptr;
 }
 
-// How inflows mix, named by a phase: psTwoPhasePure for one fluid that may boil or condense, psNone
-// for everything that needs no special care.
-int ChooseMixingMode(TInPipes inPipes) {
-  int mode = psNone;
-  int ofLiquids = psNone;
-  for (const TResistancePipe* pipe : inPipes) switch (pipe->FOut.PhaseState) {
-      case psSlurry:
-      case psPulpStock:
-      case psNonNewtonian:
-        mode = pipe->FOut.PhaseState;
-        break;
-      case psFixedLiquid:
-        ofLiquids = psFixedLiquid;
-        break;
-      case psTwoPhase:
-        mode = psTwoPhase;
-        break;
-      case psTwoPhasePure:
-        if (mode != psTwoPhase) mode = psTwoPhasePure;
-        break;
-      default:
-        break;
-    }
-  if (mode != psNone) return mode;
-  // Nothing boils where liquids above and below the critical pressure meet.
-  const auto isGas = [](const TResistancePipe* pipe) { return IsGasPhase(pipe->FOut.PhaseState); };
-  const bool samePhase = std::all_of(inPipes.begin(), inPipes.end(), isGas) ||
-                         std::none_of(inPipes.begin(), inPipes.end(), isGas);
-  return !samePhase && InflowsCarrySamePureFluid(inPipes) ? psTwoPhasePure : ofLiquids;
+// The phase of a suspension or a paste among the inflows; psNone where there is none.
+int SpecialPhaseOf(TInPipes inPipes) {
+  int phase = psNone;
+  for (const TResistancePipe* pipe : inPipes) {
+    const int own = pipe->FOut.PhaseState;
+    if (IsSuspension(own) || own == psNonNewtonian) phase = own;
+  }
+  return phase;
 }
-
-// The heat in a pure fluid that may boil.
-struct TBoilingFluid {
-  TPhysicalProperty Property;
-  double Pressure = 0;
-  double BoilingPoint = Property.BPtInC(Pressure).Value;
-  double Latent = Property.VaporizationEnthalpy(BoilingPoint).Value;
-
-  // Mean value of a phase between a temperature and the boiling point. That of hot water grows by a
-  // tenth, that of steam falls by a third.
-  double MeanCp(int phase, double temperature) const {
-    constexpr double beside = 0.5;  // K, where the equations of the phase hold
-    const bool isGas = phase == psGas;
-    const double end = BoilingPoint + (isGas ? beside : -beside);
-    const double start = isGas ? std::max(temperature, end) : std::min(temperature, end);
-    const auto at = [&](double share) {
-      return Property.Cp(phase, start * (1 - share) + share * end, Pressure).Value;
-    };
-    return (at(0) + 4 * at(0.5) + at(1)) / 6;
-  }
-  double LiquidCp(double temperature) const { return MeanCp(psLiquid, temperature); }
-  double VaporCp(double temperature) const { return MeanCp(psGas, temperature); }
-  // Above that of the boiling liquid, J/kg.
-  double Enthalpy(double quality, double temperature) const {
-    const double fromBoiling = temperature - BoilingPoint;
-    if (quality <= 0) return LiquidCp(temperature) * fromBoiling;
-    if (quality < 1) return quality * Latent;
-    return Latent + VaporCp(temperature) * fromBoiling;
-  }
-};
 
 template <class TFunction>
 double SlopeAt(double temperature, const TFunction& value) {
@@ -207,10 +145,7 @@ void TBaseNode::DoNodalBalance(TInPipes inPipes, int& criticalError, double shea
     const TBaseNode& source = *first.FSupplyNode;
     FFluidChanged = !HasFluidOf(source);
     AssignFluidFrom(source);
-    FState.Temperature = first.FOut.Temperature;
-    FState.PhaseState = first.FOut.PhaseState;
-    FState.Quality = first.FOut.Quality;
-    FlashMixtureAtNode(first.FOut);
+    TakeArrival(first.FOut);
   } else {
     MixInflows(inPipes, criticalError);
   }
@@ -221,87 +156,78 @@ void TBaseNode::DoNodalBalance(TInPipes inPipes, int& criticalError, double shea
     FState.StaticDensity = first.FOut.StaticDensity;
     FState.SonicVelocity = first.FOut.SonicVelocity;
   }
-  FGasPressure = 0;
-  if (FFluid && FFluid->Count() == 1)
-    for (const TResistancePipe* pipe : inPipes) {
-      const bool isGas = IsGasPhase(pipe->FOut.PhaseState) && pipe->FOut.StagnationPressure > 0;
-      if (!isGas) FGasPressure = 0;
-      if (!isGas) break;
-      FGasPressure = std::max(FGasPressure, pipe->FOut.StagnationPressure);
-    }
-  if (ChangesPhaseHere()) MixInflowsWithPhaseChange(inPipes);
   if ((holdsTemperature && IsLiquid()) || (holdsGas && IsGasPhase(FState.PhaseState)))
     FState.Temperature = oldTemperature;
-  FArrivesLiquid = FState.PhaseState == psLiquid;
+  const bool wasGiven = std::exchange(FPhaseIsGiven, true);
   UpdatePhysicalProperties(criticalError, shearRate);
-  FArrivesLiquid = false;
-  FGasPressure = 0;
+  FPhaseIsGiven = wasGiven;
   if (wasLiquid && FState.PhaseState != psLiquid) ++FBoilCount;
 }
 
+void TBaseNode::UpdateGivenState() {
+  int error = 0;
+  FPhaseIsGiven = true;
+  UpdatePhysicalProperties(error, 0);
+}
+
+double TBaseNode::ArrivalPressure(int phaseState) const {
+  // Below a vacuum, where no real flow gets to, there is no boiling point.
+  const double pressure = FState.StagnationPressure;
+  return phaseState == psLiquid ? PhasePressure(pressure)
+         : pressure > 0         ? pressure
+                                : AtmosphericPressure();
+}
+
+void TBaseNode::TakeState(const TEnthalpyState& state) {
+  FState.Temperature = state.Temperature;
+  FState.PhaseState = PhaseBeforeFreezing(state.PhaseState, state.Quality);
+  FState.Quality = state.Quality;
+}
+
+void TBaseNode::TakeArrival(const TFluidState& arriving) {
+  FState.Temperature = arriving.Temperature;
+  FState.PhaseState = arriving.PhaseState;
+  FState.Quality = arriving.Quality;
+  // Until the flows have settled, steam may arrive with less pressure than the node has. That does
+  // not make it condense.
+  const int phase = arriving.PhaseState;
+  const bool mayChange = phase == psLiquid || phase == psSupercriticalLiquid || IsTwoPhase(phase);
+  if (!FFluid || !mayChange || !(arriving.StagnationPressure > 0)) return;
+  const double pressure = ArrivalPressure(phase);
+  constexpr double nearBoiling = 1.2;
+  if (pressure == arriving.StagnationPressure ||
+      (phase == psLiquid && pressure > nearBoiling * arriving.VaporPressure))
+    return;
+  TakeState(
+      OutletState(FFluid->Mixture(), {.Inlet = {arriving.Temperature, arriving.Quality, phase},
+                                      .InletPressure = arriving.StagnationPressure,
+                                      .OutletPressure = pressure}));
+}
+
 void TBaseNode::MixInflows(TInPipes inPipes, int& criticalError) {
-  const int firstPhase = inPipes[0]->FOut.PhaseState;
-  int mode = ChooseMixingMode(inPipes);
-  if (const TExternalInflow* external = ExternalInflow()) {
-    if (external->Solid || external->PhaseState == psNonNewtonian) {
-      mode = external->PhaseState;
-    } else if (mode == psNone && (IsTwoPhase(external->PhaseState) ||
-                                  IsGasPhase(external->PhaseState) != IsGasPhase(firstPhase))) {
-      mode = psTwoPhasePure;
-    }
-  }
-  switch (mode) {
-    case psSlurry:
-    case psPulpStock:
-      MixSolidsInflows(inPipes, mode, criticalError);
-      break;
-    case psNonNewtonian:
-      MixNonNewtonianInflows(inPipes, criticalError);
-      break;
-    case psTwoPhase:
-      MixGeneralInflows(inPipes, true);
-      break;
-    case psTwoPhasePure:
-      MixInflowsWithPhaseChange(inPipes);
-      break;
-    default:
-      MixGeneralInflows(inPipes, false);
-      // Whatever it was before: all of them bring gas, or none does.
-      if (mode == psNone && FFluid && FFluid->Count() == 1)
-        FState.PhaseState = IsGasPhase(firstPhase) ? psGas : psLiquid;
+  int special = SpecialPhaseOf(inPipes);
+  if (const TExternalInflow* external = ExternalInflow())
+    if (external->Solid || external->PhaseState == psNonNewtonian) special = external->PhaseState;
+  if (special == psNone) {
+    MixPlainInflows(inPipes);
+  } else if (special == psNonNewtonian) {
+    MixNonNewtonianInflows(inPipes, criticalError);
+  } else {
+    MixSolidsInflows(inPipes, special, criticalError);
   }
 }
 
 TBaseNode::THeatSource TBaseNode::ExternalHeat() {
   const TExternalInflow* external = ExternalInflow();
   if (!external) return {};
-  if (external->Quality > 0 && external->Fluid->Count() == 1) {
-    const TBoilingFluid fluid{external->Fluid->PP(),
-                              std::max(FState.StagnationPressure, AtmosphericPressure())};
-    const double cp = fluid.LiquidCp(FState.Temperature);
-    return {external->MassFlow * cp,
-            fluid.BoilingPoint + fluid.Enthalpy(external->Quality, external->Temperature) / cp};
-  }
-  return {external->MassFlow * external->SpecificHeat, external->Temperature};
-}
-
-bool TBaseNode::ChangesPhaseHere() const {
-  const int phase = FState.PhaseState;
-  if (!FFluid || FFluid->Count() != 1 || (phase != psLiquid && phase != psGas)) return false;
-  // Most liquids are far from boiling.
-  constexpr double nearBoiling = 1.2;
-  const double pressure =
-      phase == psLiquid ? PhasePressure(FState.StagnationPressure) : FState.StagnationPressure;
-  if (!(pressure > 0) || (phase == psLiquid && pressure > nearBoiling * FState.VaporPressure))
-    return false;
-  return IsPhaseStateChange(phase, PhaseOfArrivals(pressure));
-}
-
-int TBaseNode::PhaseOfArrivals(double pressure) const {
-  // Until the flows have settled, steam may arrive with less pressure than the node has. That does
-  // not make it condense.
-  const double arriving = FGasPressure > 0 ? std::min(pressure, FGasPressure) : pressure;
-  return FFluid->PP().Phase(FState.Temperature, arriving);
+  const double pressure = ArrivalPressure(FState.PhaseState);
+  const double more =
+      EnthalpyOf(external->Fluid->Mixture(),
+                 {external->Temperature, external->Quality, external->PhaseState}, pressure) -
+      EnthalpyOf(FFluid->Mixture(), {FState.Temperature, FState.Quality, FState.PhaseState},
+                 pressure);
+  return {external->MassFlow * FState.SpecificHeat,
+          FState.Temperature + more / FState.SpecificHeat};
 }
 
 double TBaseNode::HighestBoilingPressure() const {
@@ -330,153 +256,74 @@ double TBaseNode::ViscositySlope() const {
   });
 }
 
-void TBaseNode::MixGeneralInflows(TInPipes inPipes, bool isTwoPhase) {
-  TInflow inflow;
+void TBaseNode::MixPlainInflows(TInPipes inPipes) {
+  struct TSum {
+    double MassFlow = 0, Enthalpy = 0, Temperature = 0, Vapor = 0;
+    double Trapped = 0;  // of the enthalpy, what condensed before and left by steam traps
+    double Coldest = 1e300, Warmest = -1e300;
+    bool IsLiquid = true, IsGas = true, IsFixed = false;
+  } sum;
   std::vector<TMixturePool::TPart>& parts = Context().Mixtures.Parts();
   parts.clear();
-  for (const TResistancePipe* pipe : inPipes) {
-    inflow.Add(*pipe, pipe->Inlet().SpecificHeat);
-    parts.push_back({pipe->FSupplyNode->FFluid, std::abs(pipe->FMassFlow)});
-  }
-  if (const TExternalInflow* external = ExternalInflow()) {
-    inflow.Add(external->MassFlow, external->Temperature, external->SpecificHeat);
-    parts.push_back({external->Fluid, external->MassFlow});
-  }
-  if (!(inflow.MassFlow > 0)) return;
+  const auto add = [&](const TNodeMixture* fluid, double massFlow, const TFluidState& state) {
+    if (!fluid || !(massFlow > 0)) return;
+    parts.push_back({fluid, massFlow});
+    const double share = VaporShare(state);
+    sum.MassFlow += massFlow;
+    sum.Temperature += massFlow * state.Temperature;
+    sum.Vapor += massFlow * share;
+    sum.Coldest = std::min(sum.Coldest, state.Temperature);
+    sum.Warmest = std::max(sum.Warmest, state.Temperature);
+    sum.IsLiquid = sum.IsLiquid && IsLiquidPhase(state.PhaseState);
+    sum.IsGas = sum.IsGas && IsGasPhase(state.PhaseState);
+    sum.IsFixed = sum.IsFixed || state.PhaseState == psFixedLiquid;
+    const double pressure = ArrivalPressure(state.PhaseState);
+    TStateChange change{
+        .Inlet = {state.Temperature, share, state.PhaseState},
+        .InletPressure = state.StagnationPressure > 0 ? state.StagnationPressure : pressure,
+        .OutletPressure = pressure,
+        .CoolsByExpansion = false};
+    const double enthalpy = OutletEnthalpy(fluid->Mixture(), change);
+    sum.Enthalpy += massFlow * enthalpy;
+    if (!(IsGasPhase(state.PhaseState) && share < 1)) return;
+    change.Inlet.PhaseState = psTwoPhasePure;
+    sum.Trapped += massFlow * (enthalpy - OutletEnthalpy(fluid->Mixture(), change));
+  };
+  for (const TResistancePipe* pipe : inPipes)
+    add(pipe->FSupplyNode->FFluid, std::abs(pipe->FMassFlow), pipe->FOut);
+  if (const TExternalInflow* external = ExternalInflow())
+    add(external->Fluid, external->MassFlow,
+        {.Temperature = external->Temperature,
+         .Quality = external->Quality,
+         .PhaseState = external->PhaseState});
+  if (!(sum.MassFlow > 0)) return;
+
   const int oldCount = FFluid ? FFluid->Count() : 0;
   const TPPFluid* oldFirst = FirstFluid(*this);
   FFluid = Context().Mixtures.Blend(parts, FBlend);
   FFluidChanged = oldCount != (FFluid ? FFluid->Count() : 0) ||
                   (oldCount == 1 && oldFirst != FirstFluid(*this));
-  FState.Temperature = inflow.Temperature(inPipes[0]->FOut.Temperature);
-  // The phase of a fluid that is free to change it is found with the properties.
-  const bool staysLiquid = FState.PhaseState == psFixedLiquid && !isTwoPhase;
-  if (FFluid && IsFixedPhaseState(FState.PhaseState) && !staysLiquid)
-    FState.PhaseState = FFluid->PP().Phase(FState.Temperature, FState.StagnationPressure);
   if (!FFluid) return;
-  if (FFluid->Count() > 1) {
-    SettleMixedPhases(inPipes, inflow.MassFlow, inflow.HeatCapacity);
-    return;
-  }
-  double vapor = 0;
-  for (const TResistancePipe* pipe : inPipes)
-    vapor += std::abs(pipe->FMassFlow) * VaporShare(pipe->FOut);
-  FState.Quality = vapor / inflow.MassFlow;
-}
-
-void TBaseNode::FlashMixtureAtNode(const TFluidState& arriving) {
-  const double pressure = FState.StagnationPressure;
-  if (!FFluid || FFluid->Count() == 1 || !IsTwoPhase(FState.PhaseState) || !(pressure > 0) ||
-      !(arriving.StagnationPressure > 0) || arriving.StagnationPressure == pressure)
-    return;
-  const TFlashedMixture flashed =
-      TMixtureFluid(*FFluid).Flash(arriving.Temperature, arriving.StagnationPressure, pressure, 0);
-  FState.Temperature = flashed.Temperature;
-  FState.PhaseState = PhaseBeforeFreezing(flashed.PhaseState, flashed.Quality);
-  FState.Quality = flashed.Quality;
-}
-
-void TBaseNode::SettleMixedPhases(TInPipes inPipes, double massFlow, double heatCapacity) {
-  const double pressure = FState.StagnationPressure;
-  if (!(pressure > 0)) return;
-  const TPPMixture& blend = FFluid->Mixture();
-  std::vector<double> vapor(blend.Items().size(), 0.0);
-  bool hasLiquid = false, hasVapor = false;
-  const auto add = [&](const TNodeMixture& fluid, double flow, const TFluidState& state) {
-    const double share = VaporShare(state);
-    hasLiquid |= share < 1;
-    hasVapor |= share > 0;
-    if (!(share > 0)) return;
-    const TPPMixture& part = fluid.Mixture();
-    const bool isSplit = part.Count() > 1 && share < 1;
-    const TMixtureStart start =
-        isSplit ? StartOf(part, state.Temperature, state.StagnationPressure) : TMixtureStart();
-    for (int i = 0; i < part.Count(); ++i) {
-      const double mass = isSplit ? start.Vapor[i] : share * part.GetItem(i).MassFraction;
-      for (int j = 0; j < blend.Count(); ++j)
-        if (blend.GetItem(j).Fluid == part.GetItem(i).Fluid) vapor[j] += flow / massFlow * mass;
+  const TPPMixture& mixture = FFluid->Mixture();
+  const bool isOnePhase = sum.IsLiquid || sum.IsGas;
+  const int phase = sum.IsFixed && sum.IsLiquid ? psFixedLiquid : sum.IsGas ? psGas : psLiquid;
+  const double pressure = ArrivalPressure(phase);
+  const double enthalpy = sum.Enthalpy / sum.MassFlow;
+  TEnthalpyState state{sum.Temperature / sum.MassFlow, sum.Vapor / sum.MassFlow, phase};
+  if (isOnePhase) {
+    // What is equally warm stays so to the last digit.
+    if (sum.Coldest == sum.Warmest) {
+      state.Temperature = sum.Coldest;
+    } else {
+      state = StateInPhase(mixture, state, enthalpy, pressure);
     }
-  };
-  for (const TResistancePipe* pipe : inPipes)
-    if (pipe->FSupplyNode->FFluid)
-      add(*pipe->FSupplyNode->FFluid, std::abs(pipe->FMassFlow), pipe->FOut);
-  if (const TExternalInflow* external = ExternalInflow())
-    add(*external->Fluid, external->MassFlow,
-        {.StagnationPressure = pressure,
-         .Temperature = external->Temperature,
-         .Quality = external->Quality,
-         .PhaseState = external->PhaseState});
-
-  const int phase = MixturePhaseState(blend, FState.Temperature, pressure);
-  const bool isOnePhase = (!hasVapor && IsLiquidPhase(phase)) || (!hasLiquid && IsGasPhase(phase));
-  if (isOnePhase || phase == psNone) return;
-  const TMixtureFlash flash = FlashMixture(
-      blend, {FState.Temperature, heatCapacity / massFlow, std::move(vapor)}, 0, pressure);
-  FState.Temperature = flash.Temperature;
-  FState.PhaseState = PhaseBeforeFreezing(flash.Split.PhaseState, flash.Split.Quality);
-  FState.Quality = flash.Split.Quality;
-}
-
-void TBaseNode::MixInflowsWithPhaseChange(TInPipes inPipes) {
-  const TExternalInflow* external = ExternalInflow();
-  if (!InflowsCarrySamePureFluid(inPipes) ||
-      (external && !IsPure(external->Fluid, FirstFluid(*inPipes[0]->FSupplyNode)))) {
-    MixGeneralInflows(inPipes, true);
-    return;
+    // Gases of one fluid remain one, and its liquids do so above their boiling pressure.
+    const bool isSettled = phase == psFixedLiquid || (FFluid->Count() == 1 && sum.IsGas);
+    const int found = isSettled ? phase : StateAt(mixture, state.Temperature, pressure).PhaseState;
+    if (IsGasPhase(found) == sum.IsGas && !IsTwoPhase(found)) return TakeState(state);
   }
-  AssignFluidFrom(*inPipes[0]->FSupplyNode);
-  // Below a vacuum, where no real flow gets to, there is no boiling point.
-  const TBoilingFluid fluid{FFluid->PP(), FState.StagnationPressure > 0 ? FState.StagnationPressure
-                                                                        : AtmosphericPressure()};
-  double heat = 0;
-  double flow = 0;
-  if (const TPPFluid* pure = FluidByEnthalpy(FFluid->Mixture(), fluid.BoilingPoint)) {
-    const auto add = [&](double massFlow, const TEnthalpyState& state, double pressure) {
-      flow += massFlow;
-      heat += massFlow * EnthalpyOf(*pure, state, pressure > 0 ? pressure : fluid.Pressure);
-    };
-    for (const TResistancePipe* pipe : inPipes) {
-      const TFluidState& out = pipe->FOut;
-      add(std::abs(pipe->FMassFlow), {out.Temperature, out.Quality, out.PhaseState},
-          out.StagnationPressure);
-    }
-    if (external)
-      add(external->MassFlow, {external->Temperature, external->Quality, external->PhaseState},
-          fluid.Pressure);
-    if (!(flow > 0)) return;
-    const TEnthalpyState mixed = StateOfEnthalpy(*pure, heat / flow, fluid.Pressure);
-    FState.Temperature = mixed.Temperature;
-    FState.Quality = mixed.Quality;
-    FState.PhaseState = mixed.PhaseState;
-    return;
-  }
-  const auto add = [&](double massFlow, double quality, double temperature) {
-    flow += massFlow;
-    heat += massFlow * fluid.Enthalpy(quality, temperature);
-  };
-  for (const TResistancePipe* pipe : inPipes)
-    add(std::abs(pipe->FMassFlow), pipe->FOut.Quality, pipe->FOut.Temperature);
-  if (external) add(external->MassFlow, external->Quality, external->Temperature);
-  if (!(flow > 0)) return;
-  const double boiled = heat / flow;
-  if (boiled < 0) {
-    FState.Quality = 0;
-    FState.PhaseState = psLiquid;
-    FState.Temperature = fluid.BoilingPoint;
-    for (int pass = 0; pass < 5; ++pass)
-      FState.Temperature = fluid.BoilingPoint + boiled / fluid.LiquidCp(FState.Temperature);
-  } else if (boiled > fluid.Latent) {
-    FState.Quality = 1;
-    FState.PhaseState = psGas;
-    const double superheat = boiled - fluid.Latent;
-    FState.Temperature = fluid.BoilingPoint;
-    for (int pass = 0; pass < 5; ++pass)
-      FState.Temperature = superheat / fluid.VaporCp(FState.Temperature) + fluid.BoilingPoint;
-  } else {
-    FState.Quality = fluid.Latent > 0 ? boiled / fluid.Latent : 0;
-    FState.PhaseState = psTwoPhasePure;
-    FState.Temperature = fluid.BoilingPoint;
-  }
+  TakeState(
+      StateOfEnthalpy(mixture, enthalpy - sum.Trapped / sum.MassFlow, pressure, state.Temperature));
 }
 
 void TBaseNode::MixNonNewtonianInflows(TInPipes inPipes, int& criticalError) {
@@ -613,8 +460,9 @@ void TBaseNode::UpdatePhysicalProperties(int& criticalError, double shearRate) {
   }
 
   const bool isFixed = IsFixedPhaseState(FState.PhaseState);
+  const bool mayBeLiquid = !FPhaseIsGiven || FState.PhaseState == psLiquid;
   TLiquidProperties liquid;
-  if (!isFixed && FFluid->FindLiquid(temperature, pressure, liquid)) {
+  if (!isFixed && mayBeLiquid && FFluid->FindLiquid(temperature, pressure, liquid)) {
     FState.PhaseState = psLiquid;
     TakeLiquidProperties(liquid);
     return;
@@ -624,23 +472,18 @@ void TBaseNode::UpdatePhysicalProperties(int& criticalError, double shearRate) {
   if (IsGasPhase(FState.PhaseState) && FEvaluated.IsNearly(now) && !Context().IsFinal) return;
 
   if (!isFixed) {
-    const int oldPhase = FState.PhaseState;
-    const bool wasLiquid = oldPhase == psLiquid;
-    FState.PhaseState = property.Phase(temperature, pressure);
-    if (FGasPressure > 0 && !IsGasPhase(FState.PhaseState) && IsGasPhase(PhaseOfArrivals(pressure)))
-      FState.PhaseState = psGas;
-    // Steam counts as a gas a little beyond its dew point, but what comes as a liquid does not turn
-    // into steam before it boils.
-    const bool comesLiquid =
-        FArrivesLiquid || (wasLiquid && FDecomposedKind == TDecomposedKind::dkKnockOut);
-    if (comesLiquid && FFluid->Count() == 1 && !IsLiquidPhase(FState.PhaseState) &&
-        FState.PhaseState != psSolid && pressure >= property.VaporPressure(temperature).Value &&
-        !property.IsSuperCriticalPhaseState(temperature, pressure))
-      FState.PhaseState = psLiquid;
+    const int phase = FState.PhaseState;
+    const bool isMixedGas = FPhaseIsGiven && IsGasPhase(phase) && FFluid->Count() > 1;
+    const int found = isMixedGas ? phase : property.Phase(temperature, pressure);
+    // Above the critical pressure liquids and gases have other names.
+    const bool isAlike =
+        (IsGasPhase(phase) && IsGasPhase(found)) || (IsLiquidPhase(phase) && IsLiquidPhase(found));
     // As at the outlet of a link.
-    if ((wasLiquid || oldPhase == psTwoPhase) && FState.PhaseState == psSolid) {
-      FState.PhaseState = oldPhase;
+    if ((phase == psLiquid || phase == psTwoPhase) && found == psSolid) {
       FPhaseError = Context().CanConverge() ? feSolidPhase : 0;
+    } else if (!FPhaseIsGiven || isAlike) {
+      // Whoever enters a liquid at its boiling point means one.
+      FState.PhaseState = found == psTwoPhasePure ? psLiquid : found;
     }
   }
   if (FState.PhaseState == psSolid || FState.PhaseState == psNone) {

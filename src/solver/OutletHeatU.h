@@ -1,5 +1,5 @@
-// The state in which a fluid leaves a link or an element that heats or cools it by an entered
-// temperature change or heat, or lets it expand adiabatically. It may boil or condense on the way.
+// The state in which a fluid leaves a link or an element that heats, cools, throttles or compresses
+// it. It may boil or condense on the way.
 #pragma once
 
 #include <limits>
@@ -11,12 +11,13 @@ class TNodeMixture;
 struct THeatedFlow {
   const TNodeMixture& Mixture;
   const TFluidState& Inlet;
-  const TPhasePair& InletPhases;
   double MassFlow = 0;  // its magnitude
   // Its stagnation pressure is that of the outlet; the rest is worked out.
   TFluidState& Outlet;
   // Made to boil or condense it, by however few degrees it is to leave warmer or colder.
   bool IsExchanger = false;
+  // Whether a gas that exchanges heat is also throttled.
+  bool CoolsByExpansion = true;
 };
 
 // The mass fraction of vapour. Of a gas that is less than 1 where some of it has condensed on its
@@ -31,17 +32,12 @@ struct TCarrierRange {
 };
 TCarrierRange CarrierRangeOf(const THeatedFlow& flow);
 
-// J/kg that it takes to compress a gas without losses. What is liquid in it keeps its volume.
+// J/kg that it takes to compress a gas, dry or wet, without losses.
 double CompressionWork(const TNodeMixture& mixture, const TFluidState& inlet,
-                       const TPhasePair& phases, double outletPressure);
+                       double outletPressure);
 
-// °C at which a gas does not turn into a liquid as soon as it has a little more pressure.
-double KeptAboveDewPoint(const TNodeMixture& mixture, double temperature, double pressure);
-// °C of a gas that has lost a pressure, Pa, on its way and no heat. One fluid stays a gas, whatever
-// little of it condenses.
-double ThrottledTemperature(const TNodeMixture& mixture, const TFluidState& inlet,
-                            const TGasState& gas, double pressureLoss, double pressure);
-
+// Without heat it keeps its enthalpy: a gas cools, and what is hot enough boils.
+void Throttle(const THeatedFlow& flow);
 // Both return the heat taken up, W.
 double ApplyTemperatureChange(const THeatedFlow& flow, double change);
 double ApplyHeat(const THeatedFlow& flow, double heat);
@@ -53,6 +49,3 @@ struct TAdiabaticEnds {
   double OutletStaticPressure = 0;
 };
 double ApplyAdiabaticExpansion(const THeatedFlow& flow, const TAdiabaticEnds& ends);
-
-// Boils off what a falling pressure allows, at constant enthalpy.
-void ApplyOutletFlash(const THeatedFlow& flow);

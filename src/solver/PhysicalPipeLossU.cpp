@@ -33,7 +33,13 @@ double TPhysicalPipe::TakePipeLoss(const TPipeLossResult& result) {
   if (result.CorrelationName) FPressureLossCorrelationName = result.CorrelationName;
   if (FFrictionLossEquation != fmoFixedFactor) FFrictionFactor = result.FrictionFactor;
   FReynoldsNo = result.ReynoldsNo;
-  return TakeLoss(result);
+  TakeLoss(result);
+  // What expands outside leaves the pipe as dense as it is there.
+  if (FSpecial && FSpecial->Phases.ChokedDensity > 0) {
+    FOut.Density = FOut.StaticDensity = FSpecial->Phases.ChokedDensity;
+    FExitVelocity = VelocityOf(FMassFlow, FOutCSA, FOut.Density);
+  }
+  return FPressureLoss;
 }
 
 double TPhysicalPipe::GetPressureLoss() {
@@ -184,7 +190,6 @@ double TPhysicalPipe::DiameterFor(double gradient) const {
 
 TGasPipeInput TPhysicalPipe::GasInput() const {
   const TFluidState& in = Inlet();
-  const TSolveOptions& options = Context().Options;
   return {.MassFlow = FMassFlow,
           .Diameter = FDiameter,
           .Area = FCSA,
@@ -198,10 +203,21 @@ TGasPipeInput TPhysicalPipe::GasInput() const {
           .Viscosity = in.Viscosity,
           .SpecificHeat = in.SpecificHeat,
           .ThermalConductivity = in.ThermalConductivity,
-          .JouleThomsonCoefficient = Gas().JouleThomsonCoefficient,
-          .Surroundings = FHeatLossModel != hlNone && FSpecial ? &FSpecial->Surroundings : nullptr,
-          .IncludeJTFixedTransferRate = options.IncludeJTFixedTransferRate,
-          .IncludeJTDoHeatLoss = options.IncludeJTDoHeatLoss};
+          .JouleThomsonCoefficient = CoolingOnTheWay(),
+          .Surroundings = FHeatLossModel != hlNone && FSpecial ? &FSpecial->Surroundings : nullptr};
+}
+
+// K/Pa that a throttled gas cools, on the mean from one end to the other.
+double TPhysicalPipe::CoolingOnTheWay() const {
+  if (!CoolsByExpansion()) return 0;
+  constexpr double leastFall = 0.01, mostFall = 0.95;  // of the pressure
+  const TFluidState& in = Inlet();
+  const double inlet = in.StagnationPressure;
+  const double fall = std::clamp(inlet - FDemandNode->FState.StagnationPressure, leastFall * inlet,
+                                 mostFall * inlet);
+  const TEnthalpyState gas{in.Temperature, 1, in.PhaseState};
+  const TPPMixture& mixture = FSupplyNode->FFluid->Mixture();
+  return (in.Temperature - OutletState(mixture, {gas, inlet, inlet - fall}).Temperature) / fall;
 }
 
 double TPhysicalPipe::GetGasPressureLoss() {
@@ -247,9 +263,13 @@ double TPhysicalPipe::GetGasPressureLoss() {
   FOut.StagnationPressure += weight;
   const double share = 1 + weight / FExitStaticPressure;
   if (weight != 0 && share > 0 && IsGasPhase(FOut.PhaseState)) {
-    FExitStaticPressure *= share;
-    FOut.StaticDensity = FOut.Density *= share;
-    FExitVelocity /= share;
+    const TMixtureFluid fluid(*FSupplyNode->FFluid);
+    const double pressure = FExitStaticPressure * share;
+    const double ratio = fluid.GasDensity(FOut.Temperature, pressure) /
+                         fluid.GasDensity(FOut.Temperature, FExitStaticPressure);
+    FExitStaticPressure = pressure;
+    FOut.StaticDensity = FOut.Density *= ratio;
+    FExitVelocity /= ratio;
   }
   return FPressureLoss;
 }
@@ -274,13 +294,18 @@ void TPhysicalPipe::TakeGasOutlet(const TGasPipeResult& gas) {
   FExitStaticTemperature = gas.ExitStaticTemperature;
 
   FHeatTransferred = gas.HeatTransferred;
-  if (FHeatLossModel == hlNone) return;
+  if (FHeatLossModel == hlNone) {
+    Throttle(HeatedFlow());
+    if (IsTwoPhase(FOut.PhaseState)) UpdateTwoPhaseOutlet();
+    return;
+  }
+  if (FHeatLossModel == hlFixedHeat) ApplyHeat(HeatedFlow(), FixedHeat());
   if (gas.Coefficients.HasCoefficients) Special().Heat = gas.Coefficients;
   const bool isMixture = FSupplyNode->FFluid->Count() > 1;
   const bool condenses =
       isMixture
           ? !IsGasPhase(FSupplyNode->FFluid->PP().Phase(FOut.Temperature, FOut.StagnationPressure))
-          : gas.Condenses;
+          : gas.Condenses || IsTwoPhase(FOut.PhaseState);
   if (condenses) Condense();
 }
 
@@ -289,7 +314,12 @@ void TPhysicalPipe::TakeGasOutlet(const TGasPipeResult& gas) {
 // nothing condenses, or traps take the liquid out.
 std::optional<double> TPhysicalPipe::CondensingLoss() {
   const double heat = HeatTaken(FMassFlow);
-  if (heat >= 0 || VaporShare(FOut) == 1 || Context().Options.IncludeSteamTraps) return {};
+  // Above its critical pressure nothing does.
+  const TMixtureConstants& constants = FSupplyNode->FFluid->Mixture().Constants();
+  const bool isDense = constants.HasPseudoCritical &&
+                       FOut.StagnationPressure > constants.PseudoFluid.CriticalPressure;
+  if (heat >= 0 || isDense || VaporShare(FOut) == 1 || Context().Options.IncludeSteamTraps)
+    return {};
   const TMixtureFluid fluid(*FSupplyNode->FFluid);
   const TFluidState& in = Inlet();
   SetPipeOrientation();
@@ -455,7 +485,14 @@ void TPhysicalPipe::SetChokedState(const TGasPipeResult& choked, double outlet) 
   FPressureLoss = in.StagnationPressure - outlet + ElevationPressureDifference();
   TakeGasOutlet(choked);
   FOut.StagnationPressure = outlet;
-  FOut.Temperature -= Gas().JouleThomsonCoefficient * (choked.StagnationPressure - outlet);
+  if (FHeatLossModel == hlNone) {
+    Throttle(HeatedFlow());
+  } else {
+    FOut.Temperature =
+        OutletState(FSupplyNode->FFluid->Mixture(),
+                    {{choked.Temperature, 1, psGas}, choked.StagnationPressure, outlet})
+            .Temperature;
+  }
 }
 
 // A pipe that turned round, or whose fluid is no longer a gas, has let go of its boundary.
@@ -677,11 +714,23 @@ void TPhysicalPipe::BoilOnTheWay() {
   if (!isHeated && end >= boiling) return;
   SetPipeOrientation();
   TTwoPhaseInput pipe = TwoPhaseInput();
-  pipe.PhaseState = fluid.IsMixture() ? psTwoPhase : psTwoPhasePure;
   pipe.Quality = 0;
   pipe.StagnationPressure = std::clamp(boiling, end, std::max(inlet, end));
   pipe.EndPressure = end;
   pipe.Fluid = fluid.TwoPhaseProperties(in.Temperature, pipe.StagnationPressure);
+  const std::optional<TChokedEnd> choked = ChokeAtEnd(pipe);
+  if (choked && choked->Pressure >= pipe.StagnationPressure) {
+    // It begins to boil where it leaves.
+    TPipeLossResult liquid{.PressureLoss = FPressureLoss,
+                           .SecondLoss = Square(SecondFlowRatio) * FPressureLoss,
+                           .FrictionFactor = FFrictionFactor,
+                           .ReynoldsNo = FReynoldsNo};
+    liquid.Derivative = TLossDerivative::Secant;
+    liquid.UpdateOutlet = true;
+    LoseOutside(*choked, liquid);
+    TakePipeLoss(liquid);
+    return;
+  }
   const TTwoPhaseLossResult boils = CalculateTwoPhasePressureLoss(pipe, fluid);
 
   // Each part of the way is as long as its share of the pressure lasts. A liquid that gains
@@ -689,8 +738,8 @@ void TPhysicalPipe::BoilOnTheWay() {
   const double liquidLoss = FPressureLoss;
   const double liquidFall = std::max(liquidLoss - WeightOf(in.Density), LeastFallToBoil * inlet);
   const double ofLiquid = std::max(inlet - pipe.StagnationPressure, 0.0) / liquidFall;
-  const double ofBoiling =
-      (pipe.StagnationPressure - end) / (boils.PressureLoss - WeightOf(boils.ColumnDensity));
+  const double ofBoiling = (pipe.StagnationPressure - pipe.EndPressure) /
+                           (boils.PressureLoss - WeightOf(boils.ColumnDensity));
   const double share =
       ofBoiling > 0 ? std::clamp(FiniteOr(ofLiquid / (ofLiquid + ofBoiling), 0), 0.0, 1.0) : 0;
   TPipeLossResult loss = boils;
@@ -707,6 +756,13 @@ void TPhysicalPipe::BoilOnTheWay() {
   TakeEndShares(loss.PressureLoss,
                 share > 0 ? loss.PressureLoss / (1 + perInlet) : boils.LossOfInlet,
                 boils.LossOfOutlet);
+  // The lower the end pressure is, the earlier it boils and the lighter a riser becomes, which in a
+  // slow one makes far more of a difference than friction.
+  const double left = pipe.StagnationPressure - pipe.EndPressure;
+  const double perEnd = (1 - share) * (share * (in.Density - boils.ColumnDensity) / left +
+                                       boils.ColumnDensity / (2 * pipe.EndPressure));
+  if (left > 0) FEndShares.Outlet += std::max(-WeightOf(perEnd), 0.0);
+  if (choked) LoseOutside(*choked, loss);
   TakePipeLoss(loss);
 }
 
@@ -721,22 +777,27 @@ bool TPhysicalPipe::ChangesByEnthalpy() const {
       FFrictionLossEquation == fmoMoody || FFrictionLossEquation == fmoFixedFactor;
   if (FHeatLossModel != hlNone || !isFree || !isByDarcy || !(end > 0) || !FSupplyNode->FFluid)
     return false;
-  const TPPFluid* fluid = FluidByEnthalpy(FSupplyNode->FFluid->Mixture(), in.Temperature);
-  if (!fluid) return false;
+  const TPPMixture& mixture = FSupplyNode->FFluid->Mixture();
+  const TMixtureConstants& constants = mixture.Constants();
+  const double reduced = (in.Temperature + KelvinAtZeroC) / constants.MeanCriticalTemperature;
+  if (mixture.Count() > 1 || !constants.HasPseudoCritical || !(reduced > 0.75 && reduced < 1.4))
+    return false;
   if (IsTwoPhase(in.PhaseState)) return true;
   if (IsLiquidPhase(in.PhaseState)) return end < nearBoiling * in.VaporPressure;
-  if (!MayCondenseByExpansion(*fluid, in.Temperature, in.StagnationPressure)) return false;
+  // A thinner or warmer gas only gets drier as it expands.
+  constexpr double warmest = 1.2, thinnest = 0.25;  // of the critical temperature and pressure
+  const double critical = constants.PseudoFluid.CriticalPressure;
+  if (!(reduced < warmest && in.StagnationPressure > thinnest * critical)) return false;
 
   // What is fast may choke, which is the affair of the formulas for gas.
   const double most = FLeavesAtEndPressure ? 0.25 : 0.2;  // of the pressure
   const double flux = FMassFlow / FCSA;
   if (!(flux * flux / (2 * FOut.Density) < most * end)) return false;
   // No one coefficient tells how a gas cools that is as dense as this.
-  constexpr double thinnest = 0.5;  // of the critical pressure
-  if (in.StagnationPressure > thinnest * fluid->CriticalPressure) return true;
-  const double enthalpy =
-      EnthalpyOf(*fluid, {in.Temperature, 1, in.PhaseState}, in.StagnationPressure);
-  return !IsGasPhase(StateOfEnthalpy(*fluid, enthalpy, end).PhaseState);
+  constexpr double dense = 0.5;  // of the critical pressure
+  if (in.StagnationPressure > dense * critical) return true;
+  const TStateChange change{{in.Temperature, 1, in.PhaseState}, in.StagnationPressure, end};
+  return !IsGasPhase(OutletState(mixture, change).PhaseState);
 }
 
 bool TPhysicalPipe::IsMostlyLiquid() const {
@@ -802,24 +863,62 @@ TTwoPhaseInput TPhysicalPipe::TwoPhaseInput() const {
           .Temperature = in.Temperature,
           .Density = in.Density,
           .Heat = HeatTaken(FMassFlow),
-          .PhaseState = in.PhaseState,
-          .FromKnockOutPot = FSupplyNode->FDecomposedKind == TDecomposedKind::dkKnockOut};
+          .PhaseState = in.PhaseState};
+}
+
+// Of the pressures that join where a boiling flow chokes: the higher, the more of a bend they make.
+static constexpr double ChokingPower = 20;
+
+// What a choked flow loses outside grows with it, and the pressure there has next to no part in
+// that.
+void TPhysicalPipe::LoseOutside(const TChokedEnd& end, TPipeLossResult& result) {
+  constexpr double nextToNone = 0.01;
+  const double outside = FDemandNode->FState.StagnationPressure;
+  result.PressureLoss += end.Pressure - outside;
+  result.SecondLoss += end.SecondPressure - outside;
+  FEndShares.Outlet =
+      std::max(FEndShares.Outlet * std::pow(outside / end.Pressure, ChokingPower - 1), nextToNone);
+}
+
+std::optional<TChokedEnd> TPhysicalPipe::ChokeAtEnd(TTwoPhaseInput& pipe) {
+  const TPPMixture& mixture = FSupplyNode->FFluid->Mixture();
+  const bool mayCondense = std::ranges::all_of(mixture.Items(), [&](const auto& item) {
+    return item.Fluid->CriticalTemperature > pipe.Temperature + KelvinAtZeroC;
+  });
+  const double end = pipe.EndPressure;
+  if (!mayCondense || !(end < pipe.StagnationPressure)) return {};
+  const std::optional<TChokedEnd> choked = FindChokedEnd(pipe, TMixtureFluid(*FSupplyNode->FFluid));
+  if (!choked) return {};
+  TSpecialState::TPhases& phases = Special().Phases;
+  phases.IsChoked = choked->Pressure > end;
+  // A flow that was asked for is what it is.
+  if (!EndsAtKnownPressure()) return {};
+  if (phases.IsChoked) phases.ChokedDensity = choked->Density;
+  // One pressure takes over from the other without a bend, at which flows would turn back.
+  const auto join = [end](double pressure) {
+    return end * std::pow(1 + std::pow(pressure / end, ChokingPower), 1 / ChokingPower);
+  };
+  pipe.EndPressure = join(choked->Pressure);
+  return TChokedEnd{pipe.EndPressure, join(choked->SecondPressure), choked->Density};
 }
 
 double TPhysicalPipe::GetTwoPhasePressureLoss() {
   TSpecialState& special = Special();
   SetPipeOrientation();
+  const TMixtureFluid fluid(*FSupplyNode->FFluid);
+  TTwoPhaseInput pipe = TwoPhaseInput();
+  const std::optional<TChokedEnd> choked = ChokeAtEnd(pipe);
   TTwoPhaseLossResult result =
-      CalculateTwoPhasePressureLoss(TwoPhaseInput(), TMixtureFluid(*FSupplyNode->FFluid),
-                                    Context().IsFinal ? &special.Profile : nullptr);
+      CalculateTwoPhasePressureLoss(pipe, fluid, Context().IsFinal ? &special.Profile : nullptr);
   result.ForceGasOutlet = true;  // where it is one
   FInletStaticDensity = 0;
-  special.Phases = {.FlowPattern = result.FlowPattern,
-                    .IsChoked = result.IsChoked,
-                    .LiquidVelocity = result.LiquidVelocity,
-                    .GasVelocity = result.GasVelocity};
+  special.Phases.FlowPattern = result.FlowPattern;
+  special.Phases.IsChoked = special.Phases.IsChoked || result.IsChoked;
+  special.Phases.LiquidVelocity = result.LiquidVelocity;
+  special.Phases.GasVelocity = result.GasVelocity;
   FTwoPhaseDensity = result.ColumnDensity;
   TakeEndShares(result.PressureLoss, result.LossOfInlet, result.LossOfOutlet);
+  if (choked) LoseOutside(*choked, result);
   return TakePipeLoss(result);
 }
 
@@ -848,7 +947,6 @@ void TPhysicalPipe::DoFullHeatTransferCalculation() {
   DoPropogateProperties();
   if (!FSpecial) return;
   const TFluidState& in = Inlet();
-  const TMixtureFluid fluid(*FSupplyNode->FFluid);
   THeatResult heat = ExchangedHeat(std::abs(FMassFlow));
   if (!heat.HasCoefficients)
     heat.OverallHeatTransferCoefficient = FSpecial->Heat.OverallHeatTransferCoefficient;
@@ -856,12 +954,8 @@ void TPhysicalPipe::DoFullHeatTransferCalculation() {
   FHeatTransferred = heat.Gain();
   if (!heat.ChangesPhase) {
     SetOutTemperature(heat.OutletTemperature);
-    return;
-  }
-  if (fluid.IsMixture()) {
-    SetOutTemperature(heat.Mixture.Temperature);
-    FOut.PhaseState = heat.Mixture.PhaseState;
-    FOut.Quality = heat.Mixture.Quality;
+    if (FollowsEnthalpy(FSupplyNode->FFluid->Mixture(), in.Temperature, in.PhaseState))
+      CoolDenseFluid();
     return;
   }
   ApplyHeat(HeatedFlow(), FHeatTransferred);
@@ -869,6 +963,25 @@ void TPhysicalPipe::DoFullHeatTransferCalculation() {
   const double ambient = FSpecial->Surroundings.AmbientTemperature;
   FOut.Temperature = heat.IsCooling ? std::max(FOut.Temperature, std::min(ambient, in.Temperature))
                                     : std::min(FOut.Temperature, std::max(ambient, in.Temperature));
+}
+
+// Near its critical point a liquid also cools as its pressure falls, and the surroundings give some
+// of that back on the way.
+void TPhysicalPipe::CoolDenseFluid() {
+  const TFluidState& in = Inlet();
+  const TPPMixture& mixture = FSupplyNode->FFluid->Mixture();
+  const TStateChange throttled{.Inlet = {in.Temperature, in.Quality, in.PhaseState},
+                               .InletPressure = in.StagnationPressure,
+                               .OutletPressure = FOut.StagnationPressure};
+  const double exchange = Conductance() / (std::abs(FMassFlow) * in.SpecificHeat);
+  const double kept = FiniteOr(-std::expm1(-exchange) / exchange, 1);
+  FOut.Temperature += kept * (OutletState(mixture, throttled).Temperature - in.Temperature);
+}
+
+// W/K, by the coefficient that was found last.
+double TPhysicalPipe::Conductance() const {
+  return FSpecial->Heat.OverallHeatTransferCoefficient *
+         FSpecial->Surroundings.OutsideAreaPerLength * FLength;
 }
 
 TResistancePipe::TOutletSlopes TPhysicalPipe::OutletSlopes() const {
@@ -881,10 +994,8 @@ TResistancePipe::TOutletSlopes TPhysicalPipe::OutletSlopes() const {
   // any temperature. The coefficient of the last difference does.
   constexpr double leastDifference = 0.01;
   const double capacity = std::abs(FMassFlow) * Inlet().SpecificHeat;
-  const double conductance = FSpecial->Heat.OverallHeatTransferCoefficient *
-                             FSpecial->Surroundings.OutsideAreaPerLength * FLength;
   const double share = std::abs(entering) > leastDifference ? std::clamp(left / entering, 0.0, 1.0)
-                       : capacity > 0                       ? std::exp(-conductance / capacity)
+                       : capacity > 0                       ? std::exp(-Conductance() / capacity)
                                                             : 1;
   double ofFlow = share > 0 ? -left * std::log(share) : 0;
   if (FSpecial->Heat.TurnsTurbulent) {

@@ -178,8 +178,17 @@ void TPhysicalPipe::AddWarnings() {
   // The pressure does not get the solids to move.
   if ((phase == psPulpStock || phase == psSlurry) && velocity < CreepVelocity)
     AddWarning(swSaltationOrBlockage);
-  if (IsTwoPhase(phase) && FSpecial && FSpecial->Phases.IsChoked) AddWarning(swTwoPhaseChoking);
+  if (FSpecial && FSpecial->Phases.IsChoked)
+    AddWarning(FSpecial->Phases.ChokedDensity > 0 ? swSonicChoking : swTwoPhaseChoking);
   if (IsTwoPhase(phase) && MissesLiquidInRise()) AddWarning(swTwoPhaseMethodNotSuitable);
+}
+
+bool TPhysicalPipe::IsBeyondChoking() const {
+  if (!FSpecial || !FSpecial->Phases.IsChoked || EndsAtKnownPressure()) return false;
+  const double pressure = OutStaticPressure();
+  return !(pressure > 0) ||
+         OutVelocity() >
+             TMixtureFluid(*FSupplyNode->FFluid).GasSonicVelocity(FOut.Temperature, pressure);
 }
 
 // Whether the two-phase method takes the column in the pipe for much lighter than it is.

@@ -14,6 +14,7 @@ struct TPhysicalPipe::TSpecialState {
     double VaporToLiquidMass = 0;
     TFlowPattern FlowPattern = TFlowPattern::Homogeneous;
     bool IsChoked = false;
+    double ChokedDensity = 0;   // at its end; 0 where no pressures limit the flow to that
     double LiquidVelocity = 0;  // superficial, at the inlet
     double GasVelocity = 0;
   };

@@ -61,6 +61,7 @@ class TPhysicalPipe final : public TResistancePipe {
   // as where solids would settle first.
   double DiameterFor(double gradient) const;
 
+  bool IsBeyondChoking() const override;
   void AssignResults(const TElementRow& element) override;
   void AssignDefaultResults(const TElementRow& element) override;
 
@@ -102,6 +103,12 @@ class TPhysicalPipe final : public TResistancePipe {
   bool ChangesByEnthalpy() const;
   void TakeEndShares(double loss, double ofInlet, double ofOutlet);
   double GetGasPressureLoss();
+  double CoolingOnTheWay() const;
+  // Raises the end pressure of a boiling flow to that at which it is as fast as sound.
+  std::optional<TChokedEnd> ChokeAtEnd(TTwoPhaseInput& pipe);
+  void LoseOutside(const TChokedEnd& end, TPipeLossResult& result);
+  void CoolDenseFluid();
+  double Conductance() const;
   void TakeGasOutlet(const TGasPipeResult& gas);
   THeatResult ExchangedHeat(double massFlow) const;  // with the surroundings
   std::optional<double> CondensingLoss();

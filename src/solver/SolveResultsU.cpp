@@ -105,6 +105,8 @@ void TSolveRun::ReportUnmetFlows() {
       choked.push_back(boundary->ElementId());
     }
   }
+  for (const TResistancePipe* pipe : FObjects.Pipes)
+    if (pipe->IsBeyondChoking()) choked.push_back(pipe->ElementId());
   cutOff.insert(cutOff.end(), FStrandedBoosters.begin(), FStrandedBoosters.end());
   std::ranges::sort(cutOff);
   std::ranges::sort(choked);

@@ -348,10 +348,17 @@ void TResistancePipe::SwapNodes(bool force) {
 THeatedFlow TResistancePipe::HeatedFlow() {
   return {.Mixture = *FSupplyNode->FFluid,
           .Inlet = Inlet(),
-          .InletPhases = FSupplyNode->FPhases,
           .MassFlow = std::abs(FMassFlow),
           .Outlet = FOut,
-          .IsExchanger = ElementGroup(FKind) == egHeatExchangers};
+          .IsExchanger = ElementGroup(FKind) == egHeatExchangers,
+          .CoolsByExpansion = CoolsByExpansion()};
+}
+
+bool TResistancePipe::CoolsByExpansion() const {
+  const TSolveOptions& options = Context().Options;
+  if (FHeatLossModel == hlTemperatureChange) return false;
+  if (FHeatLossModel == hlFixedHeat) return options.IncludeJTFixedTransferRate;
+  return !ExchangesHeat(FHeatLossModel) || options.IncludeJTDoHeatLoss;
 }
 
 void TResistancePipe::SetOutletPressure() {
@@ -482,8 +489,16 @@ void TResistancePipe::UpdateLinkOutletState(bool forceGas) {
   }
 }
 
-void TResistancePipe::FlashOutlet() {
-  ApplyOutletFlash(HeatedFlow());
+void TResistancePipe::LeaveWithoutHeat() {
+  // A liquid above its vapour pressure has nothing to boil off. That of a mixture is known less
+  // well.
+  const TFluidState& in = Inlet();
+  const TPPMixture& mixture = FSupplyNode->FFluid->Mixture();
+  const double nearBoiling = mixture.Count() == 1 ? 1 : 1.1;
+  const bool staysLiquid =
+      in.PhaseState == psLiquid && !FollowsEnthalpy(mixture, in.Temperature, in.PhaseState) &&
+      FDemandNode->PhasePressure(FOut.StagnationPressure) >= nearBoiling * in.VaporPressure;
+  if (!staysLiquid) Throttle(HeatedFlow());
 }
 
 void TResistancePipe::UpdateOutletProperties(bool forceGas) {
@@ -496,21 +511,8 @@ void TResistancePipe::UpdateOutletProperties(bool forceGas) {
   if (mayChange && property.IsSuperCriticalPhaseState(FOut.Temperature, pressure))
     FOut.PhaseState = property.Phase(FOut.Temperature, pressure);
 
-  // A liquid above its vapour pressure has nothing to boil off. That of a mixture is known less
-  // well, and what is followed by its enthalpy is so already before it boils.
-  const TPPFluid* byEnthalpy = FluidByEnthalpy(mixture.Mixture(), in.Temperature);
-  const double nearBoiling = byEnthalpy ? 1.2 : mixture.Count() == 1 ? 1 : 1.1;
-  const bool mayFlash = IsTwoPhase(in.PhaseState) ||
-                        ((in.PhaseState == psLiquid || in.PhaseState == psSupercriticalLiquid) &&
-                         FDemandNode->PhasePressure(pressure) < nearBoiling * in.VaporPressure);
-  // Near its critical point a fluid also condenses as its pressure falls.
-  const bool isGas = in.PhaseState == psGas || in.PhaseState == psSupercriticalGas;
-  const bool mayCondense =
-      byEnthalpy && isGas && FPressureLoss > 0 &&
-      MayCondenseByExpansion(*byEnthalpy, in.Temperature, in.StagnationPressure);
-  if (FHeatLossModel == hlNone && (mayFlash || mayCondense)) FlashOutlet();
-  if ((in.PhaseState == psLiquid || in.PhaseState == psTwoPhase) && !Context().IsFinal)
-    FOut.PhaseState = PhaseBeforeFreezing(FOut.PhaseState, FOut.Quality);
+  if (FHeatLossModel == hlNone) LeaveWithoutHeat();
+  if (!Context().IsFinal) FOut.PhaseState = PhaseBeforeFreezing(FOut.PhaseState, FOut.Quality);
 
   switch (FOut.PhaseState) {
     case psLiquid:
@@ -565,22 +567,14 @@ void TResistancePipe::UpdateOutletProperties(bool forceGas) {
 }
 
 void TResistancePipe::UpdateGasOutlet() {
-  const TFluidState& in = Inlet();
   const TPhysicalProperty property = FSupplyNode->FFluid->PP();
   const double pressure = FOut.StagnationPressure;
   if (!(FOut.Temperature > AbsoluteZero) || !(pressure > 0)) return;
-  // What has boiled on its way has the temperature of its flash.
-  const TNodeMixture& mixture = *FSupplyNode->FFluid;
-  if (FHeatLossModel == hlNone)
-    FOut.Temperature = IsGasPhase(in.PhaseState)
-                           ? ThrottledTemperature(mixture, in, Gas(), FPressureLoss, pressure)
-                           : KeptAboveDewPoint(mixture, FOut.Temperature, pressure);
   TVaporProperties gas{.Rho = FOut.Density, .Mu = FOut.Viscosity, .Hc = FOut.SpecificHeat};
   property.GetVaporPhysicalProperties(FOut.Temperature, pressure, false, gas);
   FOut.Density = gas.Rho;
   FOut.Viscosity = gas.Mu;
   FOut.SpecificHeat = gas.Hc;
-  FOut.Quality = IsGasPhase(in.PhaseState) ? VaporShare(in) : 1;
 
   const double velocity = std::min(
       VelocityOf(FMassFlow, FOutCSA > 0 ? FOutCSA : FCSA, FOut.Density), LargestOutVelocity());
@@ -645,7 +639,13 @@ std::vector<TBaseNode*> TResistancePipe::GetUpstreamBoundaryNodes(int maxNodeCou
   return FindBoundaries(false, maxNodeCount);
 }
 
-std::vector<TBaseNode*> TResistancePipe::FindBoundaries(bool downstream, int maxNodeCount) const {
+bool TResistancePipe::EndsAtKnownPressure() const {
+  return std::ranges::any_of(FindBoundaries(true, std::numeric_limits<int>::max(), false),
+                             [](const TBaseNode* node) { return node->FKind == ekKnownPressure; });
+}
+
+std::vector<TBaseNode*> TResistancePipe::FindBoundaries(bool downstream, int maxNodeCount,
+                                                        bool passesBoosters) const {
   std::vector<TBaseNode*> found;
   std::vector<TBaseNode*> queue{downstream ? FDemandNode : FSupplyNode};
   std::unordered_set<const TBaseNode*> seen{queue[0]};
@@ -660,7 +660,8 @@ std::vector<TBaseNode*> TResistancePipe::FindBoundaries(bool downstream, int max
     for (const TResistancePipe* pipe : node.FAttachedPipes) {
       TBaseNode* from = downstream ? pipe->FSupplyNode : pipe->FDemandNode;
       TBaseNode* next = downstream ? pipe->FDemandNode : pipe->FSupplyNode;
-      if (from == &node && pipe->FStatus != esClosed && seen.insert(next).second)
+      const bool isPassed = passesBoosters || !pipe->IsBooster();
+      if (from == &node && pipe->FStatus != esClosed && isPassed && seen.insert(next).second)
         queue.push_back(next);
     }
   }

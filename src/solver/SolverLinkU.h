@@ -202,6 +202,9 @@ class TResistancePipe : public TSolverAbstractBase {
   virtual bool IsReliefDevice() const { return false; }
   // Whether it warns by itself of a pressure that would have to rise in it.
   virtual bool TellsOfGain() const { return false; }
+  // Whether a boiling flow that was asked for is far from getting through: no pressure is left at
+  // its end, or it would be faster than sound in its vapour.
+  virtual bool IsBeyondChoking() const { return false; }
   // How much more than it takes to open it there is at the pressures that have settled, 0 where it
   // stays as it is.
   virtual double UrgeToLift() const { return 0; }
@@ -240,6 +243,8 @@ class TResistancePipe : public TSolverAbstractBase {
 
   // --- The boundaries that this link's fluid comes from or goes to
   std::vector<TBaseNode*> GetDownstreamBoundaryNodes() const;
+  // Whether a pressure behind it drives its flow, and no machine.
+  bool EndsAtKnownPressure() const;
   std::vector<TBaseNode*> GetUpstreamBoundaryNodes(int maxNodeCount) const;
   bool HasUpstreamKnownFlow(int maxNodeCount) const;
 
@@ -258,17 +263,20 @@ class TResistancePipe : public TSolverAbstractBase {
   // Brings the outlet to the pressure that the loss leaves.
   void SetOutletPressure();
   void UpdateOutletProperties(bool forceGas);
-  // What the pressure at the outlet makes of a fluid that boils there or did so at the inlet.
-  virtual void FlashOutlet();
+  // What the pressure at the outlet makes of a fluid that takes up no heat.
+  virtual void LeaveWithoutHeat();
+  void UpdateTwoPhaseOutlet();
+  // Whether a gas that exchanges heat here is throttled as well.
+  bool CoolsByExpansion() const;
 
  private:
   void TakeDerivative(double derivative);
   double ArrivingDensity() const;  // of what the link brings, at the pressure there
   void ResetLink(const TFluidState& state);
-  std::vector<TBaseNode*> FindBoundaries(bool downstream, int maxNodeCount) const;
+  std::vector<TBaseNode*> FindBoundaries(bool downstream, int maxNodeCount,
+                                         bool passesBoosters = true) const;
   void AssignPhaseResults(const TElementRow& element) const;
   void FindMachNumbers(TPassage& passage);
   void FindStaticDensities();
   void UpdateGasOutlet();
-  void UpdateTwoPhaseOutlet();
 };

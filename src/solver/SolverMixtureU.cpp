@@ -224,7 +224,7 @@ double TMixtureFluid::BoilingPoint(double pressure) const {
 }
 
 double TMixtureFluid::VaporizationEnthalpy(double temperature) const {
-  return ValueOf(FMixture.PP().VaporizationEnthalpy(temperature));
+  return HeatToEvaporate(FMixture, temperature);
 }
 
 TGasLiquid TMixtureFluid::TwoPhaseProperties(double temperature, double pressure) const {
@@ -246,26 +246,14 @@ bool TMixtureFluid::IsMixture() const {
   return FMixture.Count() > 1;
 }
 
-TFlashedMixture TMixtureFluid::Flash(double temperature, double pressure, double outletPressure,
-                                     double heat) const {
-  const TMixtureFlash flash =
-      FlashMixture(FMixture, StartOf(FMixture, temperature, pressure), heat, outletPressure);
-  return {flash.Temperature, flash.Split.Quality, flash.Split.PhaseState};
+TEnthalpyState TMixtureFluid::Flash(const TEnthalpyState& inlet, double pressure,
+                                    double outletPressure, double heat) const {
+  return OutletState(FMixture, {inlet, pressure, outletPressure, heat});
 }
 
-std::optional<TFlashedMixture> TMixtureFluid::FlashPure(const TFlashedMixture& inlet,
-                                                        double pressure, double outletPressure,
-                                                        double heat) const {
-  const TPPFluid* fluid = FluidByEnthalpy(FMixture, inlet.Temperature);
-  if (!fluid) return std::nullopt;
-  const double enthalpy =
-      EnthalpyOf(*fluid, {inlet.Temperature, inlet.Quality, inlet.PhaseState}, pressure);
-  const TEnthalpyState outlet = StateOfEnthalpy(*fluid, enthalpy + heat, outletPressure);
-  return TFlashedMixture{outlet.Temperature, outlet.Quality, outlet.PhaseState};
-}
-
-double TMixtureFluid::HeatBetween(double temperature, double pressure, double outletTemperature,
-                                  double outletPressure) const {
-  return ::HeatBetween(FMixture, StartOf(FMixture, temperature, pressure), outletTemperature,
-                       outletPressure);
+double TMixtureFluid::HeatUntil(const TEnthalpyState& inlet, double pressure,
+                                double outletTemperature, double outletPressure) const {
+  return EnthalpyOf(FMixture, StateAt(FMixture, outletTemperature, outletPressure),
+                    outletPressure) -
+         OutletEnthalpy(FMixture, {inlet, pressure, outletPressure});
 }

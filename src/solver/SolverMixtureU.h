@@ -115,12 +115,10 @@ class TMixtureFluid final : public TPipeFluid {
   TGasLiquid TwoPhaseProperties(double temperature, double pressure) const override;
   bool IsVaporDefined() const override;
   bool IsMixture() const override;
-  TFlashedMixture Flash(double temperature, double pressure, double outletPressure,
-                        double heat) const override;
-  std::optional<TFlashedMixture> FlashPure(const TFlashedMixture& inlet, double pressure,
-                                           double outletPressure, double heat) const override;
-  double HeatBetween(double temperature, double pressure, double outletTemperature,
-                     double outletPressure) const override;
+  TEnthalpyState Flash(const TEnthalpyState& inlet, double pressure, double outletPressure,
+                       double heat) const override;
+  double HeatUntil(const TEnthalpyState& inlet, double pressure, double outletTemperature,
+                   double outletPressure) const override;
 
  private:
   const TPPMixture& FMixture;

@@ -41,6 +41,7 @@ class TBaseNode : public TSolverAbstractBase {
   bool FHoldsTemperature = false;  // of a liquid; somebody else decides it
   bool FSetsLevel = false;         // a liquid has its starting temperature here, whatever arrives
   bool FSetsGasLevel = false;      // likewise a gas that exchanges no heat
+  bool FPhaseIsGiven = false;      // else temperature and pressure tell it
   int FPPStatus = 0;               // of the last property update
   int FPhaseError = 0;             // the fluid is frozen here or has no phase at all
   std::vector<TResistancePipe*> FAttachedPipes;
@@ -89,6 +90,8 @@ class TBaseNode : public TSolverAbstractBase {
   void DoNodalBalance(std::span<TResistancePipe* const> inPipes, int& criticalError,
                       double shearRate);
   void UpdatePhysicalProperties(int& criticalError, double shearRate);
+  // The same where somebody has found out the phase, who will do so again when it changes.
+  void UpdateGivenState();
   // Takes over fluid, phase and solids.
   void AssignFluidFrom(const TBaseNode& source);
   // A carrier with this node's solids in it.
@@ -192,16 +195,12 @@ class TBaseNode : public TSolverAbstractBase {
   double ThroughFlow() const;
   using TInPipes = std::span<TResistancePipe* const>;
   void MixInflows(TInPipes inPipes, int& criticalError);
-  void MixGeneralInflows(TInPipes inPipes, bool isTwoPhase);
-  // What boils of a mixture between a pipe's end and the node.
-  void FlashMixtureAtNode(const TFluidState& arriving);
-  // Liquids and gases that mix: the heat decides how much is vapour in the end.
-  void SettleMixedPhases(TInPipes inPipes, double massFlow, double heatCapacity);
-  // Whether what arrives cannot stay the liquid or gas that it was at the pressure of the node.
-  // Then only as much of it boils or condenses as its heat allows.
-  bool ChangesPhaseHere() const;
-  int PhaseOfArrivals(double pressure) const;
-  void MixInflowsWithPhaseChange(TInPipes inPipes);
+  // What arrives has the sum of the enthalpies, and that decides how much of it is vapour.
+  void MixPlainInflows(TInPipes inPipes);
+  // What one pipe brings, at the pressure of the node.
+  void TakeArrival(const TFluidState& arriving);
+  void TakeState(const TEnthalpyState& state);
+  double ArrivalPressure(int phaseState) const;
   void MixNonNewtonianInflows(TInPipes inPipes, int& criticalError);
   void MixSolidsInflows(TInPipes inPipes, int phase, int& criticalError);
   void TakeLiquidProperties(const TLiquidProperties& liquid);
@@ -222,8 +221,5 @@ class TBaseNode : public TSolverAbstractBase {
     }
   };
   TEvaluated FEvaluated;
-  // While the properties of what arrives are worked out
-  bool FArrivesLiquid = false;
-  double FGasPressure = 0;         // with which it does, when all of it is gas; else 0
   TNodeMixture* FBlend = nullptr;  // of inflows with different fluids
 };

@@ -4,7 +4,9 @@
 #include <cmath>
 #include <limits>
 
+#include "physprops/EnthalpyStateU.h"
 #include "solver/SolveContextU.h"
+#include "solver/SolverMixtureU.h"
 #include "solver/SolverNetworkU.h"
 
 namespace {
@@ -44,6 +46,19 @@ constexpr double FailedRatio = 0.9;
 double ReturnTemperature(const TBaseNode& node) {
   const std::optional<TBaseNode::TStock> stock = node.Stock();
   return stock ? stock->Temperature : node.FState.Temperature;
+}
+
+// Heat that the liquid of a link brings to a node, J/kg for each K by which it is warmer.
+double SpecificHeatOf(const TResistancePipe& pipe, double arrival, const TBaseNode& node) {
+  constexpr double difference = 1;  // K, below which the heat capacity hardly changes
+  const double temperature = node.FState.Temperature;
+  const TNodeMixture* fluid = pipe.FSupplyNode->FFluid;
+  if (!fluid || std::abs(arrival - temperature) < difference) return pipe.Inlet().SpecificHeat;
+  const auto enthalpyAt = [&](double value) {
+    return EnthalpyOf(fluid->Mixture(), {value, 0, pipe.Inlet().PhaseState},
+                      node.FState.StagnationPressure);
+  };
+  return (enthalpyAt(arrival) - enthalpyAt(temperature)) / (arrival - temperature);
 }
 
 // Never the same for long, since equal shares lead in circles.
@@ -217,6 +232,9 @@ void TWarmFlows::PrepareLinks() {
       link.ArrivalOfSupply += share * (outlet.Inlet - 1);
       link.HeatOfFlow += gain + outlet.Flow;
     }
+    link.ForwardHeat = SpecificHeatOf(pipe, link.Arrival, *pipe.FDemandNode);
+    link.BackwardHeat =
+        SpecificHeatOf(pipe, ReturnTemperature(*pipe.FDemandNode), *pipe.FSupplyNode);
 
     const TNodeStep& supply = FNodes[pipe.FSupplyNode->FInternalNumber];
     const TNodeStep& demand = FNodes[pipe.FDemandNode->FInternalNumber];
@@ -250,7 +268,6 @@ void TWarmFlows::AddLink(int number) {
   const int supply = pipe.FSupplyNode->FInternalNumber;
   const int demand = pipe.FDemandNode->FInternalNumber;
   const double derivative = pipe.Tangent();
-  const double specificHeat = pipe.Inlet().SpecificHeat;
 
   // What the equations of a node take of a change of flow.
   struct TShares {
@@ -258,8 +275,8 @@ void TWarmFlows::AddLink(int number) {
     double Mass = 0;
     double Capacity = 0;  // of what the link brings there
   };
-  const auto sharesOf = [&](int node, double mass, double flow, double slope, double arrival,
-                            double heatOfFlow) {
+  const auto sharesOf = [&](int node, double mass, double specificHeat, double flow, double slope,
+                            double arrival, double heatOfFlow) {
     TShares shares;
     if (!FNodes[node].IsFixed) {
       shares.Heat = -specificHeat * (heatOfFlow - slope * FNodes[node].Reference);
@@ -275,10 +292,10 @@ void TWarmFlows::AddLink(int number) {
     return shares;
   };
   const double back = ReturnTemperature(*pipe.FDemandNode);
-  const TShares atSupply =
-      sharesOf(supply, 1, link.Backward, link.BackwardSlope, back, link.BackwardSlope * back);
-  const TShares atDemand =
-      sharesOf(demand, -1, link.Forward, link.ForwardSlope, link.Arrival, link.HeatOfFlow);
+  const TShares atSupply = sharesOf(supply, 1, link.BackwardHeat, link.Backward, link.BackwardSlope,
+                                    back, link.BackwardSlope * back);
+  const TShares atDemand = sharesOf(demand, -1, link.ForwardHeat, link.Forward, link.ForwardSlope,
+                                    link.Arrival, link.HeatOfFlow);
 
   const auto block = [](const TShares& of, double capacity, double temperatureSlope,
                         double pressureSlope) {
@@ -321,10 +338,9 @@ void TWarmFlows::MixArrivals() {
     const TResistancePipe& pipe = *FNetwork.Pipes[i];
     if (!Holds(pipe.FSubnetNumber)) continue;
     const TLinkStep& link = FLinks[i];
-    const double specificHeat = pipe.Inlet().SpecificHeat;
-    add(FNodes[pipe.FSupplyNode->FInternalNumber], specificHeat * link.Backward,
+    add(FNodes[pipe.FSupplyNode->FInternalNumber], link.BackwardHeat * link.Backward,
         ReturnTemperature(*pipe.FDemandNode));
-    add(FNodes[pipe.FDemandNode->FInternalNumber], specificHeat * link.Forward, link.Arrival);
+    add(FNodes[pipe.FDemandNode->FInternalNumber], link.ForwardHeat * link.Forward, link.Arrival);
   }
   for (size_t i = 0; i < FNodes.size(); ++i) {
     TBaseNode& node = *FNetwork.Nodes[i];

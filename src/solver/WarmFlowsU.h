@@ -132,6 +132,8 @@ class TWarmFlows {
     double Arrival = 0;
     double ArrivalOfSupply = 1;
     double HeatOfFlow = 0;
+    double ForwardHeat = 0;  // J/(kg K) of what either flow brings
+    double BackwardHeat = 0;
     // Change of flow with the temperatures at the ends: warm liquid is lighter and runs more
     // easily.
     double OfSupply = 0;

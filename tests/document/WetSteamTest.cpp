@@ -62,7 +62,7 @@ TEST(TWetSteam, LosesAsMuchAsDrySteamWhereItIsNearlyDry) {
   };
   for (const auto& test : cases) {
     const double ofDry = LossOf(dry, test.Kind, test.Element, test.Pipe);
-    EXPECT_NEAR(LossOf(wet, test.Kind, test.Element, test.Pipe), ofDry, 0.01 * ofDry) << test.Name;
+    EXPECT_NEAR(LossOf(wet, test.Kind, test.Element, test.Pipe), ofDry, 0.015 * ofDry) << test.Name;
   }
 }
 

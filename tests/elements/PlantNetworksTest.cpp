@@ -219,10 +219,7 @@ TEST(Plants, ChilledWaterSharesItsFlowAndCarriesItsHeat) {
 TEST(Plants, GasStationRelievesWhatAFailedRegulatorPasses) {
   constexpr double molecularWeight = 17;
   constexpr double ratio = 1.3;
-  // p / ρ: natural gas cools by half a degree for each bar of throttling.
-  const auto specificAt = [](double bar) {
-    return 8314.5 / molecularWeight * (293.15 - 0.5 * (40 - bar));
-  };
+  constexpr double specific = 8314.5 / molecularWeight * 293.15;  // p / ρ
   constexpr double viscosity = 1.1e-5;
   for (const bool hasFailed : {false, true}) {
     TPlant net;
@@ -241,7 +238,6 @@ TEST(Plants, GasStationRelievesWhatAFailedRegulatorPasses) {
     net.Line("outlet", "relief", 0.1, 100).Line("relief", "stack", 0.1, 200);
     net.Solve();
 
-    const double specific = specificAt(4);
     const auto toWorks = [&](double pressure) {
       return Root(0, 5, [&](double flow) {
         return GasInlet(3.5 * Bar, flow, 200, 100, specific, viscosity) - pressure;
@@ -253,8 +249,7 @@ TEST(Plants, GasStationRelievesWhatAFailedRegulatorPasses) {
       // Both are choked: the regulator by IEC 60534, the relief valve at what stands before it, or
       // at least at 10 % above its set pressure.
       const double x = 0.7 * ratio / 1.4;
-      const double passed =
-          2.73 * 40 * 2 / 3 * std::sqrt(x * 1600 * 16 * Bar / specificAt(16)) / 3600;
+      const double passed = 2.73 * 40 * 2 / 3 * std::sqrt(x * 1600 * 16 * Bar / specific) / 3600;
       const double relieving = (5 + 0.1 * (5 - Atmosphere)) * Bar;
       const auto relievedAt = [&](double pressure) {
         return 0.975 * 830e-6 * std::max(pressure, relieving) *

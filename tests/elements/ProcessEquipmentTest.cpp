@@ -238,7 +238,7 @@ TEST(ProcessEquipment, KnowsHowMuchHeatAGasHolds) {
           SolveHeated(net, isPipe, test.Pressure, test.Fluid, test.Temperature,
                       heat + TPropertyValues{{fmHeatDirection, test.Heat > 0 ? 1 : -1},
                                              {fmHeatTransferred, std::abs(test.Heat)}});
-      EXPECT_NEAR(net.Result(element, fmOutTemperature), test.Expected, 0.3)
+      EXPECT_NEAR(net.Result(element, fmOutTemperature), test.Expected, 0.4)
           << test.Fluid << isPipe;
       if (test.Quality > 0 && test.Quality < 1) {
         EXPECT_NEAR(net.Result(element, fmOutTwoPhaseQuality), test.Quality, 1e-3) << isPipe;

@@ -218,7 +218,7 @@ TEST(Resistances, LetFlashWhatIsTooHot) {
          {std::tuple{wet, 6.3, 0.234}, {water, 1.01325, 0.1502}}) {
       TElementFixture net;
       net.Element("e", 901, K(1000) + heat).Pressure("s", 10, fluid).Pressure("t", outlet);
-      net.Line("s", "e", 0.1, 100).Line("e", "t", 0.1, 100).TrySolve();
+      net.Line("s", "e", 0.1, 100).Line("e", "t", 0.1, 400).TrySolve();
       EXPECT_NEAR(net.Result("e", fmOutTwoPhaseQuality), quality, 0.0015) << outlet;
       // What was wet before does not flash.
       EXPECT_EQ(net.Warnings("e").split(';').contains("89"), quality < 0.2) << outlet;

@@ -127,12 +127,12 @@ TEST(Reservoirs, HoldLiquidUpToTheirLevelWhenItBoils) {
 
 TEST(Reservoirs, LetNoLiquidOutAboveTheirLevel) {
   TVesselNet net;
-  net.Vessel("v", 2, 3).Pressure("s", 2.5).Flow("u", 2).Junction("j");
+  net.Vessel("v", 2, 3).Pressure("s", 2.5).Flow("u", 0.2).Junction("j");
   net.Line("v", "j", 20, 50).Line("s", "j", 20, 50).Line("j", "u", 20, 50);
   net.Connect("v", "v-j", 2.5, 1);
   net.TrySolve();
-  // The air that is there gets into the line.
-  EXPECT_EQ(net.Warnings("v"), "77");
+  // The air that is there gets into the line, and drives out the water.
+  EXPECT_EQ(net.Warnings("v"), "135");
   EXPECT_TRUE(IsGasPhase(net["v-j"].Integer(fmPhaseState)));
 
   // Into it is another matter.

@@ -130,7 +130,7 @@ TEST(ControlValve, AnOpenValveLosesAsMuchOfAMixture) {
     };
     EXPECT_NEAR(needed(loss).Cv, 30, 1e-3) << gasShare;
     // From some drop on a larger one brings no more through.
-    EXPECT_EQ(needed(7.9e5).IsChoked, gasShare == 1);
+    EXPECT_TRUE(needed(7.9e5).IsChoked);
   }
 }
 

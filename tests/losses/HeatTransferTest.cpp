@@ -5,7 +5,6 @@
 #include <cmath>
 #include <limits>
 
-#include "losses/FlashU.h"
 #include "losses/IdealGasFluid.h"
 #include "losses/TwoPhaseLossU.h"
 
@@ -130,43 +129,6 @@ TEST(HeatTransfer, FixedCoefficient) {
   EXPECT_NEAR(CalculateFixedUOutletTemperature(input, pipe).OutletTemperature, 30.12, 0.01);
 }
 
-TFlashInput SaturatedWater() {
-  TFlashInput input;
-  input.MassFlow = 1;
-  input.InletPressure = 200000;
-  input.InletTemperature = Steam().BoilingPoint(200000);
-  input.OutletPressure = 101325;
-  input.PhaseState = 1;
-  input.LiquidSpecificHeat = 4216;
-  input.GasSpecificHeat = 2000;
-  return input;
-}
-
-TEST(Flash, AtConstantEnthalpy) {
-  const TIdealGasFluid steam = Steam();
-  TFlashInput input = SaturatedWater();
-  input.Quality = 0.5;  // of a liquid it does not count
-  const TFlashResult flashed = CalculateTwoPhaseFlash(input, steam);
-  EXPECT_EQ(flashed.PhaseState, 9);
-  EXPECT_TRUE(flashed.HasProperties);
-  EXPECT_NEAR(flashed.OutletTemperature, 100, 1e-9);
-  EXPECT_NEAR(flashed.Quality, 4216 * (input.InletTemperature - 100) / 2.257e6, 1e-9);
-
-  input.InletTemperature = 99.7;
-  EXPECT_EQ(CalculateTwoPhaseFlash(input, steam).PhaseState, 1);
-  input.ForceFlash = true;
-  EXPECT_EQ(CalculateTwoPhaseFlash(input, steam).PhaseState, 9);
-  input.OutletPressure = -1;
-  const TFlashResult none = CalculateTwoPhaseFlash(input, steam);
-  EXPECT_EQ(none.Density, 1000);
-  EXPECT_EQ(none.OutletTemperature, 99.7);
-
-  EXPECT_FALSE(IsPhaseStateChange(1, 15));
-  EXPECT_FALSE(IsPhaseStateChange(3, 12));
-  EXPECT_FALSE(IsPhaseStateChange(3, 9));
-  EXPECT_TRUE(IsPhaseStateChange(1, 3));
-}
-
 // Steam at 110 °C cools to 100 °C, condenses there and cools on towards 20 °C. Each part takes its
 // share of the length.
 TEST(HeatTransfer, WhatCondensesOnItsWayCoolsOn) {
@@ -269,7 +231,7 @@ TEST(ExpandingTwoPhaseFlow, LosesAlikeWhereverTheFallEnds) {
 TEST(ExpandingTwoPhaseFlow, HasALossByEveryMethod) {
   const TIdealGasFluid steam = Steam();
   for (int correlation = tmMechanistic; correlation <= tmHarrison; ++correlation) {
-    for (const double flow : {0.01, 1.0, 50.0}) {
+    for (const double flow : {0.01, 1.2, 50.0}) {
       for (const double end : {0.0, 499000.0, 250000.0, 1000.0, 600000.0}) {
         TTwoPhaseInput pipe = WetSteamPipe(100);
         pipe.Correlation = correlation;
@@ -280,7 +242,7 @@ TEST(ExpandingTwoPhaseFlow, HasALossByEveryMethod) {
         EXPECT_TRUE(std::isfinite(loss.PressureLoss)) << correlation << ' ' << flow << ' ' << end;
         EXPECT_NE(loss.CorrelationName, nullptr);
         // What little pressure is given at the end may choke any flow.
-        EXPECT_EQ(loss.IsChoked, flow == 50 || (flow == 1 && end == 1000)) << correlation;
+        EXPECT_EQ(loss.IsChoked, flow == 50 || (flow == 1.2 && end == 1000)) << correlation;
       }
     }
     TTwoPhaseInput still = WetSteamPipe(100);

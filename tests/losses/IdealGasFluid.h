@@ -13,6 +13,7 @@ struct TIdealGasFluid : TPipeFluid {
   // Below it the gas condenses; rises with the pressure.
   double BoilingPointAtAtmosphere = -190;
   double LatentHeat = 2.257e6;
+  static constexpr double LiquidCp = 4187;
 
   static double Kelvin(double t) { return t + 273.15; }
   double GasDensity(double t, double p) const override { return p / (R * Kelvin(t)); }
@@ -41,9 +42,31 @@ struct TIdealGasFluid : TPipeFluid {
   bool IsVaporDefined() const override { return true; }
 
   bool IsMixture() const override { return false; }
-  TFlashedMixture Flash(double t, double, double, double) const override { return {t, 0, 0}; }
-  double HeatBetween(double from, double, double to, double) const override {
-    return Cp * (to - from);
+  // J/kg, the liquid at 0 °C having none.
+  double Enthalpy(const TEnthalpyState& state, double p) const {
+    const double boiling = BoilingPointAtAtmosphere;
+    const auto liquid = [](double t) { return LiquidCp * t; };
+    const auto gas = [&](double t) { return liquid(boiling) + LatentHeat + Cp * (t - boiling); };
+    if (!IsTwoPhase(state.PhaseState))
+      return IsGasPhase(state.PhaseState) ? gas(state.Temperature) : liquid(state.Temperature);
+    const double t = BoilingPoint(p);
+    return liquid(t) + state.Quality * (gas(t) - liquid(t));
+  }
+  TEnthalpyState Flash(const TEnthalpyState& inlet, double pressure, double outletPressure,
+                       double heat) const override {
+    const double enthalpy = Enthalpy(inlet, pressure) + heat;
+    const double t = BoilingPoint(outletPressure);
+    const double liquid = Enthalpy({t, 0, psLiquid}, outletPressure);
+    const double gas = Enthalpy({t, 1, psGas}, outletPressure);
+    if (enthalpy <= liquid) return {t + (enthalpy - liquid) / LiquidCp, 0, psLiquid};
+    if (enthalpy >= gas) return {t + (enthalpy - gas) / Cp, 1, psGas};
+    return {t, (enthalpy - liquid) / (gas - liquid), psTwoPhasePure};
+  }
+  double HeatUntil(const TEnthalpyState& inlet, double pressure, double t,
+                   double outletPressure) const override {
+    const bool isGas = t > BoilingPoint(outletPressure);
+    return Enthalpy({t, isGas ? 1.0 : 0.0, isGas ? psGas : psLiquid}, outletPressure) -
+           Enthalpy(inlet, pressure);
   }
 };
 

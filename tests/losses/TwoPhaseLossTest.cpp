@@ -87,8 +87,12 @@ TEST(TwoPhaseLoss, HomogeneousFlowFeelsTheWall) {
 
 // Where one phase is nearly gone, what is left of it hardly counts, whatever the method.
 TEST(TwoPhaseLoss, EndsInSinglePhaseFlow) {
-  TIdealGasFluid fluid;
-  fluid.BoilingPointAtAtmosphere = std::numeric_limits<double>::quiet_NaN();  // nothing boils
+  struct TUnchanging : TIdealGasFluid {
+    TEnthalpyState Flash(const TEnthalpyState& inlet, double, double, double) const override {
+      return inlet;
+    }
+    TGasLiquid TwoPhaseProperties(double, double) const override { return Pipe(1, 0.5).Fluid; }
+  } fluid;
   const auto alone = [](double flow, double density, double viscosity) {
     const double flux = flow / 0.00785398163;
     return TFrictionCurve(0.1, 0.00005)(flux * 0.1 / viscosity) * flux * flux / (0.2 * density);

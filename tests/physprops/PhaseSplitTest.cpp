@@ -164,43 +164,19 @@ TEST(PhaseSplit, SolutionsFreezeLaterThanTheirParts) {
   EXPECT_EQ(MixturePhaseState(MolesOf({{"methane", 0.9}, {"water", 0.1}}), -5, 1e5), psSolid);
 }
 
-TEST(PhaseSplit, HeatBoilsAndCondenses) {
+TEST(PhaseSplit, FindsWhereAMixtureBoils) {
   const TPPMixture lpg = LpgMixture();
-  for (const TPPMixture& mixture : {lpg, MolesOf({{"water", 0.5}, {"ethanol", 0.5}}),
-                                    MolesOf({{"water", 0.99999}, {"nitrogen", 0.00001}})}) {
-    const double pressure = 4e5;
-    const TMixtureStart cold = StartOf(mixture, -20 + 0.5 * 40, pressure);
-    double last = cold.Temperature;
-    double lastQuality = 0;
-    for (double heat = 0; heat < 4e6; heat += 5e4) {
-      const TMixtureFlash flash = FlashMixture(mixture, cold, heat, pressure);
-      EXPECT_GE(flash.Temperature, last - 1e-6);
-      EXPECT_GE(flash.Split.Quality, lastQuality - 1e-6);
-      last = flash.Temperature;
-      lastQuality = flash.Split.Quality;
-    }
-    EXPECT_EQ(lastQuality, 1);
-  }
-  // Temperatures that no solution has come to an end, too.
-  const TPPMixture airy = MixtureOf({{"water", 0.998}, {"nitrogen", 0.002}}, fbMass);
-  for (const double wild : {1e7, 1e30}) {
-    TMixtureStart start = StartOf(airy, 20, 4e5);
-    start.Temperature = wild;
-    EXPECT_TRUE(std::isfinite(FlashMixture(airy, start, 0, 4e5).Temperature)) << wild;
-  }
-
-  // The latent heat of each part, in between what warms the liquid and the vapour
-  const TMixtureStart liquid = StartOf(lpg, 0, 5e5);
-  const double latent = lpg.PP().VaporizationEnthalpy(15).Value;
-  EXPECT_NEAR(HeatBetween(lpg, liquid, 30, 5e5), latent + 30 * 2100, 0.05 * latent);
-
-  // A lower pressure boils some of it off and cools the rest.
-  const TMixtureFlash flash = FlashMixture(lpg, StartOf(lpg, 20, 8e5), 0, 3e5);
-  EXPECT_NEAR(HeatBetween(lpg, StartOf(lpg, 20, 8e5), flash.Temperature, 3e5), 0, 1);
-  EXPECT_LT(flash.Temperature, 5);
-  EXPECT_GT(flash.Split.Quality, 0.1);
   EXPECT_NEAR(SplitPhases(lpg, TemperatureAtQuality(lpg, 0.3, 5e5), 5e5).Quality, 0.3, 1e-6);
   const double bubble = BubblePressure(lpg, 20, 9e5);
   EXPECT_EQ(MixturePhaseState(lpg, 20, 1.001 * bubble), psLiquid);
   EXPECT_EQ(MixturePhaseState(lpg, 20, 0.999 * bubble), psTwoPhase);
+  // What boils slowly at first does not leap to a tenth of vapour.
+  const TPPMixture solvent = MixtureOf({{"toluene", 0.7}, {"n-hexane", 0.3}});
+  double last = 0;
+  for (double T = 100; T < 200; T += 0.1) {
+    const double quality = SplitPhases(solvent, T, 5e5).Quality;
+    EXPECT_LT(quality - last, 0.02) << T;
+    last = quality;
+  }
+  EXPECT_EQ(last, 1);
 }

@@ -5,7 +5,6 @@
 #include <cmath>
 
 #include "physprops/AirU.h"
-#include "physprops/EnthalpyStateU.h"
 #include "physprops/EquationsOfStateU.h"
 #include "physprops/PPMixtureU.h"
 #include "physprops/PhaseSplitU.h"
@@ -640,43 +639,6 @@ TEST(PhysicalProperty, CompressedGasesWarmAsTheirEntropyStays) {
                                p.Enthalpy(psGas, c.TinC, from).Value),
                 1, 0.02)
         << c.Fluid << c.Bar;
-  }
-}
-
-// From liquid to gas at one pressure, whether it boils on the way or not.
-TEST(EnthalpyState, LeadsFromLiquidToGasWithoutAJump) {
-  for (const char* name : {"carbon dioxide", "propane", "ammonia"}) {
-    const TPPMixture mixture = MixtureOf({{name, 1}});
-    const TPPFluid& fluid = *FluidWithEnthalpy(mixture);
-    for (const double share : {0.3, 0.9, 0.99, 0.999, 1.001, 1.2}) {
-      const double pressure = share * fluid.CriticalPressure;
-      const auto at = [&](double quality, int phase) {
-        const double boiling = mixture.PP().BPtInC(pressure).Value;
-        return EnthalpyOf(fluid, {boiling, quality, phase}, pressure);
-      };
-      const double liquid = at(0, psLiquid) - 5e4, gas = at(1, psGas) + 5e4;
-      double lastVolume = 0;
-      for (double enthalpy = liquid; enthalpy < gas; enthalpy += (gas - liquid) / 50) {
-        const TEnthalpyState state = StateOfEnthalpy(fluid, enthalpy, pressure);
-        EXPECT_NEAR(EnthalpyOf(fluid, state, pressure), enthalpy, 1) << name << share;
-        const TTwoPhaseProperties both =
-            mixture.PP().GetTwoPhaseProperties(state.Temperature, pressure);
-        const double volume = state.Quality / both.RhoGas + (1 - state.Quality) / both.RhoLiquid;
-        EXPECT_GT(volume, lastVolume) << name << share << ' ' << state.Temperature;
-        EXPECT_TRUE(lastVolume == 0 || volume / lastVolume < 1.6) << name << share;
-        lastVolume = volume;
-      }
-    }
-  }
-  // By the tables of carbon dioxide
-  const TPPMixture mixture = MixtureOf({{"carbon dioxide", 1}});
-  for (const auto& [T, latent] : {std::pair{0.0, 230.9}, {20.0, 152.0}, {30.0, 60.6}}) {
-    const double pressure = mixture.PP().VaporPressure(T).Value;
-    const TPPFluid& fluid = *FluidWithEnthalpy(mixture);
-    EXPECT_NEAR((EnthalpyOf(fluid, {T, 1, psGas}, pressure) -
-                 EnthalpyOf(fluid, {T, 0, psLiquid}, pressure)) /
-                    1000,
-                latent, 6);
   }
 }
 

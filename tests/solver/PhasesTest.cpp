@@ -284,6 +284,49 @@ TEST(Phases, ASourceTellsWhenARoundedFigureDecidesThem) {
   }
 }
 
+TEST(Phases, APipeTellsThatItsLiquidBoils) {
+  for (const double heat : {100.0, 1000.0}) {  // kW
+    TSolverFixture net;
+    net.Pressure("in", 5).Flow("out", 1);
+    net.Pipe("in", "out",
+             {{fmHeatLossModel, 2},
+              {fmHeatDirection, -1},
+              {fmHeatTransferred, heat},
+              {fmHeatTransferredUnit, 557}});
+    net.Solve();
+    EXPECT_EQ(net.Warnings("in-out").split(';').contains("6"), heat > 500) << heat;
+  }
+}
+
+// A homogeneous equilibrium passes some 56 kg/s.
+TEST(Phases, NoMoreBoilsOutThanChokes) {
+  const TPropertyValues hot{{fmBoundaryTemperature, 150.0}};
+  const TPropertyValues bore{{fmPipeLength, 10.0}, {fmPipeDiameter, 100.0}};
+  TSolverFixture between;
+  between.Pressure("in", 5.53, hot).Pressure("out", 1.013).Pipe("in", "out", bore);
+  between.Solve();
+  EXPECT_GT(between.FlowOf("in-out"), 50);
+  EXPECT_LT(between.FlowOf("in-out"), 58);
+  EXPECT_TRUE(between.Warnings("in-out").split(';').contains("87"));
+
+  TSolverFixture riser;
+  riser.Pressure("in", 5, {{fmBoundaryTemperature, 130.0}}).Flow("out", 3, {{fmElevation, 35.0}});
+  riser.Pipe("in", "out", {{fmPipeLength, 50.0}, {fmPipeDiameter, 50.0}});
+  EXPECT_EQ(riser.TrySolve().Error, ceChokedFlow);
+}
+
+// Warm ethanol takes more heat for each degree than cold.
+TEST(Phases, LiquidsThatMeetShareTheirHeat) {
+  TMixtureFixture net;
+  const TParts spirit = {{"ethanol", 1}};
+  net.Flow("cold", -1, net.Mixture(spirit, 10)).Flow("warm", -1, net.Mixture(spirit, 120));
+  net.Junction("tee").Pressure("out", 10, net.Mixture(spirit, 20));
+  net.Pipe("cold", "tee").Pipe("warm", "tee").Pipe("tee", "out");
+  // The fixture would weigh them by the heat capacities that they arrive with.
+  EXPECT_EQ(net.TrySolve().Error, 0);
+  EXPECT_NEAR(net.Result("tee", fmTemperature), 71.2, 0.5);
+}
+
 TEST(Phases, WhatFreezesIsAnError) {
   TMixtureFixture net;
   const TPropertyValues fluid = net.Mixture({{"water", 0.99}, {"ethanol", 0.01}}, -5);

@@ -100,6 +100,7 @@ void ExpectBalances(TNetwork& network) {
     double Outflow = 0;
     double Heat = 0;
     double Capacity = 0;
+    double Coldest = 1e9, Warmest = -1e9;
   };
   std::map<int, TNodeBalance> balances;
   double largestFlow = 0;
@@ -122,7 +123,10 @@ void ExpectBalances(TNetwork& network) {
     arrival.Inflow += flow;
     const double capacity = flow * pipe.Float(fmCalculatedSpecificHeat);
     arrival.Capacity += capacity;
-    arrival.Heat += capacity * pipe.Float(fmOutTemperature);
+    const double arriving = pipe.Float(fmOutTemperature);
+    arrival.Heat += capacity * arriving;
+    arrival.Coldest = std::min(arrival.Coldest, arriving);
+    arrival.Warmest = std::max(arrival.Warmest, arriving);
 
     if (IsPipeKind(from.Kind()) || from.Kind() > 401 || to.Kind() > 401) continue;
     const double drop = from.Float(fmStagnationPressure) - to.Float(fmStagnationPressure);
@@ -162,7 +166,12 @@ void ExpectBalances(TNetwork& network) {
     if (node.Kind() == 401 && balance.Capacity > 0 && !isBoiling) {
       // A hundredth of a degree, and where next to nothing flows no more heat than a millionth of
       // the largest flow carries.
-      const double tolerance = 1e-2 + 1e-6 * largestFlow / balance.Inflow * TemperatureRange;
+      // What arrives warm holds a little more for each of them than cold.
+      constexpr double change = 0.02;
+      // Gases that become a mixture depart from an ideal one in another way.
+      const double exact = IsGasPhase(node.Integer(fmPhaseState)) ? 5e-2 : 1e-2;
+      const double tolerance = exact + 1e-6 * largestFlow / balance.Inflow * TemperatureRange +
+                               change * (balance.Warmest - balance.Coldest);
       EXPECT_NEAR(node.Float(fmTemperature), balance.Heat / balance.Capacity, tolerance)
           << "node " << id;
     }

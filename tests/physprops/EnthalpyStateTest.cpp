@@ -1,0 +1,126 @@
+// Heat, boiling and throttling, beside the reference equations of the fluids and, for mixtures,
+// that of natural gas (GERG-2008).
+#include "physprops/EnthalpyStateU.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "physprops/PhaseSplitU.h"
+#include "physprops/TestFluids.h"
+
+namespace {
+
+// From the phase that it has there, or from a liquid that just does not boil.
+TEnthalpyState Throttled(const TPPMixture& mixture, double TinC, double fromBar, double toBar,
+                         bool isLiquid = false) {
+  const double from = 1e5 * fromBar;
+  const TPhaseSplit split = SplitPhases(mixture, TinC, from);
+  const TEnthalpyState inlet{TinC, split.Quality, isLiquid ? psLiquid : split.PhaseState};
+  return StateOfEnthalpy(mixture, EnthalpyOf(mixture, inlet, from), 1e5 * toBar, TinC);
+}
+
+}  // namespace
+
+TEST(EnthalpyState, GasCoolsWhenItIsThrottled) {
+  const TPPMixture naturalGas = MixtureOf({{"natural gas", 1}});
+  struct TCase {
+    const char* Fluid;
+    double TinC, From, To, Expected, Within;
+  };
+  for (const TCase& c :
+       {TCase{"methane", 15, 100, 5, -32.6, 1}, TCase{"methane", 10, 17, 5, 4.1, 0.5},
+        TCase{"natural gas", 10, 70, 5, -26.6, 2}, TCase{"air", 20, 200, 1, -16.2, 1},
+        TCase{"hydrogen", 15, 100, 5, 17.9, 0.5}, TCase{"ammonia", 60, 15, 2, 32.5, 2},
+        TCase{"carbon dioxide", 40, 60, 5, -32.9, 1.5}}) {
+    const TEnthalpyState state = Throttled(MixtureOf({{c.Fluid, 1}}), c.TinC, c.From, c.To);
+    EXPECT_NEAR(state.Temperature, c.Expected, c.Within) << c.Fluid << ' ' << c.From;
+    EXPECT_EQ(state.PhaseState, psGas) << c.Fluid;
+  }
+}
+
+TEST(EnthalpyState, LiquidFlashesBehindAValve) {
+  struct TCase {
+    const char* Fluid;
+    double TinC, From, To, Percent;
+  };
+  for (const TCase& c : {TCase{"ammonia", 31.5, 35, 3, 14.85}, TCase{"R134a", 45, 11.6, 2, 37.5},
+                         TCase{"propane", 40, 20, 2, 41.3}, TCase{"water", 250, 45, 1, 29.6},
+                         TCase{"carbon dioxide", 30, 120, 20, 39.1}}) {
+    const TEnthalpyState state = Throttled(MixtureOf({{c.Fluid, 1}}), c.TinC, c.From, c.To, true);
+    EXPECT_NEAR(100 * state.Quality, c.Percent, 0.02 * c.Percent) << c.Fluid;
+    EXPECT_EQ(state.PhaseState, psTwoPhasePure) << c.Fluid;
+  }
+}
+
+TEST(EnthalpyState, MixturesBoilAndCoolTogether) {
+  const TEnthalpyState rich = Throttled(
+      MixtureOf({{"methane", 0.8}, {"propane", 0.1}, {"n-pentane", 0.1}}, fbMole), 30, 60, 5);
+  EXPECT_NEAR(rich.Temperature, -6, 1);
+  EXPECT_NEAR(rich.Quality, 0.787, 0.01);
+  const TEnthalpyState carbonDioxide = Throttled(
+      MixtureOf({{"carbon dioxide", 0.96}, {"nitrogen", 0.02}, {"methane", 0.02}}, fbMole), 25, 100,
+      20);
+  EXPECT_NEAR(carbonDioxide.Quality, 0.427, 0.015);
+}
+
+// From a cold liquid to a hot gas at one pressure. Enthalpy rises with the temperature all the way,
+// and a state leads back to it.
+void ExpectRisingEnthalpy(const TPPMixture& mixture, double pressure, double coldest,
+                          const std::string& name) {
+  TEnthalpyState state{coldest, SplitPhases(mixture, coldest, pressure).Quality,
+                       mixture.PP().Phase(coldest, pressure)};
+  const double least = EnthalpyOf(mixture, state, pressure);
+  double last = coldest - 1;
+  for (double enthalpy = least; state.Temperature < coldest + 400; enthalpy += 2e4) {
+    state = StateOfEnthalpy(mixture, enthalpy, pressure, state.Temperature);
+    EXPECT_NEAR(EnthalpyOf(mixture, state, pressure), enthalpy, 0.01)
+        << name << ' ' << pressure << ' ' << state.Temperature << ' ' << state.PhaseState;
+    EXPECT_GE(state.Temperature, last - 1e-6) << name << ' ' << pressure;
+    last = state.Temperature;
+  }
+}
+
+TEST(EnthalpyState, EachUndoesTheOther) {
+  const TPPFluidList& fluids = ShippedFluids();
+  for (int i = 0; i < fluids.Count(); ++i) {
+    const TPPFluid& fluid = *fluids.GetItem(i);
+    TPPMixture mixture;
+    mixture.Add(fluid, fbMass, 1);
+    const bool hasCriticalPoint = fluid.CriticalPressure > 0;
+    const double coldest =
+        mixture.IsGasOnlyPhase() || fluid.MeltingPoint == 0 ? -50 : fluid.MeltingPoint - 273.15;
+    for (const double share : {0.003, 0.03, 0.3, 0.9, 1.2, 3.0, 5.0})
+      ExpectRisingEnthalpy(mixture, share * (hasCriticalPoint ? fluid.CriticalPressure : 1e7),
+                           coldest, fluid.FluidName.toStdString());
+  }
+}
+
+TEST(EnthalpyState, EachUndoesTheOtherForMixtures) {
+  const struct {
+    const char* Name;
+    TPPMixture Mixture;
+    double Coldest;
+  } cases[] = {
+      {"toluene and hexane", MixtureOf({{"toluene", 0.7}, {"n-hexane", 0.3}}), -50},
+      {"spirit", MixtureOf({{"ethanol", 0.4}, {"water", 0.6}}), 1},
+      {"rich gas", MixtureOf({{"methane", 0.8}, {"propane", 0.1}, {"n-pentane", 0.1}}, fbMole),
+       -50},
+      {"damp air", MixtureOf({{"air", 0.98}, {"water", 0.02}}), 1},
+      {"carbon dioxide with water", MixtureOf({{"carbon dioxide", 0.99}, {"water", 0.01}}), 5},
+      {"LPG", MixtureOf({{"propane", 0.6}, {"n-butane", 0.4}}), -80}};
+  for (const auto& c : cases)
+    for (const double bar : {1.0, 5.0, 20.0, 60.0})
+      ExpectRisingEnthalpy(c.Mixture, 1e5 * bar, c.Coldest, c.Name);
+}
+
+// On the way to a solution a flow may have any temperature and any heat.
+TEST(EnthalpyState, AnswersWildQuestions) {
+  for (const TPPMixture& mixture :
+       {MixtureOf({{"water", 0.998}, {"nitrogen", 0.002}}), MixtureOf({{"propane", 1}}),
+        MixtureOf({{"water", 1}}), MixtureOf({{"air", 1}})})
+    for (const double wild : {-1e30, -1e7, 1e7, 1e30}) {
+      EXPECT_TRUE(std::isfinite(StateOfEnthalpy(mixture, 1e5, 4e5, wild).Temperature)) << wild;
+      EXPECT_TRUE(std::isfinite(StateOfEnthalpy(mixture, wild, 4e5, 20).Temperature)) << wild;
+    }
+}

@@ -246,6 +246,7 @@ class TResistancePipe : public TSolverAbstractBase {
   // Whether a pressure behind it drives its flow, and no machine.
   bool EndsAtKnownPressure() const;
   std::vector<TBaseNode*> GetUpstreamBoundaryNodes(int maxNodeCount) const;
+  // For scripts and files: the program itself does not call it.
   bool HasUpstreamKnownFlow(int maxNodeCount) const;
 
   // --- Results

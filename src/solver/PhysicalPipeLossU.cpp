@@ -106,7 +106,7 @@ void TPhysicalPipe::QuickenSlide() {
                          std::abs(step) < slowShare * std::abs(FMassFlow);
   FPace = isSliding ? std::min(growth * FPace, largest) : 1;
   FLastStep = step;
-  FDhfDq *= FPace;
+  FFlowPerLoss *= FPace;
 }
 
 TPulpInput TPhysicalPipe::PulpInput() const {
@@ -481,7 +481,7 @@ void TPhysicalPipe::SetChokedState(const TGasPipeResult& choked, double outlet) 
 
   const TFluidState& in = Inlet();
   FSonicFlow = FLimitedFlow = choked.MassFlow;
-  FDhfDq = FPrevDhfDq = choked.MassFlow / in.StagnationPressure;
+  FFlowPerLoss = FPrevFlowPerLoss = choked.MassFlow / in.StagnationPressure;
   FPressureLoss = in.StagnationPressure - outlet + ElevationPressureDifference();
   TakeGasOutlet(choked);
   FOut.StagnationPressure = outlet;
@@ -545,8 +545,8 @@ void TPhysicalPipe::UpdateGasFlowDerivative() {
   const double squares = (inlet * inlet - outlet * std::abs(outlet)) / 2;
   const double flow = FLimitedFlow > 0 ? FLimitedFlow : std::abs(FMassFlow);
   const double derivative = ExpandedPressure() * flow / (std::max(exponent, 1.0) * squares);
-  FDhfDq = std::isfinite(derivative) && derivative > 0 ? derivative : FPrevDhfDq;
-  FPrevDhfDq = FDhfDq;
+  FFlowPerLoss = std::isfinite(derivative) && derivative > 0 ? derivative : FPrevFlowPerLoss;
+  FPrevFlowPerLoss = FFlowPerLoss;
   const double end = FDemandNode->FState.StagnationPressure - ElevationPressureDifference();
   if (!(FLimitedFlow > 0))
     ReachOverTransition(squares, (inlet * inlet - end * std::abs(end)) / 2, ExpandedPressure());
@@ -564,7 +564,8 @@ void TPhysicalPipe::FollowBothEnds(const TGasPipeResult& gas) {
   if (!(powers.Inlet > 0 && powers.Outlet >= 0) || !std::isfinite(powers.Inlet)) return;
   const double inlet = Inlet().StagnationPressure;
   const double outlet = gas.StagnationPressure;
-  FDhfDq = FPrevDhfDq = powers.Inlet * gas.MassFlow * ExpandedPressure() / (inlet * inlet);
+  FFlowPerLoss = FPrevFlowPerLoss =
+      powers.Inlet * gas.MassFlow * ExpandedPressure() / (inlet * inlet);
   FEndInfluence = powers.Outlet / powers.Inlet * Square(inlet / outlet);
 }
 
@@ -630,7 +631,7 @@ void TPhysicalPipe::ReachOverTransition(double loss, double driving, double perP
   if (FFrictionLossEquation != fmoMoody || Context().IterationCount < TransitionIteration) return;
   const std::optional<double> growth = FFriction.GrowthOverTransition(FReynoldsNo, driving / loss);
   const double derivative = growth.value_or(0) * perPressure * std::abs(FMassFlow) / loss;
-  if (derivative > 0 && std::isfinite(derivative)) FDhfDq = FPrevDhfDq = derivative;
+  if (derivative > 0 && std::isfinite(derivative)) FFlowPerLoss = FPrevFlowPerLoss = derivative;
 }
 
 double TPhysicalPipe::DrivingPressure() const {

@@ -91,6 +91,7 @@ double TPhysicalPipe::GetPressureLoss() {
       TakePipeLoss(CalculateMollerPressureLoss(PulpInput(), options.Pulp));
       break;
   }
+  KeepWay();
   QuickenSlide();
   return FPressureLoss;
 }
@@ -632,6 +633,15 @@ void TPhysicalPipe::ReachOverTransition(double loss, double driving, double perP
   const std::optional<double> growth = FFriction.GrowthOverTransition(FReynoldsNo, driving / loss);
   const double derivative = growth.value_or(0) * perPressure * std::abs(FMassFlow) / loss;
   if (derivative > 0 && std::isfinite(derivative)) FFlowPerLoss = FPrevFlowPerLoss = derivative;
+}
+
+// The loss of pulp and pastes hardly grows with their flow, and where it is far too high, tangents
+// would lead past rest. The other way, a thinner one might come and send the flow back, for ever.
+void TPhysicalPipe::KeepWay() {
+  constexpr double far = 0.5;  // of the loss
+  const double driving = DrivingPressure();
+  if (driving > 0 && driving < far * FPressureLoss)
+    FFlowPerLoss = FPrevFlowPerLoss = std::min(FFlowPerLoss, std::abs(FMassFlow) / FPressureLoss);
 }
 
 double TPhysicalPipe::DrivingPressure() const {

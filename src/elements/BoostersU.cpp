@@ -113,6 +113,10 @@ void TVirtualBooster::AssignResults(const TElementRow& element) {
   element.SetFloat(fmPressureLoss, PressureRise());
   element.SetFloat(fmBoosterNPSHa, NPSHAvailable());
   if (FPressureLoss > 0) AddWarning(swPumpActsAsTurbine);
+  // No centrifugal pump does its duty on vapour, whatever its curve says or before one is chosen.
+  const int phase = Inlet().PhaseState;
+  const bool getsVapor = IsGasPhase(phase) || IsTwoPhase(phase);
+  if (FOriginalKind == ekPump && FStatus == esOpen && getsVapor) AddWarning(swInsufficientNPSH);
   AssignDuty(element);
   element.SetValue(fmComponentWarnings, WarningText());
 }
@@ -399,8 +403,7 @@ void TVirtualCentrifugalPump::AssignNPSH(const TElementRow& element) {
                                                Inlet().Density, FSupplyNode->AtmosphericPressure())
                 : 0;
   element.SetFloat(fmBoosterDutyNPSHR, required);
-  // A pump that is fed with gas raises nothing.
-  if (IsGasPhase(Inlet().PhaseState) || NPSHAvailable() < required) AddWarning(swInsufficientNPSH);
+  if (NPSHAvailable() < required) AddWarning(swInsufficientNPSH);
 }
 
 void TVirtualCentrifugalPump::AssignDuty(const TElementRow& element) {

@@ -110,16 +110,22 @@ void TReservoir::Init(const TElementRow& element) {
 }
 
 void TReservoir::Decompose(const TElementRow& element, TSolverNetwork& network) {
+  double lowest = 0;
+  TVirtualReservoirBoundary* reporting = nullptr;
   for (TResistancePipe* pipe : FAttachedPipes) {
     const TAccumulatorAttachedPipe record = ReadConnection(element, pipe->FUserNumber);
     const double height =
         Context().Units.Convert(record.BranchHeightUnit, utMetre, record.BranchHeight);
     auto& connection = network.New<TVirtualReservoirBoundary>();
     connection.Join(*this, *pipe, height, FFluidLevel, network);
-    connection.FIsFirst = FConnections.empty();
     FConnections.push_back(&connection);
+    if (!reporting || height < lowest) {
+      reporting = &connection;
+      lowest = height;
+    }
     if (const double k = EntranceK(record); k > 0) connection.AddEntrance(k, network);
   }
+  if (reporting) reporting->FReportsVessel = true;
   FAttachedPipes.clear();
   network.Remove(*this);
 }

@@ -47,11 +47,12 @@ class TVirtualReservoirBoundary final : public TBoundaryNode {
             TSolverNetwork& network);
   void AddEntrance(double k, TSolverNetwork& network);
   std::optional<TStock> Stock() const override;
-  // One of them writes the results of the whole vessel.
-  bool HasOwnResults() const override { return FIsFirst; }
+  // The lowest one writes the results of the whole vessel: higher ones may have its vapour, or what
+  // a line brings.
+  bool HasOwnResults() const override { return FReportsVessel; }
   void AssignResults(const TElementRow& element) override;
   void AssignRestResults(const TElementRow& element) const override;
-  bool FIsFirst = false;
+  bool FReportsVessel = false;
   bool FGivesAir = false;  // which is there when the liquid does not boil
 
  private:

@@ -67,6 +67,12 @@ TPropertyValue ThinGasMixtureConductivity(const TPPMixture& mixture, double TinC
   return {sum, status};
 }
 
+// A fluid that freezes stays as thick as it was then. Its equation would soon tell of pressures
+// without end, and nobody would learn that too much heat is taken from it.
+TPropertyValue ViscosityOfOne(const TPPFluid& fluid, double TinC, double PinPa) {
+  return DoPureLiquidViscosity(fluid, std::max(TinC, fluid.MeltingPoint - KelvinAtZeroC), PinPa);
+}
+
 }  // namespace
 
 TPropertyValue TPhysicalProperty::GasViscosity(double TinC, double PinPa, double density) const {
@@ -93,7 +99,7 @@ TPropertyValue TPhysicalProperty::Viscosity(int phase, double TinC, double PinPa
     case psLiquid:
     case psSupercriticalLiquid: {
       const TPropertyValue liquid =
-          FMixture->Count() == 1 ? DoPureLiquidViscosity(*FMixture->GetItem(0).Fluid, TinC, PinPa)
+          FMixture->Count() == 1 ? ViscosityOfOne(*FMixture->GetItem(0).Fluid, TinC, PinPa)
                                  : MeanViscosity(*FMixture, [&](const TFluidConstants& fluid) {
                                      return DoPureLiquidViscosity(
                                          fluid, TemperatureInLiquid(*FMixture, fluid, TinC), PinPa);

@@ -257,6 +257,7 @@ TEST(Pumps, CondenseTheVapourThatTheyGet) {
     EXPECT_NEAR(net.Result("p", fmOutTemperature), 125.3, 0.2) << isSized;
     EXPECT_EQ(net["p-t"].Integer(fmPhaseState), psLiquid);
     EXPECT_LT(net.Result("p-t", fmPressureLoss), 4e4);
+    EXPECT_TRUE(net.Warnings("p").split(';').contains("22")) << isSized;
   }
 }
 

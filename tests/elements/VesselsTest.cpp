@@ -125,6 +125,28 @@ TEST(Reservoirs, HoldLiquidUpToTheirLevelWhenItBoils) {
   }
 }
 
+// A separator of a refrigeration plant, which has a pipe with each state that ammonia can have.
+TEST(Reservoirs, ShowTheLiquidThatTheyHold) {
+  const std::string ends[] = {"compressor", "pump", "return"};
+  for (int first = 0; first < 3; ++first) {
+    SCOPED_TRACE(ends[first]);
+    TVesselNet net;
+    net.Properties.Fluids().AddFluid(ShippedFluid("ammonia"));
+    const TPropertyValues ammonia{{fmFluid, "ammonia"}, {fmBoundaryTemperature, -10.0}};
+    net.Vessel("v", 1, 2.908, ammonia).Flow("compressor", 0.27).Flow("pump", 0.92);
+    net.Pressure("return", 3.2, ammonia);
+    for (int i = 0; i < 3; ++i) {
+      const std::string& end = ends[(first + i) % 3];
+      net.Line("v", end, 10, 100);
+      net.Connect("v", "v-" + end, end == "pump" ? 0 : 2.5, 0);
+    }
+    ASSERT_EQ(net.TrySolve().Error, 0);
+    EXPECT_NEAR(net.Result("v", fmTemperature), -10, 0.05);
+    EXPECT_NEAR(net.Result("v", fmCalculatedDensity), 652, 3);
+    EXPECT_NEAR(net.Result("v", fmStagnationPressure), 290800 + 652 * 9.81, 100);
+  }
+}
+
 TEST(Reservoirs, LetNoLiquidOutAboveTheirLevel) {
   TVesselNet net;
   net.Vessel("v", 2, 3).Pressure("s", 2.5).Flow("u", 0.2).Junction("j");

@@ -327,6 +327,30 @@ TEST(Phases, LiquidsThatMeetShareTheirHeat) {
   EXPECT_NEAR(net.Result("tee", fmTemperature), 71.2, 0.5);
 }
 
+// The exchanger is named, whatever the ice behind it would need to flow.
+TEST(Phases, ACondenserThatTakesTooMuchHeatIsAnError) {
+  for (const auto& [megawatts, error] : {std::pair{0.37, 0},
+                                         {0.6, int(ceSolidPhase)},
+                                         {0.7, int(ceSolidPhase)},
+                                         {0.8, int(ceNegativeTemperature)}}) {
+    SCOPED_TRACE(megawatts);
+    TMixtureFixture net;
+    const TParts ammonia = {{"ammonia", 1}};
+    net.Flow("compressor", -0.277, net.Mixture(ammonia, 103)).Junction("condensed");
+    net.Pressure("receiver", 13.5, net.Mixture(ammonia, 30));
+    net.Pipe("compressor", "condensed",
+             {{fmHeatLossModel, int(hlFixedHeat)},
+              {fmHeatDirection, 1},
+              {fmHeatTransferred, megawatts * 1e6},
+              {fmHeatTransferredUnit, 551}});
+    net.Pipe("condensed", "receiver", {{fmPipeDiameter, 52.5}});
+    const TSolveResult result = net.TrySolve();
+    EXPECT_EQ(result.Error, error);
+    EXPECT_EQ(result.ElementId, error == 0 ? 0 : net.Id("compressor-condensed"));
+    EXPECT_LE(result.TotalIterations, 30);
+  }
+}
+
 TEST(Phases, WhatFreezesIsAnError) {
   TMixtureFixture net;
   const TPropertyValues fluid = net.Mixture({{"water", 0.99}, {"ethanol", 0.01}}, -5);

@@ -98,6 +98,7 @@ void TKnockOutPot::BeginSeparation() {
   if (!IsParting()) return;
   FRunsOutFor = 0;
   FVaporAtRest = FLiquidExcess = 0;
+  FLiquidPressure = {};
   if (!FFixedPressure) SetStagnationPressure(FirstPressure());
   UpdateSeparation();
   FSeparation.Highest = nullptr;
@@ -140,7 +141,7 @@ void TKnockOutPot::UpdateSeparation(double ofPressure) {
 // pot has. It may take an iteration to find that.
 double TKnockOutPot::PressureForLiquid() {
   const double needed = FLiquid.Node->FState.StagnationPressure;
-  if (!FFluid || FFluid->Count() == 1) return needed;
+  if (!FFluid || FFluid->Count() == 1) return PressureAtLiquid();
   constexpr double unchanged = 0.98;
   const double own = FState.StagnationPressure;
   const double excess = std::max(needed - own, 0.0);
@@ -149,6 +150,29 @@ double TKnockOutPot::PressureForLiquid() {
   const bool runsDown =
       last > 0 && excess > unchanged * last && excess <= TPhysicalPipe::LeastFallToBoil * own;
   return runsDown ? own : needed;
+}
+
+double TKnockOutPot::PressureAtLiquid() const {
+  const bool isFollowed = FFluid && FFluid->Count() == 1 && FLiquidPressure.Value > 0;
+  return isFollowed ? FLiquidPressure.Value : FLiquid.Node->FState.StagnationPressure;
+}
+
+// A liquid that boils only a little needs far more pressure for the same way than one that does
+// not, and with that pressure it does not boil. What it has lies between the two.
+void TKnockOutPot::FollowLiquidPressure() {
+  constexpr double growth = 1.05;
+  const double found = FLiquid.Node->FState.StagnationPressure;
+  const double ofVapor = FVapor.Node->FState.StagnationPressure;
+  auto& [value, step, lastMiss] = FLiquidPressure;
+  // Nothing boils there where the pot has the pressure that the liquid asks for.
+  if (value == 0 || std::min(value, found) > ofVapor) {
+    FLiquidPressure = {.Value = found};
+    return;
+  }
+  const double miss = found - value;
+  step = miss * lastMiss < 0 ? step / 2 : std::min(growth * step, 1.0);
+  lastMiss = miss;
+  value += step * miss;
 }
 
 double TKnockOutPot::DissolvingPressure(double most) const {
@@ -225,6 +249,7 @@ bool TKnockOutPot::JoinsOrParts(TSolverNetwork& network, bool isSettled) {
     Part(FLiquid, network);
     FKind = ekKnownPressure;
     FPassesLiquid = false;
+    FLiquidPressure = {};
     return true;
   }
   if (isSettled || !isLiquid || FHasPassed || FLiquid.Node->FAttachedPipes.empty()) return false;
@@ -258,7 +283,7 @@ void TKnockOutPot::Deliver(TOutlet& outlet, double massFlow, double temperature,
 // The liquid leaves at its boiling point. Where its pipe begins with less pressure than the pot
 // has, some of it has boiled, and with more none can.
 void TKnockOutPot::DeliverBoilingLiquid(double massFlow) {
-  const double there = FLiquid.Node->FState.StagnationPressure;
+  const double there = PressureAtLiquid();
   const bool isMixture = FFluid->Count() > 1;
   double pressure = FState.StagnationPressure;
   double temperature = FState.Temperature;
@@ -281,7 +306,7 @@ void TKnockOutPot::DeliverBoilingLiquid(double massFlow) {
 // Where less pressure than in the pot is left.
 void TKnockOutPot::BoilOnItsWayOut(double massFlow, double temperature, int phase,
                                    double pressure) {
-  const double there = FLiquid.Node->FState.StagnationPressure;
+  const double there = PressureAtLiquid();
   if (!(there > 0)) return;
   const TEnthalpyState flash =
       TMixtureFluid(*FLiquid.Node->FFluid).Flash({temperature, 0, phase}, pressure, there, 0);
@@ -296,6 +321,7 @@ void TKnockOutPot::UpdateOutlets() {
     FVapor.Node->SetBoundaryFlow(0);
     return;
   }
+  FollowLiquidPressure();
   const double feed = Arriving();
   FRunsOutFor = RunsOutByItsFeed() ? FRunsOutFor + 1 : 0;
   if (!(feed > 0)) {
@@ -363,6 +389,8 @@ bool TKnockOutPot::PassesOnItsFeed(double tolerance) const {
   const auto isLike = [&](double flow, double other) {
     return std::abs(flow - other) <= std::max(tolerance * std::abs(other), zero);
   };
+  const double there = FLiquid.Node->FState.StagnationPressure;
+  if (std::abs(PressureAtLiquid() - there) > tolerance * there) return false;
   // The sum settles long before a small share of vapour does.
   const auto isSettled = [&](const TOutlet& outlet) {
     return isLike(-outlet.Node->FMassFlow, Leaving(outlet));

@@ -29,6 +29,11 @@ class TKnockOutPot final : public TBoundaryNode {
     TResistancePipe* Pipe = nullptr;
     TBoundaryNode* Node = nullptr;
   };
+  struct TFollowedPressure {
+    double Value = 0;  // 0 as long as there is none
+    double Step = 1;   // the share of what it misses by that it takes up at once
+    double LastMiss = 0;
+  };
   void AddOutlet(TOutlet& outlet, TSolverNetwork& network);
   // Makes a boundary of an outlet, or a joint of it and the pot.
   void Part(const TOutlet& outlet, TSolverNetwork& network);
@@ -42,7 +47,9 @@ class TKnockOutPot final : public TBoundaryNode {
   bool IsParting() const { return FFeedPipe && !FPassesLiquid && !FAttachedPipes.empty(); }
   // With how the share of the vapour follows the pressure, 1/Pa.
   void UpdateSeparation(double ofPressure = 0);
-  double PressureForLiquid();  // that its outlet asks for
+  double PressureForLiquid();       // that its outlet asks for
+  double PressureAtLiquid() const;  // where its outlet begins
+  void FollowLiquidPressure();
   // At which none of the vapour is left, up to this one.
   double DissolvingPressure(double most) const;
   double Arriving() const;  // by the feed
@@ -60,7 +67,8 @@ class TKnockOutPot final : public TBoundaryNode {
   double FFeedPressure = 0;              // 0 where nobody can tell
   double FCalculatedQuality = 0;
   TSeparation FSeparation;
-  int FRunsOutFor = 0;       // so many iterations, by its feed
+  int FRunsOutFor = 0;  // so many iterations, by its feed
+  TFollowedPressure FLiquidPressure;
   double FLiquidExcess = 0;  // of the pressure that a mixture needs there over that of the pot
   double FVaporAtRest = 0;   // the pressure at its outlet when next to nothing left there
 };

@@ -404,10 +404,17 @@ bool TSolveRun::HasSeparators() const {
 
 std::vector<char> TSolveRun::FindWaysOfSeparators(
     const std::function<bool(const TResistancePipe*)>& isIdle) {
-  if (!HasSeparators()) return std::vector<char>(FObjects.Nodes.size(), false);
-  return SpreadFrom(
-      [](const TBaseNode& node) { return node.FDecomposedKind == TDecomposedKind::dkKnockOut; },
-      [&](const TResistancePipe& pipe, const TBaseNode&) { return isIdle(&pipe); });
+  const auto isSeparated = [](const TBaseNode& node) {
+    return node.FDecomposedKind == TDecomposedKind::dkKnockOut;
+  };
+  // One that passes on nothing but liquid keeps its other outlet: vapour may yet come.
+  const auto isOutlet = [&](const TBaseNode* node) {
+    return isSeparated(*node) && !node->IsSeparator();
+  };
+  if (FObjects.Separators.empty() || std::ranges::none_of(FObjects.Nodes, isOutlet))
+    return std::vector<char>(FObjects.Nodes.size(), false);
+  return SpreadFrom(isSeparated,
+                    [&](const TResistancePipe& pipe, const TBaseNode&) { return isIdle(&pipe); });
 }
 
 void TSolveRun::CloseIdlePipes() {

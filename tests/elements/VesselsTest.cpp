@@ -469,6 +469,69 @@ TEST(KnockOutPots, FeedACompressor) {
   EXPECT_NEAR(net.FlowOf("pot-compressor") / flow, 0.9, 0.01);
 }
 
+// A steam trap passes so many kg/h with a loss of so many bar.
+TPropertyValues Trap(double flow, double loss) {
+  return {{fmKvFlow, flow},
+          {fmKvFlowUnit, utKilogramPerHour},
+          {fmKvPressureLoss, loss},
+          {fmKvPressureLossUnit, utBar}};
+}
+
+// Whoever draws a flash vessel takes a trap with some capacity to spare. Steam tables: condensate
+// of 160 °C, 675.5 kJ/kg, leaves 7.75 % of itself as steam at 2 bar.
+TEST(KnockOutPots, LetBoilingLiquidOutThroughATrap) {
+  for (const double capacity : {2450.0, 2600.0, 3000.0, 4000.0, 7000.0, 20000.0}) {
+    SCOPED_TRACE(capacity);
+    TElementFixture net;
+    net.Pressure("condensate", 8, {{fmBoundaryTemperature, 160.0}});
+    net.Element("trap", 903, Trap(2500, 5)).Element("vessel", 1206);
+    net.Element("drain", 903, Trap(capacity, 0.9));
+    net.Pressure("steam", 2, {{fmBoundaryTemperature, 130.0}}).Pressure("tank", 1.013);
+    net.Line("condensate", "trap", 10, 80).Line("trap", "vessel", 10, 100);
+    net.Line("vessel", "steam", 10, 100).Line("vessel", "drain", 5, 80);
+    net.Line("drain", "tank", 25, 100);
+    net["vessel"].SetInteger(fmCrossStraightPipeExitNumber, net.Id("vessel-steam"));
+    net["vessel"].SetInteger(fmDirectionalExitPipeNumber, net.Id("vessel-drain"));
+    EXPECT_LE(net.Solve().TotalIterations, 200);
+    EXPECT_NEAR(net.Bar("vessel"), 2, 0.01);
+    EXPECT_NEAR(net.FlowOf("vessel-steam") / net.FlowOf("trap-vessel"), 0.0775, 0.0005);
+  }
+}
+
+// The condensate of a heater is too cold to part at first, while its flow is still sought.
+TEST(KnockOutPots, GiveTheirSteamToAMainThatAReducerFeeds) {
+  TElementFixture net;
+  net.Pressure("boiler", 13, {{fmBoundaryTemperature, 200.0}}).Junction("header");
+  net.Element("heater", 1202,
+              {{fmHeatExchangerPressureLossModel, 2},
+               {fmConstantHeadLoss, 1e4},
+               {fmConstantHeadLossUnit, utPascal},
+               {fmHeatLossModel, 2},
+               {fmHeatDirection, 1},
+               {fmHeatTransferred, 1.5e6},
+               {fmHeatTransferredUnit, utWatt}});
+  net.Element("trap", 903, Trap(4000, 8)).Element("vessel", 1206);
+  net.Element("drain", 903, Trap(6000, 0.9)).Pressure("tank", 1.013).Junction("main");
+  TAddInfoControlValve valve;
+  valve.CvDefinition = 3;
+  valve.FullyOpenValue = 100;
+  valve.CurveFit.C = {0, 1};
+  valve.CurveFit.PolyOrder = 1;
+  net.Equipment("reducer", 702, valve, Holds(2)).Flow("user", 0.1944);
+  net.Line("boiler", "header", 80, 150).Line("header", "heater", 10, 80);
+  net.Line("heater", "trap", 3, 50).Line("trap", "vessel", 70, 100);
+  net.Line("vessel", "main", 10, 100).Line("vessel", "drain", 5, 80).Line("drain", "tank", 25, 100);
+  net.Line("header", "reducer", 30, 150).Line("reducer", "main", 20, 150);
+  net.Line("main", "user", 110, 150);
+  net["reducer"].SetInteger(fmDirectionalExitPipeNumber, net.Id("reducer-main"));
+  net["vessel"].SetInteger(fmCrossStraightPipeExitNumber, net.Id("vessel-main"));
+  net["vessel"].SetInteger(fmDirectionalExitPipeNumber, net.Id("vessel-drain"));
+  net.Solve();
+  EXPECT_NEAR(net.Bar("vessel"), 2, 0.02);
+  EXPECT_NEAR(net.FlowOf("vessel-main"), 0.15 * net.FlowOf("trap-vessel"), 0.01);
+  EXPECT_NEAR(net.FlowOf("vessel-main") + net.FlowOf("reducer-main"), 0.1944, 1e-4);
+}
+
 // What a pot parts is known, so nobody behind it can take another flow.
 TEST(KnockOutPots, NeedAPressureBehindThem) {
   TElementFixture net;

@@ -110,13 +110,18 @@ void TVirtualControlValve::ReadGasRegulator(const TElementRow& element, double s
 TValveFluid TVirtualControlValve::Fluid() const {
   // The first flows may be faster than any that there are.
   const double pressure = StaticPressure() > 0 ? StaticPressure() : Inlet().StagnationPressure;
-  return {.PhaseState = Inlet().PhaseState,
+  const int phase = PhaseInSeat();
+  const double critical = CriticalPressureOf(*FSupplyNode);
+  const bool isDenseGas = phase != Inlet().PhaseState;
+  return {.PhaseState = phase,
           .Pressure = pressure,
           .Density = InletDensity(),
           .Viscosity = InletViscosity(),
           .SpecificHeatRatio = ExpansionExponent(),
-          .VaporPressure = BoilsAlready() ? pressure : FSupplyNode->CavitationPressure(),
-          .CriticalPressure = CriticalPressureOf(*FSupplyNode),
+          .VaporPressure = isDenseGas       ? critical
+                           : BoilsAlready() ? pressure
+                                            : FSupplyNode->CavitationPressure(),
+          .CriticalPressure = critical,
           .GasShare = GasShare()};
 }
 
@@ -131,8 +136,18 @@ TValvePipes TVirtualControlValve::Pipes() const {
           .Downstream = NeighbourDiameter(*this, *FDemandNode)};
 }
 
+// Above its critical pressure a fluid turns from a liquid into a gas without a step. What is more
+// than twice as dense as an ideal gas boils in the seat like the liquid, and passes no more.
+int TVirtualControlValve::PhaseInSeat() const {
+  constexpr double dense = 0.5;  // compressibility factor
+  const int phase = Inlet().PhaseState;
+  if (!IsGasPhase(phase) || !(FSupplyNode->FGas.Compressibility < dense)) return phase;
+  const double critical = CriticalPressureOf(*FSupplyNode);
+  return critical > 0 && Inlet().StagnationPressure > critical ? psSupercriticalLiquid : phase;
+}
+
 bool TVirtualControlValve::HasGasLaw() const {
-  return FIsRegulator || IsGasPhase(Inlet().PhaseState);
+  return FIsRegulator || IsGasPhase(PhaseInSeat());
 }
 
 TGasOpening TVirtualControlValve::GasOpening() const {
@@ -147,7 +162,7 @@ double TVirtualControlValve::OpenLoss(double massFlow) const {
 
 TLiquidChoking TVirtualControlValve::MostLiquid() const {
   // The first pressures tell little.
-  const bool mayFlash = IsLiquidPhase(Inlet().PhaseState) || BoilsAlready();
+  const bool mayFlash = IsLiquidPhase(PhaseInSeat()) || BoilsAlready();
   if (IsSized() || HasGasLaw() || !mayFlash || !Context().CanConverge())
     return {.Flow = HUGE_VAL, .Drop = HUGE_VAL};
   return LiquidChoking(FValve, Pipes(), Fluid());

@@ -49,6 +49,7 @@ class TVirtualControlValve : public TControllerLink {
  private:
   void TakeValve(const TElementRow& element, const TAddInfoControlValve& record);
   bool HasGasLaw() const;
+  int PhaseInSeat() const;
   TGasOpening GasOpening() const;
   TValveFluid Fluid() const;
   TValvePipes Pipes() const;

@@ -65,9 +65,13 @@ class TTemperatureSearch {
   double FReach = 50;  // K, while one side is not in sight
 };
 
+// What is known of either side keeps it from going further, as where the equations of a phase end.
 template <class TFunction>
-double FindTemperature(double start, TFunction excess) {
+double FindTemperature(double start, TFunction excess, const TTemperatureSearch::TSide& below = {},
+                       const TTemperatureSearch::TSide& above = {}) {
   TTemperatureSearch search(start);
+  search.Below = below;
+  search.Above = above;
   while (search.Continue(excess(search.Temperature))) {
   }
   return search.Temperature;
@@ -109,11 +113,16 @@ TEnthalpyState StateOfOne(const TPPFluid& fluid, double enthalpy, double PinPa, 
   const double boiling = DoPureBoilingPoint(fluid, PinPa).Value;
   const double liquidExcess = ofLiquid(boiling);
   if (liquidExcess >= 0) {
-    const double T = FindTemperature(std::min(nearTinC, boiling), ofLiquid);
+    const double T =
+        FindTemperature(std::min(nearTinC, boiling), ofLiquid, {}, {boiling, liquidExcess, true});
     return {T, 0, IsFrozen(fluid, T) ? psSolid : psLiquid};
   }
   const double gasExcess = ofGas(boiling);
-  if (gasExcess <= 0) return {FindTemperature(std::max(nearTinC, boiling), ofGas), 1, psGas};
+  if (gasExcess <= 0) {
+    const double T =
+        FindTemperature(std::max(nearTinC, boiling), ofGas, {boiling, gasExcess, true});
+    return {T, 1, psGas};
+  }
   return {boiling, liquidExcess / (liquidExcess - gasExcess), psTwoPhasePure};
 }
 

@@ -19,6 +19,11 @@ struct TMixtureConstants {
   // The mixture as one fluid: critical constants, acentric factor, molecular weight, ideal-gas heat
   // capacity, dipole moment and the range of the gas viscosity. Zero without HasPseudoCritical.
   TFluidConstants PseudoFluid;
+
+  // Where nothing boils or condenses.
+  bool IsAboveCriticalPressure(double PinPa) const {
+    return HasPseudoCritical && PinPa > PseudoFluid.CriticalPressure;
+  }
 };
 
 class TPPMixture {

@@ -399,6 +399,8 @@ bool TBoundaryNode::FeedsAtBoilingPoint() const {
   const bool isEntered =
       phase != psLiquid && phase != psGas && !(phase == psTwoPhasePure && FState.Quality == 0);
   if (!FFluid || !(FMassFlow < 0) || isEntered) return false;
+  if (FFluid->Mixture().Constants().IsAboveCriticalPressure(FState.StagnationPressure))
+    return false;
   const auto phaseAt = [&](double temperature) {
     return FFluid->PP().Phase(temperature, FState.StagnationPressure);
   };

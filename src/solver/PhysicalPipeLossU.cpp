@@ -315,10 +315,8 @@ void TPhysicalPipe::TakeGasOutlet(const TGasPipeResult& gas) {
 // nothing condenses, or traps take the liquid out.
 std::optional<double> TPhysicalPipe::CondensingLoss() {
   const double heat = HeatTaken(FMassFlow);
-  // Above its critical pressure nothing does.
-  const TMixtureConstants& constants = FSupplyNode->FFluid->Mixture().Constants();
-  const bool isDense = constants.HasPseudoCritical &&
-                       FOut.StagnationPressure > constants.PseudoFluid.CriticalPressure;
+  const bool isDense =
+      FSupplyNode->FFluid->Mixture().Constants().IsAboveCriticalPressure(FOut.StagnationPressure);
   if (heat >= 0 || isDense || VaporShare(FOut) == 1 || Context().Options.IncludeSteamTraps)
     return {};
   const TMixtureFluid fluid(*FSupplyNode->FFluid);

@@ -103,7 +103,9 @@ void TSolveRun::Iterate() {
 bool TSolveRun::RunIteration() {
   StirIdlePipes();
   if (FWarmFlows.IsActive() && !FIsHeated && FContext.IterationCount < LastLegIteration)
-    WarmStandingLegs();
+    WarmStandingLegs([this](const TBaseNode& node) {
+      return FWarmFlows.Holds(node.FSubnetNumber) && !PartOf(node).IsSolved;
+    });
   if (FControllers.Prepare()) FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
 
   TLossOutcome outcome;
@@ -178,7 +180,7 @@ void TSolveRun::StirIdlePipes() {
   }
 }
 
-void TSolveRun::WarmStandingLegs() {
+void TSolveRun::WarmStandingLegs(const std::function<bool(const TBaseNode&)>& mayStart) {
   const auto stands = [this](const TResistancePipe* pipe) {
     return std::abs(pipe->FMassFlow) <=
            std::max(FContext.Options.AssumedZeroFlow, pipe->RoundingFlow());
@@ -189,9 +191,7 @@ void TSolveRun::WarmStandingLegs() {
     const auto standing = std::ranges::count_if(node->FAttachedPipes, stands);
     const bool isMoving = standing < std::ssize(node->FAttachedPipes);
     isKnown[node->FInternalNumber] = isMoving || node->FKind == ekKnownPressure;
-    if (standing > 0 && isKnown[node->FInternalNumber] && FWarmFlows.Holds(node->FSubnetNumber) &&
-        !PartOf(*node).IsSolved)
-      starts.push_back(node);
+    if (standing > 0 && isKnown[node->FInternalNumber] && mayStart(*node)) starts.push_back(node);
   }
   // Between two of them it is as warm as the warmer one, in whatever order they come.
   std::ranges::sort(starts, std::ranges::greater(),

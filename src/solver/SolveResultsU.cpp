@@ -38,6 +38,8 @@ void TSolveRun::AssignAllResults() {
     // Everything once more in full, from the flows and pressures as they are now.
     FContext.IsFinal = true;
     FFlowOrderIsValid = false;
+    // Rounding may take their fluid for one that comes from a shut device.
+    if (!FCarriesOneLiquid) WarmStandingLegs([](const TBaseNode&) { return true; });
     CalculatePressureLosses();
     SettleIdleParts();
   }

@@ -201,7 +201,7 @@ class TSolveRun {
   // is heated rises and what is cooled sinks.
   void StirIdlePipes();
   // What stands in a line that carries nothing is as warm as what flows past.
-  void WarmStandingLegs();
+  void WarmStandingLegs(const std::function<bool(const TBaseNode&)>& mayStart);
   void BalanceDemandNode(TBaseNode& node, double shearRate);
   void OrderByFlow();
   // Where gas has joined a liquid, all that leaves a node has to weigh the same, or valves shut

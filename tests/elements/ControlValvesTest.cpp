@@ -365,6 +365,29 @@ TEST(ControlValves, AreSizedForWhatTheyHaveToDo) {
   EXPECT_EQ(slow.Warnings("v"), "51");
 }
 
+// Above the critical pressure nothing marks the way from liquid to gas, nor may the valves.
+TEST(ControlValves, GrowSteadilyAsADenseFluidGetsWarmer) {
+  for (const double pressure : {85.0, 115.0, 200.0}) {
+    double last = 0;
+    for (double temperature = 20; temperature <= 100; temperature += 0.5) {
+      SCOPED_TRACE(testing::Message() << pressure << " bar, " << temperature << " °C");
+      const TPropertyValues dense{{fmFluid, "carbon dioxide"},
+                                  {fmBoundaryTemperature, temperature}};
+      TElementFixture net;
+      net.Properties.Fluids().AddFluid(ShippedFluid("carbon dioxide"));
+      net.Pressure("s", pressure, dense).Flow("t", 48, dense);
+      net.Equipment("v", 702, Kv(1000), Holds(10));
+      net.Line("s", "v", 1, 300).Line("v", "t", 1, 500).Solve();
+      const double size = net.Result("v", fmCalculatedSize);
+      if (last > 0) {
+        EXPECT_GT(size, 0.92 * last);  // where one law takes over from the other
+        EXPECT_LT(size, 1.06 * last);
+      }
+      last = size;
+    }
+  }
+}
+
 TEST(ControlValves, FollowTheFluidWhicheverWayTheyAreDrawn) {
   // The user at m is fed by both sources in turn, through the same valve.
   for (const double left : {8.0, 3.0}) {

@@ -236,6 +236,33 @@ TEST(ReliefValves, StayShutBelowTheirSetPressure) {
   }
 }
 
+// What stands before it joins what flows past, though rounding may send it either way.
+TEST(ReliefValves, AreAsWarmAsTheirVesselWhileShut) {
+  for (const char* fluid : {"methane", "water"})
+    for (const double height : {0.0, 5.0, -5.0})
+      for (const double heat : {-20e3, 20e3}) {
+        SCOPED_TRACE(testing::Message() << fluid << ", " << height << " m, " << heat << " W");
+        const TPropertyValues warm{{fmFluid, fluid}, {fmBoundaryTemperature, 40.0}};
+        TElementFixture net;
+        net.Pressure("s", 10, warm)
+            .Flow("t", 0.5, warm)
+            .Pressure("stack", 1.013, warm + At(height));
+        net.Node("heater", 1201,
+                 {{fmHeatLossModel, 2},
+                  {fmHeatDirection, heat > 0 ? -1 : 1},
+                  {fmHeatTransferred, std::abs(heat)}});
+        net.Junction("vessel").Junction("riser", height / 2);
+        net.Line("s", "heater", 1, 150).Line("heater", "vessel", 1, 150);
+        net.Line("vessel", "t", 100, 150).Line("vessel", "riser", 1, 100);
+        net.Element("relief", 1101, SetAt(12, Sized(1000, 0.9)) + At(height));
+        net.Line("riser", "relief", 1, 100).Line("relief", "stack", 1, 150).Solve();
+        const double expected = net.Result("vessel", fmTemperature);
+        EXPECT_GT(std::abs(expected - 40), 5);
+        EXPECT_NEAR(net.Result("riser", fmTemperature), expected, 0.01);
+        EXPECT_NEAR(net.Result("relief", fmTemperature), expected, 0.01);
+      }
+}
+
 // However much he draws, the pressure before the device does not rise by that.
 TEST(ReliefValves, TakeAHeadForThatOfTheirFluid) {
   // 55 m of gasoline are 4 bar, those of water 5.4.

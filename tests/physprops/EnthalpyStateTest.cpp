@@ -6,6 +6,7 @@
 
 #include <cmath>
 
+#include "foundation/PhysicalConstantsU.h"
 #include "physprops/PhaseSplitU.h"
 #include "physprops/TestFluids.h"
 
@@ -50,6 +51,26 @@ TEST(EnthalpyState, LiquidFlashesBehindAValve) {
     const TEnthalpyState state = Throttled(MixtureOf({{c.Fluid, 1}}), c.TinC, c.From, c.To, true);
     EXPECT_NEAR(100 * state.Quality, c.Percent, 0.02 * c.Percent) << c.Fluid;
     EXPECT_EQ(state.PhaseState, psTwoPhasePure) << c.Fluid;
+  }
+}
+
+// Just before its dew point a dense gas holds far more heat for each degree than farther away.
+TEST(EnthalpyState, DenseGasCoolsDownToItsDewPoint) {
+  for (const char* name : {"carbon dioxide", "ethylene", "propane", "R134a"}) {
+    const TPPMixture gas = MixtureOf({{name, 1}});
+    const TPPFluid& fluid = *gas.GetItem(0).Fluid;
+    const double critical = fluid.CriticalTemperature - KelvinAtZeroC;
+    for (const double share : {0.8, 0.9, 0.97, 0.99}) {
+      const double pressure = share * fluid.CriticalPressure;
+      double last = critical + 3;
+      const TEnthalpyState inlet{last, 1, psGas};
+      for (double heat = 0; heat < 60e3; heat += 500) {
+        const TEnthalpyState state = OutletState(gas, {inlet, pressure, pressure, -heat});
+        EXPECT_LT(state.Temperature, last + 0.01) << name << ' ' << share << ' ' << heat;
+        EXPECT_GT(state.Temperature, last - 1) << name << ' ' << share << ' ' << heat;
+        last = state.Temperature;
+      }
+    }
   }
 }
 

@@ -282,6 +282,16 @@ TEST(Phases, ASourceTellsWhenARoundedFigureDecidesThem) {
     net.Solve();
     EXPECT_EQ(net.Warnings("in").split(';').contains("134"), isNear) << temperature;
   }
+  // Above its critical pressure nothing boils.
+  for (double temperature = 20; temperature <= 35; ++temperature) {
+    TMixtureFixture net;
+    const TPropertyValues dense =
+        net.Mixture({{"carbon dioxide", 0.96}, {"nitrogen", 0.02}, {"methane", 0.02}}, temperature);
+    net.Pressure("in", 100, dense).Flow("out", 5, dense);
+    net.Pipe("in", "out");
+    net.Solve();
+    EXPECT_FALSE(net.Warnings("in").split(';').contains("134")) << temperature;
+  }
 }
 
 TEST(Phases, APipeTellsThatItsLiquidBoils) {

@@ -158,7 +158,13 @@ void TSolveRun::SeparatorsHaveChanged() {
 }
 
 bool TSolveRun::JoinSeparators(bool isDone) {
-  if (!isDone && !FWarmFlows.IsActive()) return false;
+  if (!isDone) {
+    // What heat has yet to reach arrives at a separator as a liquid, though it will boil there.
+    constexpr int heatSpreads = 12;  // iterations
+    const bool isWarm = !FHasFixedHeat || FContext.IterationCount >
+                                              FContext.HeatTransferStartIteration() + heatSpreads;
+    if (!FWarmFlows.IsActive() || !isWarm) return false;
+  }
   const auto found = std::ranges::find_if(FObjects.Separators, [&](TBaseNode* separator) {
     return !separator->FAttachedPipes.empty() && separator->JoinsOrParts(FObjects, isDone);
   });

@@ -160,13 +160,10 @@ void TSolveRun::SeparatorsHaveChanged() {
 }
 
 bool TSolveRun::JoinSeparators(bool isDone) {
-  if (!isDone) {
-    // What heat has yet to reach arrives at a separator as a liquid, though it will boil there.
-    constexpr int heatSpreads = 12;  // iterations
-    const bool isWarm = !FHasFixedHeat || FContext.IterationCount >
-                                              FContext.HeatTransferStartIteration() + heatSpreads;
-    if (!FWarmFlows.IsActive() || !isWarm) return false;
-  }
+  const bool hasWarmed =
+      !FHasFixedHeat ||
+      FContext.IterationCount > FContext.HeatTransferStartIteration() + HeatSpreadingIterations;
+  if (!isDone && !(FWarmFlows.IsActive() && hasWarmed)) return false;
   const auto found = std::ranges::find_if(FObjects.Separators, [&](TBaseNode* separator) {
     return !separator->FAttachedPipes.empty() && separator->JoinsOrParts(FObjects, isDone);
   });

@@ -274,15 +274,6 @@ double TBoundaryNode::ToMassFlow(double density) const {
          FFlowDirection;
 }
 
-double TBoundaryNode::VolumeReferenceDensity() const {
-  if (!FFluid || !IsTwoPhase(FState.PhaseState) || IsMostlyGas()) return VolumeToMassDensity();
-  // Steam is measured as it flows, however wet. What boils a little counts as the liquid that it
-  // is.
-  const bool isSteam =
-      FFluid->Count() == 1 && FFluid->Mixture().GetItem(0).Fluid->ChemicalId == WaterChemicalId;
-  return !isSteam && FPhases.HeavyDensity > 0 ? FPhases.HeavyDensity : FState.Density;
-}
-
 double TBoundaryNode::GetBoundaryFlow() {
   if (FKind != ekKnownFlow || FIsWaiting) return FMassFlow;
   // What is fed into a pipeline keeps the density that it came with.
@@ -294,7 +285,7 @@ void TBoundaryNode::UpdateBoundaryFlow() {
   if (FState.PhaseState == psSlurry && FSolid) {
     UpdateSlurryFlows();
   } else if (FIsVolumeFlow && !FIsSonic && FDecomposedKind == TDecomposedKind::dkKnownFlow) {
-    FMassFlow = ToMassFlow(VolumeReferenceDensity());
+    FMassFlow = ToMassFlow(VolumeToMassDensity());
   }
 }
 
@@ -333,7 +324,7 @@ void TBoundaryNode::SetStagnationPressure(double pressure) {
 }
 
 double TBoundaryNode::EnteredFlow() {
-  return std::abs(ToMassFlow(VolumeReferenceDensity()));
+  return std::abs(ToMassFlow(VolumeToMassDensity()));
 }
 
 void TBoundaryNode::SetChoked(double pressure) {
@@ -377,13 +368,13 @@ void TBoundaryNode::ReleaseChoked() {
 void TBoundaryNode::TakeEnteredFlow() {
   FKind = ekKnownFlow;
   FIsWaiting = false;
-  FMassFlow = ToMassFlow(VolumeReferenceDensity());
+  FMassFlow = ToMassFlow(VolumeToMassDensity());
 }
 
 void TBoundaryNode::Wait(bool isWaiting) {
   if (isWaiting == FIsWaiting) return;
   FIsWaiting = isWaiting;
-  FMassFlow = isWaiting ? 0 : ToMassFlow(VolumeReferenceDensity());
+  FMassFlow = isWaiting ? 0 : ToMassFlow(VolumeToMassDensity());
 }
 
 bool TBoundaryNode::HasImpossiblePressure() const {

@@ -94,7 +94,6 @@ class TBoundaryNode : public TBaseNode {
   void ReadSlurrySolidData(const TElementRow& element);
   double ToMassFlow(double density) const;
   double BoilingTemperature(double pressure) const;  // with the entered quality
-  double VolumeReferenceDensity() const;
   void UpdateBoundaryFlow();
   void UpdateSlurryFlows();
 

@@ -160,7 +160,10 @@ void TSolveRun::SeparatorsHaveChanged() {
 }
 
 bool TSolveRun::JoinSeparators(bool isDone) {
-  if (!isDone && !FWarmFlows.IsActive()) return false;
+  const bool hasWarmed =
+      !FHasFixedHeat ||
+      FContext.IterationCount > FContext.HeatTransferStartIteration() + HeatSpreadingIterations;
+  if (!isDone && !(FWarmFlows.IsActive() && hasWarmed)) return false;
   const auto found = std::ranges::find_if(FObjects.Separators, [&](TBaseNode* separator) {
     return !separator->FAttachedPipes.empty() && separator->JoinsOrParts(FObjects, isDone);
   });

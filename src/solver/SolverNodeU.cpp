@@ -177,7 +177,16 @@ bool TBaseNode::IsMostlyGas() const {
 }
 
 double TBaseNode::VolumeToMassDensity() const {
-  if (!FFluid || !IsMostlyGas()) return FState.Density;
+  if (!FFluid) return FState.Density;
+  if (!IsMostlyGas()) {
+    // Steam is measured as it flows, however wet. What boils a little counts as the liquid that it
+    // is.
+    const bool isSteam =
+        FFluid->Count() == 1 && FFluid->Mixture().GetItem(0).Fluid->ChemicalId == WaterChemicalId;
+    const bool isBoilingLiquid =
+        IsTwoPhase(FState.PhaseState) && !isSteam && FPhases.HeavyDensity > 0;
+    return isBoilingLiquid ? FPhases.HeavyDensity : FState.Density;
+  }
   const TPhysicalProperty property = FFluid->PP();
   const TReferenceDensityValue reference =
       Context().Options.GasVolumeUnit == 0 ? property.NTPDensity() : property.STPDensity();

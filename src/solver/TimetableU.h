@@ -46,6 +46,9 @@ constexpr int HeatStartIteration(int linkCount) {
 constexpr int HeatSteps = 4;
 // After its start, until the flows may count as settled with it.
 constexpr int HeatSettlingIterations = 2;
+// Likewise until it has reached the separators. Before that, what will boil there arrives as a
+// liquid, and they would seem to have nothing to part.
+constexpr int HeatSpreadingIterations = 12;
 
 // --- What has not settled by itself
 

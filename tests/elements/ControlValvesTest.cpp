@@ -154,6 +154,35 @@ TEST(ControlValves, PassNoMoreHotLiquidThanBoilsInTheirSeat) {
   }
 }
 
+// 12 m³/h mean the liquid, also where it has begun to boil in a heater: the 7 litres of vapour in
+// each litre would leave next to nothing to take up the heat.
+TEST(ControlValves, PassTheSameFlowOnceItBoils) {
+  const TPropertyValues hexane{{fmFluid, "n-hexane"}, {fmBoundaryTemperature, 30.0}};
+  constexpr int fixedHeat = 2, fixedLoss = 2, intoNetwork = -1;
+  double last = 0;
+  for (const double heat : {5e5, 5.5e5, 6.5e5}) {
+    SCOPED_TRACE(heat);
+    TElementFixture net;
+    net.Properties.Fluids().AddFluid(ShippedFluid("n-hexane"));
+    net.Element("heater", ekShellAndTubeExchanger,
+                {{fmHeatExchangerPressureLossModel, fixedLoss},
+                 {fmHeatLossModel, fixedHeat},
+                 {fmHeatDirection, intoNetwork},
+                 {fmHeatTransferred, heat}});
+    net.Equipment("v", ekFlowControlValve, Kv(500),
+                  ToBeSized + TPropertyValues{{fmSelectionDesignFlow, 12.0},
+                                              {fmSelectionDesignFlowUnit, utCubicMetrePerHour}});
+    net.Pressure("s", 8, hexane).Pressure("t", 1.2, hexane);
+    net.Line("s", "heater", 15, 80).Line("heater", "v", 20, 80).Line("v", "t", 10, 150);
+    net.Solve();
+    const double flow = net.FlowOf("v-t");
+    EXPECT_NEAR(flow, 1.72, 0.04);
+    const double share = net.Result("v-t", fmTwoPhaseQuality);
+    EXPECT_GT(share, last + 0.05);
+    last = share;
+  }
+}
+
 // Valves that EPANET and a second solver agree on, with the pipes of Hazen and Williams.
 TEST(ControlValves, WorkTogether) {
   const TPropertyValues hazenWilliams{{fmPipeFrictionModel, 1},

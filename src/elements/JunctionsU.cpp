@@ -557,7 +557,7 @@ double TTeeJunctionResistancePipe::GetPressureLoss() {
   const TTeeJunction::TLegLoss loss = FJunction->LossOf(*this);
   if (loss.Loss == 0) return GetZeroPressureLoss();
   FPressureLoss = FJunction->IsSettling() ? (FPressureLoss + loss.Loss) / 2 : loss.Loss;
-  FDhfDq = FPrevDhfDq = loss.Slope > 1 / steepest ? 1 / loss.Slope : steepest;
+  FFlowPerLoss = FPrevFlowPerLoss = loss.Slope > 1 / steepest ? 1 / loss.Slope : steepest;
   UpdateLinkOutletState(false);
   return FPressureLoss;
 }

@@ -128,12 +128,7 @@ struct TLabyrinth {
 TResistanceResult CalculateLabyrinthPressureLoss(const TResistanceInput& link,
                                                  const TLabyrinth& labyrinth);
 
-// pressureLoss in Pa, of one element
-TResistanceResult CalculateConstantHeadLossPressureLoss(const TResistanceInput& link,
-                                                        double pressureLoss);
 TResistanceResult CalculateCentrifugePressureLoss(const TResistanceInput& link, double multiplier);
-TResistanceResult CalculateConstantGainPumpPressureLoss(const TResistanceInput& link,
-                                                        double pressureGain);
 TResistanceResult CalculatePipeCoilPressureLoss(const TResistanceInput& link, double coilLength,
                                                 double coilDiameter);
 TResistanceResult CalculateAutoclavePressureLoss(const TResistanceInput& link,
@@ -185,3 +180,10 @@ TResistanceResult CalculateCoolingTowerPressureLoss(const TResistanceInput& link
 double FlowCoefficientToInverseRootK(TFlowCoefficient unit, double diameter, double coefficient);
 // Equivalent lengths in diameters. That of a Kf is the Kf itself.
 double KToLOverD(double diameter, double k);
+
+// --- For scripts and files: the program itself calls none of these. Pressures in Pa, of one
+// element
+TResistanceResult CalculateConstantHeadLossPressureLoss(const TResistanceInput& link,
+                                                        double pressureLoss);
+TResistanceResult CalculateConstantGainPumpPressureLoss(const TResistanceInput& link,
+                                                        double pressureGain);

@@ -41,9 +41,6 @@ class TPipeFluid {
   virtual double VaporizationEnthalpy(double temperature) const = 0;
   virtual TGasLiquid TwoPhaseProperties(double temperature, double pressure) const = 0;
 
-  // Whether every component has gas properties.
-  virtual bool IsVaporDefined() const = 0;
-
   // Several fluids boil one after another, over a range of temperatures: there is no one boiling
   // point to reckon with, but a state for each heat.
   virtual bool IsMixture() const = 0;

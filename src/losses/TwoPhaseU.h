@@ -31,8 +31,6 @@ double CalculateCompositeTwoPhaseFrictionFactor(TFlowPattern pattern, double rey
 double CalculateCompositeLiquidHoldup(double velocityRatio, double reynoldsNo,
                                       double liquidFraction);
 double CalculateSimpleLiquidHoldup(double velocityRatio, double reynoldsNo, double liquidFraction);
-double CalculateDispersedBubbleHoldup(double velocityRatio, double reynoldsNo,
-                                      double liquidFraction);
 
 struct TDriftFlux {
   double DistributionParameter = 1;
@@ -77,3 +75,7 @@ double CalculateLiquidEntrainment(const TGasLiquid& fluid, double gasVelocity,
                                   double liquidVelocity);
 // The distribution of velocity over the pipe that carries bubbles faster than the mixture.
 double CalculateBubbleDistribution(const TFlowPatternInput& flow);
+
+// --- For scripts and files: the program itself does not call it
+double CalculateDispersedBubbleHoldup(double velocityRatio, double reynoldsNo,
+                                      double liquidFraction);

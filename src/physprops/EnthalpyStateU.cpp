@@ -326,11 +326,6 @@ bool FollowsEnthalpy(const TPPMixture& mixture, const TEnthalpyState& state) {
   return FollowsEnthalpy(mixture, state.Temperature, state.PhaseState);
 }
 
-bool KeepsPhase(int phase) {
-  return phase == psNone || phase == psSolidGas || phase == psSolid ||
-         (IsFixedPhaseState(phase) && !IsTwoPhase(phase));
-}
-
 // A liquid without heat that does not boil.
 bool StaysAsItIs(const TPPMixture& mixture, const TStateChange& change) {
   if (change.Heat != 0 || FollowsEnthalpy(mixture, change.Inlet)) return false;

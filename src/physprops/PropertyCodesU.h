@@ -40,6 +40,11 @@ constexpr bool IsFixedPhaseState(int state) {
   return IsSuspension(state) || state == psNonNewtonian || state == psTwoPhasePure ||
          state == psFixedLiquid || state == psFixedGas;
 }
+// Whether heat and pressure leave it what it is.
+constexpr bool KeepsPhase(int state) {
+  return state == psNone || state == psSolidGas || state == psSolid ||
+         (IsFixedPhaseState(state) && !IsTwoPhase(state));
+}
 
 // The laws of non-Newtonian liquids, by the numbers of their viscosity equations.
 enum TRheologyLaw : int {

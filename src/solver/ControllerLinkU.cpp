@@ -98,7 +98,7 @@ void TControllerLink::TakeDrop() {
   constexpr double liquidTie = 0.05;  // kg/(s·Pa)
   constexpr double gasTie = 5e-3;
   FPressureLoss = Point().Drop();
-  FDhfDq = FPrevDhfDq = IsGasPhase(Inlet().PhaseState) ? gasTie : liquidTie;
+  FFlowPerLoss = FPrevFlowPerLoss = IsGasPhase(Inlet().PhaseState) ? gasTie : liquidTie;
 }
 
 double TControllerLink::GetPressureLoss() {

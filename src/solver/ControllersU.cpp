@@ -214,7 +214,8 @@ void TControllers::AddRow(TControllerLink& link) {
   row.Range = link.Range();
   row.Slope = FEquations.Slopes()[-link.FInternalNumber];
   row.IsGas = FParts[link.FSubnetNumber].IsGas;
-  row.Tie = !link.FIsLoose ? row.Slope : link.FDhfDq / (row.IsGas ? link.ExpandedPressure() : 1);
+  row.Tie =
+      !link.FIsLoose ? row.Slope : link.FFlowPerLoss / (row.IsGas ? link.ExpandedPressure() : 1);
   row.Misses = 0;
   row.KeepsSpeed = row.HasResponse = false;
 }

@@ -19,7 +19,7 @@
 
 [[gnu::always_inline]] inline void Fetch(const TResistancePipe& link) {
   __builtin_prefetch(&link);
-  __builtin_prefetch(&link.FDhfDq);
+  __builtin_prefetch(&link.FFlowPerLoss);
   __builtin_prefetch(&link.FOldTemperature);
   __builtin_prefetch(&link.FOut.VaporPressure);
   __builtin_prefetch(&link.FDiameter);

@@ -12,18 +12,9 @@
 #include "physprops/PhaseSplitU.h"
 #include "solver/SolverLinkU.h"
 #include "solver/SolverMixtureU.h"
+#include "solver/SolverTypesU.h"
 
 namespace {
-
-enum TFluidError : int {
-  feNoFluid = 3,
-  feNoProperties = 7,
-  feSolidPhase = 9,
-  feNegativePressure = 10,
-  feNegativeTemperature = 23,
-  feUndefinedPhase = 31,
-  feIncompatible = 32
-};
 
 constexpr int MostBoils = 2;
 constexpr double LargestJouleThomson = 1e-4;  // °C/Pa; steam of 1 bar has half of it
@@ -329,7 +320,7 @@ void TBaseNode::MixPlainInflows(TInPipes inPipes) {
 void TBaseNode::MixNonNewtonianInflows(TInPipes inPipes, int& criticalError) {
   const TExternalInflow* external = ExternalInflow();
   if (!HaveSameCarrier(inPipes, external ? external->Fluid : nullptr)) {
-    criticalError = feIncompatible;
+    criticalError = ceIncompatibleFluids;
     return;
   }
   TInflow inflow;
@@ -348,7 +339,7 @@ void TBaseNode::MixSolidsInflows(TInPipes inPipes, int phase, int& criticalError
   const int other = phase == psSlurry ? psPulpStock : psSlurry;
   if (!HaveSameCarrier(inPipes, external ? external->Fluid : nullptr) ||
       FindSupplyInPhase(inPipes, other) || (external && external->PhaseState == other)) {
-    criticalError = feIncompatible;
+    criticalError = ceIncompatibleFluids;
     return;
   }
   const QString separator = QStringLiteral(" + ");
@@ -433,7 +424,7 @@ void TBaseNode::UpdatePhysicalProperties(int& criticalError, double shearRate) {
   FPPStatus = FPhaseError = 0;
   RestoreSupplyFluid();
   if (!FFluid) {
-    criticalError = feNoFluid;
+    criticalError = ceNoFluid;
     return;
   }
   const TSolveOptions& options = Context().Options;
@@ -442,14 +433,14 @@ void TBaseNode::UpdatePhysicalProperties(int& criticalError, double shearRate) {
   const bool isInflow = FKind == ekKnownFlow && FMassFlow < 0;
   if (!(temperature > AbsoluteZero)) {
     temperature = options.InitializationTemperature;
-    FInternalCriticalErr = isInflow ? 0 : feNegativeTemperature;
+    FInternalCriticalErr = isInflow ? 0 : ceNegativeTemperature;
   }
   if (!(pressure > 0)) {
     pressure = AtmosphericPressure();
     if (FKind == ekKnownFlow) {
       if (isInflow) FInternalCriticalErr = 0;
     } else if (FVirtual && FMassFlow != 0) {
-      FInternalCriticalErr = feNegativePressure;
+      FInternalCriticalErr = ceNegativePressure;
     }
   }
   const TPhysicalProperty property = FFluid->PP();
@@ -480,7 +471,7 @@ void TBaseNode::UpdatePhysicalProperties(int& criticalError, double shearRate) {
         (IsGasPhase(phase) && IsGasPhase(found)) || (IsLiquidPhase(phase) && IsLiquidPhase(found));
     // As at the outlet of a link.
     if ((phase == psLiquid || phase == psTwoPhase) && found == psSolid) {
-      FPhaseError = Context().CanConverge() ? feSolidPhase : 0;
+      FPhaseError = Context().CanConverge() ? ceSolidPhase : 0;
     } else if (!FPhaseIsGiven || isAlike) {
       // Whoever enters a liquid at its boiling point means one.
       FState.PhaseState = found == psTwoPhasePure ? psLiquid : found;
@@ -489,9 +480,9 @@ void TBaseNode::UpdatePhysicalProperties(int& criticalError, double shearRate) {
   if (FState.PhaseState == psSolid || FState.PhaseState == psNone) {
     if (!Context().CanConverge()) return;
     if (FState.PhaseState == psSolid) {
-      FPhaseError = feSolidPhase;
+      FPhaseError = ceSolidPhase;
     } else if (FMassFlow != 0) {
-      FPhaseError = feUndefinedPhase;
+      FPhaseError = ceUndefinedFluid;
     }
     return;
   }

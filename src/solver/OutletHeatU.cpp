@@ -14,11 +14,6 @@ namespace {
 // What an outlet colder than that is shown as.
 constexpr double ColdestOutlet = -243.15;
 
-bool KeepsPhase(int phase) {
-  return phase == psNone || phase == psSolidGas || phase == psSolid ||
-         (IsFixedPhaseState(phase) && !IsTwoPhase(phase));
-}
-
 void SetTemperature(TFluidState& fluid, double temperature) {
   fluid.IsBelowAbsoluteZero = !(temperature > AbsoluteZero);
   fluid.Temperature = fluid.IsBelowAbsoluteZero ? ColdestOutlet : temperature;

@@ -107,7 +107,7 @@ void TPhysicalPipe::QuickenSlide() {
                          std::abs(step) < slowShare * std::abs(FMassFlow);
   FPace = isSliding ? std::min(growth * FPace, largest) : 1;
   FLastStep = step;
-  FDhfDq *= FPace;
+  FFlowPerLoss *= FPace;
 }
 
 TPulpInput TPhysicalPipe::PulpInput() const {
@@ -482,7 +482,7 @@ void TPhysicalPipe::SetChokedState(const TGasPipeResult& choked, double outlet) 
 
   const TFluidState& in = Inlet();
   FSonicFlow = FLimitedFlow = choked.MassFlow;
-  FDhfDq = FPrevDhfDq = choked.MassFlow / in.StagnationPressure;
+  FFlowPerLoss = FPrevFlowPerLoss = choked.MassFlow / in.StagnationPressure;
   FPressureLoss = in.StagnationPressure - outlet + ElevationPressureDifference();
   TakeGasOutlet(choked);
   FOut.StagnationPressure = outlet;
@@ -546,8 +546,8 @@ void TPhysicalPipe::UpdateGasFlowDerivative() {
   const double squares = (inlet * inlet - outlet * std::abs(outlet)) / 2;
   const double flow = FLimitedFlow > 0 ? FLimitedFlow : std::abs(FMassFlow);
   const double derivative = ExpandedPressure() * flow / (std::max(exponent, 1.0) * squares);
-  FDhfDq = std::isfinite(derivative) && derivative > 0 ? derivative : FPrevDhfDq;
-  FPrevDhfDq = FDhfDq;
+  FFlowPerLoss = std::isfinite(derivative) && derivative > 0 ? derivative : FPrevFlowPerLoss;
+  FPrevFlowPerLoss = FFlowPerLoss;
   const double end = FDemandNode->FState.StagnationPressure - ElevationPressureDifference();
   if (!(FLimitedFlow > 0))
     ReachOverTransition(squares, (inlet * inlet - end * std::abs(end)) / 2, ExpandedPressure());
@@ -565,7 +565,8 @@ void TPhysicalPipe::FollowBothEnds(const TGasPipeResult& gas) {
   if (!(powers.Inlet > 0 && powers.Outlet >= 0) || !std::isfinite(powers.Inlet)) return;
   const double inlet = Inlet().StagnationPressure;
   const double outlet = gas.StagnationPressure;
-  FDhfDq = FPrevDhfDq = powers.Inlet * gas.MassFlow * ExpandedPressure() / (inlet * inlet);
+  FFlowPerLoss = FPrevFlowPerLoss =
+      powers.Inlet * gas.MassFlow * ExpandedPressure() / (inlet * inlet);
   FEndInfluence = powers.Outlet / powers.Inlet * Square(inlet / outlet);
 }
 
@@ -631,7 +632,7 @@ void TPhysicalPipe::ReachOverTransition(double loss, double driving, double perP
   if (FFrictionLossEquation != fmoMoody || Context().IterationCount < TransitionIteration) return;
   const std::optional<double> growth = FFriction.GrowthOverTransition(FReynoldsNo, driving / loss);
   const double derivative = growth.value_or(0) * perPressure * std::abs(FMassFlow) / loss;
-  if (derivative > 0 && std::isfinite(derivative)) FDhfDq = FPrevDhfDq = derivative;
+  if (derivative > 0 && std::isfinite(derivative)) FFlowPerLoss = FPrevFlowPerLoss = derivative;
 }
 
 // The loss of pulp and pastes hardly grows with their flow, and where it is far too high, tangents
@@ -640,7 +641,7 @@ void TPhysicalPipe::KeepWay() {
   constexpr double far = 0.5;  // of the loss
   const double driving = DrivingPressure();
   if (driving > 0 && driving < far * FPressureLoss)
-    FDhfDq = FPrevDhfDq = std::min(FDhfDq, std::abs(FMassFlow) / FPressureLoss);
+    FFlowPerLoss = FPrevFlowPerLoss = std::min(FFlowPerLoss, std::abs(FMassFlow) / FPressureLoss);
 }
 
 double TPhysicalPipe::DrivingPressure() const {

@@ -319,7 +319,7 @@ double AllowedPressureError(const TResistancePipe& link, const TSolveOptions& op
   const double pressure = std::max(std::abs(link.Inlet().StagnationPressure),
                                    std::abs(link.FDemandNode->FState.StagnationPressure));
   // What a flow that is off by as much as it may be does to the pressures.
-  const double perFlow = 1 / (link.FDhfDq * link.FEndInfluence);
+  const double perFlow = 1 / (link.FFlowPerLoss * link.FEndInfluence);
   // What boils loses more the lower its pressure, so that a small error of the one is a larger one
   // of the other.
   const double perPressure = std::max({1.0, link.FEndShares.Inlet, link.FEndShares.Outlet});

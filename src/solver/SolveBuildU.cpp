@@ -481,7 +481,7 @@ bool TSolveRun::PropagateFluids() {
       static_cast<TBoundaryNode*>(node)->TakeEnteredState();
   }
   for (TResistancePipe* pipe : FObjects.Pipes) {
-    pipe->FDhfDq = pipe->FPrevDhfDq =
+    pipe->FFlowPerLoss = pipe->FPrevFlowPerLoss =
         InitialDerivative(*pipe, sources[pipe->FSubnetNumber].Best()->FState);
     if (pipe->IsPhysicalPipe()) static_cast<TPhysicalPipe*>(pipe)->TellWhetherItLies();
     // An open end can only give back what the network carries.

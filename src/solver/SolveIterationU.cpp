@@ -394,7 +394,7 @@ void TSolveRun::ReviewSize(TPhysicalPipe& pipe) const {
 }
 
 void TSolveRun::RestIdleLink(TResistancePipe& pipe) {
-  pipe.FDhfDq = std::clamp(pipe.FDhfDq, 0.0, LargestIdleDerivative);
+  pipe.FFlowPerLoss = std::clamp(pipe.FFlowPerLoss, 0.0, LargestIdleDerivative);
   pipe.FEndShares = {};
   if (pipe.IsPhysicalPipe()) static_cast<TPhysicalPipe&>(pipe).Rest();
 }
@@ -570,7 +570,7 @@ TMiss TSolveRun::MissOf(const TResistancePipe& pipe, double largestFlow,
   const double rounding = std::max(NegligibleFlowShare * largestFlow, zero);
   // In a narrow pipe even such a change may stand for some pressure.
   const bool isWithoutPressure =
-      change <= NegligiblePressure * std::abs(pipe.Inlet().StagnationPressure) * pipe.FDhfDq;
+      change <= NegligiblePressure * std::abs(pipe.Inlet().StagnationPressure) * pipe.FFlowPerLoss;
   const bool isNegligible = change <= rounding && isWithoutPressure;
   // The nearer a gas comes to the speed of sound, the more its loss follows its pressure. A tee
   // finds its losses late, and set flows do not change with them.
@@ -600,7 +600,7 @@ TMiss TSolveRun::MissOf(const TResistancePipe& pipe, double largestFlow,
   // The weight of gas and liquid is known to fewer digits, and moves a little up either way.
   constexpr double weightDigits = 1e-6;  // of the pressure
   if (IsTwoPhase(pipe.Inlet().PhaseState) && IsIdle(pipe) &&
-      change <= weightDigits * std::abs(pipe.Inlet().StagnationPressure) * pipe.FDhfDq)
+      change <= weightDigits * std::abs(pipe.Inlet().StagnationPressure) * pipe.FFlowPerLoss)
     return {};
   // Not a number fails both.
   const double allowedChange = tolerances.Flow * std::abs(pipe.FMassFlow);

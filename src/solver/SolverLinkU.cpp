@@ -235,7 +235,7 @@ void TResistancePipe::UpdateWeight() {
 }
 
 void TResistancePipe::UpdateStiffness() {
-  FStiffness = std::max(LeastStiffness, 1 - FDhfDq * WeightOf(FColumn.OfFlow));
+  FStiffness = std::max(LeastStiffness, 1 - FFlowPerLoss * WeightOf(FColumn.OfFlow));
 }
 
 void TResistancePipe::UpdateHeatStiffness() {
@@ -254,7 +254,7 @@ void TResistancePipe::UpdateHeatStiffness() {
   const double excess = Inlet().StagnationPressure + ElevationPressureDifference() - FPressureLoss -
                         FDemandNode->FState.StagnationPressure;
   if (isRounding && std::abs(excess) <= AllowedPressureError(*this, Context().Options)) return;
-  const double found = isRounding ? 1 : FDhfDq * (FPressureLoss - FOldPressureLoss) / change;
+  const double found = isRounding ? 1 : FFlowPerLoss * (FPressureLoss - FOldPressureLoss) / change;
   // Cold liquid alone would rush on until it boils again, and back.
   constexpr double fall = 3;
   const double next = std::clamp(found, FHeatStiffness / fall, most);
@@ -263,7 +263,7 @@ void TResistancePipe::UpdateHeatStiffness() {
 
 double TResistancePipe::RoundingFlow() const {
   constexpr double digits = 1e-13;  // of the pressures
-  return digits * std::abs(Inlet().StagnationPressure) * FDhfDq;
+  return digits * std::abs(Inlet().StagnationPressure) * FFlowPerLoss;
 }
 
 bool TResistancePipe::IsDrivenByMixing() const {
@@ -308,7 +308,7 @@ double TResistancePipe::GetZeroPressureLoss() {
   // Steep enough to hold both ends at one pressure, yet not so steep that digits are lost.
   constexpr double lossFreeDerivative = 10;
   FPressureLoss = 0;
-  FDhfDq = FPrevDhfDq = lossFreeDerivative;
+  FFlowPerLoss = FPrevFlowPerLoss = lossFreeDerivative;
   CopyLinkInletStateToOutlet();
   if (FHeatLossModel != hlNone && FMassFlow != 0) UpdateLinkOutletState(false);
   return 0;
@@ -446,8 +446,8 @@ void TResistancePipe::TakeDerivative(double derivative) {
   constexpr double steepest = 1e5;  // kg/(s·Pa·m²)
   const double largest = steepest * std::max(FCSA, FOutCSA);
   if (std::isfinite(derivative) && derivative > 0)
-    FPrevDhfDq = largest > 0 ? std::min(derivative, largest) : derivative;
-  FDhfDq = FPrevDhfDq;
+    FPrevFlowPerLoss = largest > 0 ? std::min(derivative, largest) : derivative;
+  FFlowPerLoss = FPrevFlowPerLoss;
 }
 
 void TResistancePipe::UpdateLinkFlowDerivative(double secondLoss, double secondFlow) {

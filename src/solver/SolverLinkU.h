@@ -40,10 +40,10 @@ class TResistancePipe : public TSolverAbstractBase {
   TBaseNode& OtherEnd(const TBaseNode& end) const {
     return FSupplyNode == &end ? *FDemandNode : *FSupplyNode;
   }
-  double FDhfDq = 0.05;      // dq/dhf: change of flow with pressure loss, kg/(s·Pa)
-  double FOldFlow = 0;       // of the previous iteration; negative when the link has turned since
-  double FPressureLoss = 0;  // of stagnation pressure, in the direction of flow
-  double FQwFlow = 0;        // the flow at no pressure difference, of the linearised link
+  double FFlowPerLoss = 0.05;  // how its flow changes with its loss, kg/(s·Pa)
+  double FOldFlow = 0;         // of the previous iteration; negative when the link has turned since
+  double FPressureLoss = 0;    // of stagnation pressure, in the direction of flow
+  double FQwFlow = 0;          // the flow at no pressure difference, of the linearised link
   // How many times as much pressure a change of flow takes for what it does to the column.
   double FStiffness = 1;
   // The same for the heat that was taken from the fluid before: the less flows, the colder it gets
@@ -83,7 +83,7 @@ class TResistancePipe : public TSolverAbstractBase {
   double FDiameter = 0;
   double FCSA = 0;  // flow areas
   double FOutCSA = 0;
-  double FPrevDhfDq = 0.05;
+  double FPrevFlowPerLoss = 0.05;
   double FOldPressureLoss = 0;
   int FSwapCount = 0;
   TSonicState FSonicState = TSonicState::ssBelowSonic;
@@ -149,7 +149,7 @@ class TResistancePipe : public TSolverAbstractBase {
   void UpdateStiffness();
   void UpdateHeatStiffness();
   double Tangent() const {
-    return FIsLoose ? 0 : FDhfDq / (FStiffness * FHeatStiffness);
+    return FIsLoose ? 0 : FFlowPerLoss / (FStiffness * FHeatStiffness);
   }  // of the flow with the pressures
   // That of a gas at the outlet, or what little is left to reckon with when it would be none.
   double ExpandedPressure() const;
@@ -165,7 +165,7 @@ class TResistancePipe : public TSolverAbstractBase {
   bool MayLackDirection() const;
 
   // --- What a kind of link defines
-  // Pa at the present flow. Sets FPressureLoss, FDhfDq and the outlet.
+  // Pa at the present flow. Sets FPressureLoss, FFlowPerLoss and the outlet.
   virtual double GetPressureLoss() { return GetZeroPressureLoss(); }
   virtual bool IsPhysicalPipe() const { return false; }
   virtual void DoFullHeatTransferCalculation() { DoPropogateProperties(); }
@@ -246,6 +246,7 @@ class TResistancePipe : public TSolverAbstractBase {
   // Whether a pressure behind it drives its flow, and no machine.
   bool EndsAtKnownPressure() const;
   std::vector<TBaseNode*> GetUpstreamBoundaryNodes(int maxNodeCount) const;
+  // For scripts and files: the program itself does not call it.
   bool HasUpstreamKnownFlow(int maxNodeCount) const;
 
   // --- Results

@@ -238,10 +238,6 @@ TGasLiquid TMixtureFluid::TwoPhaseProperties(double temperature, double pressure
           .SurfaceTension = both.SurTension};
 }
 
-bool TMixtureFluid::IsVaporDefined() const {
-  return FMixture.IsVaporDefined();
-}
-
 bool TMixtureFluid::IsMixture() const {
   return FMixture.Count() > 1;
 }

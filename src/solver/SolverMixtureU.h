@@ -113,7 +113,6 @@ class TMixtureFluid final : public TPipeFluid {
   double BoilingPoint(double pressure) const override;
   double VaporizationEnthalpy(double temperature) const override;
   TGasLiquid TwoPhaseProperties(double temperature, double pressure) const override;
-  bool IsVaporDefined() const override;
   bool IsMixture() const override;
   TEnthalpyState Flash(const TEnthalpyState& inlet, double pressure, double outletPressure,
                        double heat) const override;

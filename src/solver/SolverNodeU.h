@@ -73,8 +73,9 @@ class TBaseNode : public TSolverAbstractBase {
   TSolidState& Solid();  // made when first asked for
 
   // Links that bring fluid in or take it away; closed ones bring none.
-  TResistancePipe* GetInPipe() const;
   TResistancePipe* GetOutPipe() const;
+  // For scripts and files: the program itself does not call it.
+  TResistancePipe* GetInPipe() const;
 
   // Of a volume flow that a user enters: that of a gas is meant at normal or standard conditions.
   double VolumeToMassDensity() const;

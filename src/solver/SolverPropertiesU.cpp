@@ -249,8 +249,8 @@ const TGetters& LinkGetters() {
   static const TGetters getters = {
       RV_PROPERTY("OldFlow", s.Link->FOldFlow),
       RV_PROPERTY("Diameter", s.Link->FDiameter),
-      RV_PROPERTY("ReciprocalDhfDq", s.Link->FDhfDq),
-      RV_PROPERTY("OldReciprocalDhfDq", s.Link->FPrevDhfDq),
+      RV_PROPERTY("ReciprocalDhfDq", s.Link->FFlowPerLoss),
+      RV_PROPERTY("OldReciprocalDhfDq", s.Link->FPrevFlowPerLoss),
       RV_PROPERTY("CrossSectionalArea", s.Link->FCSA),
       RV_PROPERTY("OutCrossSectionalArea", s.Link->FOutCSA),
       RV_PROPERTY("PressureLoss", s.Link->FPressureLoss),

@@ -27,11 +27,12 @@ constexpr int SizedStatusIteration = 5;
 // Liquids have found their directions. A pipe that goes on turning round, since the fluid that it
 // draws from either end drives it back, has none.
 constexpr int DirectionIteration = 5;
-// The steps of a flow of solids or paste that dies away become longer. Before that, all flows go
-// far in one direction.
+// The steps of a flow of solids or paste that dies away become longer. At first every flow goes on
+// in one direction.
 constexpr int SlideIteration = 7;
 
 // --- Entered heat
+
 // From this one on it is exchanged, or as soon as the flows have settled without it: before, they
 // are so far from their values that it would boil or freeze them. Larger networks take longer.
 constexpr int HeatStartIteration(int linkCount) {
@@ -40,15 +41,16 @@ constexpr int HeatStartIteration(int linkCount) {
   const int start = linkCount / 10 + first;
   return start < last ? start : last;
 }
-// After the start of heat, until slow flows get all of it.
+// After its start, in which slow flows may take up ten times as much each time. What is left of one
+// by then gets no hotter.
 constexpr int HeatSteps = 4;
-// Likewise until the flows may count as settled with it.
+// After its start, until the flows may count as settled with it.
 constexpr int HeatSettlingIterations = 2;
 
 // --- What has not settled by itself
 
-// Up to here what stands in a line gets the temperature of what flows past. It keeps it from this
-// one on, or it might set others moving for ever.
+// What stands in a line gets the temperature of what flows past. It keeps it from this one on, or
+// it might set others moving for ever.
 constexpr int LastLegIteration = 15;
 // A link that carries next to nothing is closed; where heat is exchanged, so many iterations after
 // its start, since warmth may yet drive it.
@@ -63,7 +65,8 @@ constexpr int WidenIterations = 14;
 // without the gas, which goes where it would go if the network had been full before.
 constexpr int MostIterationsWithoutGas = 30;
 // A gas that has not settled swings, since warm and cold gas drive each other round, and goes only
-// a share of the way. What still goes round in a ring by as good as nothing may do so, too.
+// a share of the way. What still goes round in a ring then, by next to nothing, is no longer
+// stopped.
 constexpr int SwingingIteration = 50;
 
 // --- What has no steady state. All that slows down has had its time.
@@ -92,9 +95,9 @@ constexpr int MostBlockedIterations = 25;
 // In which a separator runs out by its feed, after which it gives up.
 constexpr int MostBackwards = 30;
 
-// The losses of tees come once all else has settled. Most tees lose little against their pipes. The
-// flows through one that has not settled after so many iterations with them are solved for
-// together.
+// Tees get their losses once the flows have settled without them. Most tees lose little against
+// their pipes. The flows through one that has not settled after so many iterations with them are
+// solved for together.
 constexpr int JunctionSettlingIterations = 5;
 // If that does not help either, it gets constant coefficients, the worst first.
 constexpr int JunctionPatience = 40;
@@ -105,7 +108,8 @@ constexpr int MoreJunctionPatience = 10;
 // For the others, once one has given up.
 constexpr int JunctionPause = 3;
 
-static_assert(DirectionIteration < CloseIdleIteration, "a flow that turns passes through nothing");
+static_assert(DirectionIteration < CloseIdleIteration,
+              "a flow that turns round is next to nothing at times");
 static_assert(UnsettledIteration < SwingingIteration && SwingingIteration < LastVacuumIteration,
               "what swings has to slow down before it counts as without a steady state");
 static_assert(LastVacuumIteration < CloseLaterIteration, "vapour is what a separator waits for");

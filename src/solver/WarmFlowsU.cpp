@@ -257,7 +257,7 @@ void TWarmFlows::PrepareLinks() {
     // Where the loss grows with less than the square of the flow, viscosity does the rest.
     if (pipe.IsPhysicalPipe() && pipe.FPressureLoss > 0)
       link.OfSupply -= supply.ViscositySlope *
-                       (2 * pipe.FPressureLoss * pipe.FDhfDq - std::abs(link.Flow)) /
+                       (2 * pipe.FPressureLoss * pipe.FFlowPerLoss - std::abs(link.Flow)) /
                        pipe.FStiffness;
   }
 }

@@ -39,7 +39,6 @@ struct TIdealGasFluid : TPipeFluid {
   TGasLiquid TwoPhaseProperties(double t, double p) const override {
     return {958, GasDensity(t, p), 0.00028, 1.2e-5, 4216, Cp, 0.059};
   }
-  bool IsVaporDefined() const override { return true; }
 
   bool IsMixture() const override { return false; }
   // J/kg, the liquid at 0 °C having none.

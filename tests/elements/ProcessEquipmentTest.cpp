@@ -185,6 +185,32 @@ TEST(ProcessEquipment, CooledOilFindsItsFlow) {
   }
 }
 
+// The more it gives off, the thicker it is and the less flows, so that at each pressure there is a
+// most that the exchanger can take out: 57, 116 and 202 kW here.
+TEST(ProcessEquipment, CooledOilGivesOffAllButTheMostItCan) {
+  const char* name = "heavy fuel oil 380 cSt";
+  const TPropertyValues oil{{fmFluid, name}, {fmBoundaryTemperature, 50.0}};
+  const std::pair<double, double> cases[] = {{1.815, 50e3}, {2.657, 100e3}, {3.89, 200e3}};
+  for (const auto& [bar, heat] : cases) {
+    TElementFixture net;
+    net.Properties.Fluids().AddFluid(ShippedFluid(name));
+    net.Pressure("s", bar, oil).Pressure("t", 1, oil);
+    net.Element("e", 1201,
+                {{fmExchangerTubeCount, 100},
+                 {fmExchangerPassCount, 1},
+                 {fmExchangerTubeDiameter, 20.0},
+                 {fmExchangerTubeDiameterUnit, Millimetre},
+                 {fmExchangerTubeLength, 20.0},
+                 {fmHeatLossModel, 2},
+                 {fmHeatDirection, 1},
+                 {fmHeatTransferred, heat},
+                 {fmHeatTransferredUnit, utWatt}});
+    net.Line("s", "e", 10, 100).Line("e", "t", 10, 100).Solve();
+    EXPECT_NEAR(net.Result("e", fmCalculatedHeatTransferred), heat, 0.001 * heat) << bar;
+    EXPECT_GT(net.Result("e", fmOutTemperature), 30) << bar;
+  }
+}
+
 TEST(ProcessEquipment, ExchangesTheHeatThatWasEntered) {
   TElementFixture net;
   net.Node("e", 1201,

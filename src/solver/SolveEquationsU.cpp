@@ -56,8 +56,7 @@ void TSolveRun::Rebuild() {
 }
 
 void TSolveRun::RemoveCutOffParts() {
-  FindParts();
-  if (const int element = CloseCutOffParts(false)) {
+  if (const int element = CloseCutOffParts(FindPlaces(FObjects), false)) {
     ReportError(ceNotSolvable, element);
     FErrors.push_back(ceNotSolvable);
   }
@@ -86,7 +85,7 @@ void TSolveRun::OrderNodesAndPipes() {
 
 void TSolveRun::InitializeEquations() {
   ReportStage(ssSizeEquations);
-  if (FHasReliefDevice) LetUsersWait();
+  if (FHasReliefDevice) FAllotment.LetUsersWait();
   for (TBaseNode* separator : FObjects.Separators) separator->BeginSeparation();
   FEquations.Restart(FUnknownCount);
   for (TNetworkPart& part : FParts) part.Restart();
@@ -419,6 +418,7 @@ std::vector<char> TSolveRun::FindWaysOfSeparators(
     const std::function<bool(const TResistancePipe*)>& isIdle) {
   if (!HasSeparators()) return std::vector<char>(FObjects.Nodes.size(), false);
   return SpreadFrom(
+      FObjects,
       [](const TBaseNode& node) { return node.FDecomposedKind == TDecomposedKind::dkKnockOut; },
       [&](const TResistancePipe& pipe, const TBaseNode&) { return isIdle(&pipe); });
 }

@@ -249,8 +249,7 @@ void TSolveRun::Reopen(std::vector<TResistancePipe*> opened) {
       return elements.contains(closedElement.ElementId);
     });
   // The others may have been numbered anew while these stood still.
-  FindParts();
-  NumberSubNetworks();
+  NumberSubNetworks(FindPlaces(FObjects));
   ResetSolvedSubNetworks();
   constexpr int patience = 8;  // since the flows are not far off
   FContext.JunctionSettling.BeginAnew(patience);

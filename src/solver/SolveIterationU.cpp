@@ -286,11 +286,11 @@ void TSolveRun::FindReturns(TBaseNode& start) {
   const auto feeds = [](const TBaseNode& node) {
     return node.FKind == ekKnownPressure || (node.FKind == ekKnownFlow && node.FMassFlow < 0);
   };
-  const std::vector<char> isFedBeside =
-      SpreadFrom([&](const TBaseNode& node) { return &node != &start && feeds(node); },
-                 [&](const TResistancePipe& pipe, const TBaseNode& from) {
-                   return pipe.FSupplyNode == &from && &from != &start;
-                 });
+  const std::vector<char> isFedBeside = SpreadFrom(
+      FObjects, [&](const TBaseNode& node) { return &node != &start && feeds(node); },
+      [&](const TResistancePipe& pipe, const TBaseNode& from) {
+        return pipe.FSupplyNode == &from && &from != &start;
+      });
   for (TResistancePipe* pipe : start.FAttachedPipes)
     if (pipe->FDemandNode == &start)
       pipe->FOnlyReturns = !isFedBeside[pipe->FSupplyNode->FInternalNumber];

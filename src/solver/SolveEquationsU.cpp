@@ -435,20 +435,9 @@ void TSolveRun::CloseIdlePipes() {
       }))
     return;
 
-  std::vector<char> hasPressure(FObjects.Nodes.size(), false);
-  FQueue.clear();
-  const auto add = [&](const TBaseNode& node) {
-    if (hasPressure[node.FInternalNumber]) return;
-    hasPressure[node.FInternalNumber] = true;
-    FQueue.push_back(node.FInternalNumber);
-  };
-  for (size_t i = FBalancedCount; i < FObjects.Nodes.size(); ++i) add(*FObjects.Nodes[i]);
-  for (size_t i = 0; i < FQueue.size(); ++i)
-    for (const TResistancePipe* pipe : FObjects.Nodes[FQueue[i]]->FAttachedPipes)
-      if (!isIdle(pipe)) {
-        add(*pipe->FSupplyNode);
-        add(*pipe->FDemandNode);
-      }
+  const std::vector<char> hasPressure = SpreadFrom(
+      FObjects, [this](const TBaseNode& node) { return node.FInternalNumber >= FBalancedCount; },
+      [&](const TResistancePipe& pipe, const TBaseNode&) { return !isIdle(&pipe); });
   // Warm and cold fluid that only drive each other come to rest.
   const auto isDriven = [](const TResistancePipe* pipe) {
     return pipe->IsBooster() || pipe->FHeatLossModel != hlNone ||

@@ -160,7 +160,7 @@ class TSolveRun {
   static void RestIdleLink(TResistancePipe& pipe);
   void ForgetTurns(int part);
   // Whether a flow that was asked for has no other way than this pipe.
-  bool CutsOffFlow(const TResistancePipe& pipe);
+  bool CutsOffFlow(const TResistancePipe& pipe) const;
   // Gives pipes that nothing but their own warmth could drive a flow to start with. From rest, what
   // is heated rises and what is cooled sinks.
   void StirIdlePipes();

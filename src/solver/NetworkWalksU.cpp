@@ -20,6 +20,21 @@ std::vector<char> SpreadFrom(const TSolverNetwork& network, std::vector<TBaseNod
 
 }  // namespace
 
+TIdleWays::TIdleWays(std::span<TResistancePipe* const> links) {
+  for (TResistancePipe* link : links)
+    for (TBaseNode* end : {link->FSupplyNode, link->FDemandNode}) {
+      std::vector<TResistancePipe*>& around = FLinks[end];
+      if (around.empty()) FNodes.push_back(end);
+      around.push_back(link);
+    }
+}
+
+const std::vector<TResistancePipe*>& TIdleWays::At(const TBaseNode& node) const {
+  static const std::vector<TResistancePipe*> none;
+  const auto found = FLinks.find(&node);
+  return found == FLinks.end() ? none : found->second;
+}
+
 std::vector<char> SpreadFrom(const TSolverNetwork& network,
                              const std::function<bool(const TBaseNode&)>& startsAt,
                              const TMayPass& mayPass) {

@@ -4,24 +4,56 @@
 #pragma once
 
 #include <functional>
+#include <span>
+#include <unordered_map>
 #include <vector>
 
 #include "solver/SolverLinkU.h"
 
 class TSolverNetwork;
 
+// The links around nodes that take no part in the equations, and which no longer know them.
+class TIdleWays {
+ public:
+  explicit TIdleWays(std::span<TResistancePipe* const> links);
+  const std::vector<TResistancePipe*>& At(const TBaseNode& node) const;
+  const std::vector<TBaseNode*>& Nodes() const { return FNodes; }  // as the links name them
+
+ private:
+  std::vector<TBaseNode*> FNodes;
+  std::unordered_map<const TBaseNode*, std::vector<TResistancePipe*>> FLinks;
+};
+
 // The walk itself: goes on from the nodes that have been reached, the first ones first, through all
-// links that may be passed, and adds those behind them that enter(node) takes.
-template <class TPass, class TEnter>
-void WalkOn(std::vector<TBaseNode*>& reached, const TPass& mayPass, const TEnter& enter) {
+// links that mayPass(link, from), and adds those behind them that enter(node) takes.
+template <class TNode, class TLinksAt, class TPass, class TEnter>
+void WalkOn(std::vector<TNode*>& reached, const TLinksAt& linksAt, const TPass& mayPass,
+            const TEnter& enter) {
   for (size_t i = 0; i < reached.size(); ++i) {
-    const TBaseNode& from = *reached[i];
-    for (const TResistancePipe* pipe : from.FAttachedPipes) {
-      if (!mayPass(*pipe, from)) continue;
-      TBaseNode* next = pipe->FSupplyNode == &from ? pipe->FDemandNode : pipe->FSupplyNode;
+    TNode& from = *reached[i];
+    for (TResistancePipe* link : linksAt(from)) {
+      if (!mayPass(*link, from)) continue;
+      TNode* next = link->FSupplyNode == &from ? link->FDemandNode : link->FSupplyNode;
       if (enter(*next)) reached.push_back(next);
     }
   }
+}
+// Through the equations.
+template <class TNode>
+void WalkOn(std::vector<TNode*>& reached, const auto& mayPass, const auto& enter) {
+  const auto linksAt = [](const TBaseNode& node) -> const auto& {
+    return node.FAttachedPipes;
+  };
+  WalkOn(reached, linksAt, mayPass, enter);
+}
+// Through what stands still.
+template <class TNode>
+void WalkOn(std::vector<TNode*>& reached, const TIdleWays& ways, const auto& mayPass,
+            const auto& enter) {
+  const auto linksAt = [&ways](const TBaseNode& node) -> const auto& {
+    return ways.At(node);
+  };
+  WalkOn(reached, linksAt, mayPass, enter);
 }
 
 // From which end, too.

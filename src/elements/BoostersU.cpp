@@ -12,14 +12,13 @@
 #include "platform/ErrorU.h"
 #include "solver/OutletHeatU.h"
 #include "solver/SolverMixtureU.h"
+#include "solver/TimetableU.h"
 
 namespace {
 
 constexpr double LightestLiquid = 350;  // kg/m³
 // Of air, for which the curves of fans are drawn.
 constexpr double FanCurveDensity = 1.229;
-// Iterations after which a compressor that has emptied its inlet stands still.
-constexpr int MostEvacuated = 10;
 // So often a booster that passes a flow of its own begins anew after it had to stop.
 constexpr int MostTrials = 3;
 constexpr int MostStartsWithGas = 20;

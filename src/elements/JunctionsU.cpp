@@ -10,12 +10,8 @@
 
 namespace {
 
-// Most tees lose little against their pipes. The flows through one that has not settled after so
-// many iterations are solved for together, and if that does not help either, with constant
-// coefficients.
-constexpr int SettlingIterations = 5;
-constexpr int MorePatience = 10;  // with one whose flows are about to settle, or have new losses
-constexpr int MostCoupled = 400;  // the time for that grows with the cube of their number
+// Whose flows are solved for together: the time for that grows with the cube of their number.
+constexpr int MostCoupled = 400;
 constexpr double SettledShare = 1e-3;
 constexpr double DecisiveShare = 0.3;  // of what the pipe of a leg loses
 // A leg with less than this share of the flow is near the point at which it turns round. The
@@ -236,7 +232,7 @@ void TTeeJunction::RefreshTee() {
     FIsSimple = false;
     RemoveWarning(swTeeFlowUnstable);
   }
-  if (Context().IncludeTeeJunctionLoss && ++FLossIterations > SettlingIterations) {
+  if (Context().IncludeTeeJunctionLoss && ++FLossIterations > JunctionSettlingIterations) {
     double change = 0;
     for (const TResistancePipe* leg : FLegs)
       if (std::abs(leg->FMassFlow) > Context().Options.AssumedZeroFlow)
@@ -252,7 +248,7 @@ void TTeeJunction::RefreshTee() {
     }
     if (change < FLeastChange / 2) {
       FLeastChange = change;
-      FMostIterations = std::max(FMostIterations, FLossIterations + MorePatience);
+      FMostIterations = std::max(FMostIterations, FLossIterations + MoreJunctionPatience);
     }
     const bool isAmongWorst = Context().JunctionSettling.IsAmongWorst(FIterationCount, change);
     if (isAmongWorst && FLossIterations > FMostIterations &&
@@ -265,7 +261,7 @@ void TTeeJunction::RefreshTee() {
 }
 
 void TTeeJunction::GiveUp() {
-  FMostIterations = FLossIterations + MorePatience;
+  FMostIterations = FLossIterations + MoreJunctionPatience;
   Context().JunctionSettling.GiveUp();
   AddWarning(swTeeFlowUnstable);
   if (FDefinedBy == TFittingMethod::Crane) FIsSimple = true;
@@ -273,7 +269,7 @@ void TTeeJunction::GiveUp() {
 }
 
 bool TTeeJunction::IsSettling() const {
-  return FLossIterations > SettlingIterations && Context().CoupledJunctions >= MostCoupled;
+  return FLossIterations > JunctionSettlingIterations && Context().CoupledJunctions >= MostCoupled;
 }
 
 TTee TTeeJunction::TeeWith(const TLegValues& flows, const TPattern& pattern) const {

@@ -7,6 +7,7 @@
 #include "losses/FittingLossU.h"
 #include "solver/ControllerLinkU.h"
 #include "solver/ElementModelU.h"
+#include "solver/TimetableU.h"
 
 TElementModels JunctionModels();
 
@@ -98,8 +99,8 @@ class TTeeJunction final : public TBaseNode {
   int FIterationCount = 0;
   int FRound = 0;
   int FLossIterations = 0;
-  int FMostIterations = TJunctionSettling::FirstPatience;  // of them, until it gives up
-  double FLeastChange = 1;                                 // of a flow, as a share of it
+  int FMostIterations = JunctionPatience;  // of them, until it gives up
+  double FLeastChange = 1;                 // of a flow, as a share of it
   bool FIsDecisive = false;
   // Each leg loses by its own flow alone, which always settles.
   bool FIsSimple = false;

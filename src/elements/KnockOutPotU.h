@@ -2,6 +2,7 @@
 #pragma once
 
 #include "solver/BoundaryNodeU.h"
+#include "solver/TimetableU.h"
 
 class TKnockOutPot final : public TBoundaryNode {
  public:
@@ -23,7 +24,6 @@ class TKnockOutPot final : public TBoundaryNode {
   void AssignResults(const TElementRow& element) override;
 
  private:
-  static constexpr int MostBackwards = 30;  // iterations
   struct TOutlet {
     int PipeNumber = 0;
     TResistancePipe* Pipe = nullptr;

@@ -128,6 +128,7 @@ class TVirtualKnownResistanceBoundary final : public TOpenEnd {
 
  protected:
   double OpenLoss(double massFlow) const override;
+  TSonicGas SonicGas() const override;
 
  private:
   double FK = 1;

@@ -11,8 +11,8 @@
 #include "solver/BoundaryNodeU.h"
 
 double TVirtualSonicSizeChange::ChokedFlow() const {
-  return DischargeCoefficient() * FSonicArea *
-         CalculateCriticalFlux(ExpansionExponent(), Inlet().Density, Inlet().StagnationPressure);
+  const TSonicGas gas = SonicGas();
+  return DischargeCoefficient() * FSonicArea * gas.Density * gas.Velocity;
 }
 
 double TVirtualSonicSizeChange::ChokedLoss() const {
@@ -58,12 +58,17 @@ double TVirtualSonicSizeChange::FlowAt(double drop) const {
   constexpr double tolerance = 1e-7;
   constexpr int mostSteps = 20;
   double flow = ChokedFlow();
+  double loss = OpenLoss(flow);
+  double exponent = 2;  // losses grow more or less with the square of the flow
   for (int i = 0; i < mostSteps; ++i) {
-    // Losses grow more or less with the square of the flow.
-    const double next = flow * std::sqrt(drop / OpenLoss(flow));
+    const double next = flow * std::pow(drop / loss, 1 / exponent);
     if (!std::isfinite(next)) return 0;
     const double change = std::abs(next - flow);
+    const double nextLoss = OpenLoss(next);
+    const double between = std::log(nextLoss / loss) / std::log(next / flow);
+    if (between > 1) exponent = between;
     flow = next;
+    loss = nextLoss;
     if (change <= tolerance * flow) break;
   }
   return flow;

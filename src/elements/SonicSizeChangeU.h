@@ -38,7 +38,7 @@ class TVirtualSonicSizeChange : public TControllerLink {
     double Density = 0;
     double Pressure = 0;
   };
-  TSonicGas SonicGas() const;
+  virtual TSonicGas SonicGas() const;
   // Of a restriction between pipes of this size, once the results of every link are there.
   void AssignChokedResults(const TElementRow& element, double smallDiameter, double largeDiameter);
 

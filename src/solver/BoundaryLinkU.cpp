@@ -11,11 +11,10 @@
 #include "solver/PassageResultsU.h"
 #include "solver/SolverMixtureU.h"
 #include "solver/SolverNetworkU.h"
+#include "solver/TimetableU.h"
 
 namespace {
 
-// Iterations before which a set heat is not yet applied.
-constexpr int HeatStartIteration = 3;
 constexpr double ChokedMachNumber = 10000;
 
 }  // namespace
@@ -100,7 +99,7 @@ void TBoundaryPair::DoHeatTransferUpdate() {
       FElement.FHeatTransferred = ApplyTemperatureChange(flow, FElement.FTemperatureChange);
       break;
     case hlFixedHeat:
-      if (FElement.Context().IterationCount <= HeatStartIteration) {
+      if (FElement.Context().IterationCount <= PairHeatIteration) {
         demand.FState.Temperature = in.Temperature;
         demand.FState.PhaseState = in.PhaseState;
       } else {

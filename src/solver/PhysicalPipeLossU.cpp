@@ -15,6 +15,7 @@
 #include "solver/BoundaryNodeU.h"
 #include "solver/PhysicalPipeStateU.h"
 #include "solver/SolverMixtureU.h"
+#include "solver/TimetableU.h"
 
 TPipeLossInput TPhysicalPipe::LossInput() const {
   const TFluidState& in = Inlet();
@@ -90,6 +91,7 @@ double TPhysicalPipe::GetPressureLoss() {
       TakePipeLoss(CalculateMollerPressureLoss(PulpInput(), options.Pulp));
       break;
   }
+  KeepWay();
   QuickenSlide();
   return FPressureLoss;
 }
@@ -97,12 +99,11 @@ double TPhysicalPipe::GetPressureLoss() {
 // A pressure that just fails to keep solids or a paste moving lets the flow die away so slowly that
 // no end would come in sight. As long as a flow goes on in one direction, its steps become longer.
 void TPhysicalPipe::QuickenSlide() {
-  constexpr int lateIteration = 7;
   constexpr double slowShare = 0.05;  // of the flow
   constexpr double growth = 1.4;
   constexpr double largest = 10;
   const double step = FMassFlow - FOldFlow;
-  const bool isSliding = Context().IterationCount > lateIteration && step * FLastStep > 0 &&
+  const bool isSliding = Context().IterationCount > SlideIteration && step * FLastStep > 0 &&
                          std::abs(step) < slowShare * std::abs(FMassFlow);
   FPace = isSliding ? std::min(growth * FPace, largest) : 1;
   FLastStep = step;
@@ -627,12 +628,19 @@ bool TPhysicalPipe::IsSilted() {
 // that they would drive. Loss and driving pressure are in the same terms, which change with the
 // pressure as `perPressure` says.
 void TPhysicalPipe::ReachOverTransition(double loss, double driving, double perPressure) {
-  // The first pressures, and the first weights of warm and cold water, tell little.
-  constexpr int firstIteration = 4;
-  if (FFrictionLossEquation != fmoMoody || Context().IterationCount < firstIteration) return;
+  if (FFrictionLossEquation != fmoMoody || Context().IterationCount < TransitionIteration) return;
   const std::optional<double> growth = FFriction.GrowthOverTransition(FReynoldsNo, driving / loss);
   const double derivative = growth.value_or(0) * perPressure * std::abs(FMassFlow) / loss;
   if (derivative > 0 && std::isfinite(derivative)) FDhfDq = FPrevDhfDq = derivative;
+}
+
+// The loss of pulp and pastes hardly grows with their flow, and where it is far too high, tangents
+// would lead past rest. The other way, a thinner one might come and send the flow back, for ever.
+void TPhysicalPipe::KeepWay() {
+  constexpr double far = 0.5;  // of the loss
+  const double driving = DrivingPressure();
+  if (driving > 0 && driving < far * FPressureLoss)
+    FDhfDq = FPrevDhfDq = std::min(FDhfDq, std::abs(FMassFlow) / FPressureLoss);
 }
 
 double TPhysicalPipe::DrivingPressure() const {

@@ -97,6 +97,7 @@ class TPhysicalPipe final : public TResistancePipe {
   double ThickeningOnTheWay() const;
   double DensityOnTheWay() const;
   double DrivingPressure() const;
+  void KeepWay();
   void ReachOverTransition(double loss, double driving, double perPressure);
   void BoilOnTheWay();
   bool IsMostlyLiquid() const;

@@ -10,6 +10,7 @@
 #include "foundation/AtmosphereU.h"
 #include "solver/CompositionTextU.h"
 #include "solver/SolveOptionsU.h"
+#include "solver/TimetableU.h"
 
 class TElementRow;
 class TMixturePool;
@@ -40,11 +41,10 @@ class TJunctionSettling {
     FLargest = std::max(FLargest, change);
     return FMayGiveUp && change >= nearWorst * FLastLargest;
   }
-  void GiveUp() { FPause = Pause; }
+  void GiveUp() { FPause = JunctionPause; }
   // Something opened in the network, or a separator took another pressure: all junctions have their
   // time anew.
-  static constexpr int FirstPatience = 40;  // iterations
-  void BeginAnew(int patience = FirstPatience) {
+  void BeginAnew(int patience = JunctionPatience) {
     ++FRound;
     FPatience = patience;
   }
@@ -52,9 +52,8 @@ class TJunctionSettling {
   int Patience() const { return FPatience; }
 
  private:
-  static constexpr int Pause = 3;  // iterations
   int FRound = 0;
-  int FPatience = FirstPatience;
+  int FPatience = JunctionPatience;
   int FIteration = 0;
   double FLargest = 0;
   double FLastLargest = 0;
@@ -92,10 +91,9 @@ class TSolveContext {
   bool CanConverge() const { return IterationCount > Options.CanConvergeCount; }
   bool CanSwapNodes() const { return IterationCount >= Options.CanConvergeCount - 2; }
   double AtmosphericPressure(double elevation) const;
-  // Entered heat is exchanged from this iteration on; before it, flows are too far from their
-  // values.
+  // Entered heat is exchanged from this iteration on.
   int HeatTransferStartIteration() const { return FHeatStart; }
-  void AwaitFlows(int linkCount) { FHeatStart = std::min(linkCount / 10 + 4, 40); }
+  void AwaitFlows(int linkCount) { FHeatStart = HeatStartIteration(linkCount); }
   void FlowsHaveSettled() { FHeatStart = std::min(FHeatStart, IterationCount); }
 
   // The value of a property, entered in the unit that another property holds, in the unit asked

@@ -11,34 +11,21 @@
 #include "solver/SolveRunU.h"
 #include "solver/SolverMixtureU.h"
 #include "solver/StopwatchU.h"
+#include "solver/TimetableU.h"
 
 namespace {
 
-// From this iteration on a link that carries next to nothing is closed.
-constexpr int CloseIdleIteration = 15;
-// Likewise beside a separator, which may yet find something to part, or a relief device that has
-// lifted and shut again.
-constexpr int CloseLaterIteration = 150;
 // Of the pressure of a gas in one iteration.
 constexpr double LargestFall = 0.7;
 constexpr double LargestRise = 3;
 constexpr double SmallestStep = 0.01;
 // Of a flow where tees decide, in one iteration and by the largest one.
 constexpr double LargestFlowChange = 10;
-// Where gas and liquid or different liquids meet, the flows that still turn round by this
-// iteration go only a share of the way from then on.
-constexpr int UnsettledIteration = 15;
+// Of their way that flows go which have not settled by UnsettledIteration.
 constexpr double UnsettledShare = 0.3;
 // By how much an iteration in which the flows go on makes up for one in which they turned back.
 constexpr double CalmingShare = 0.25;
-// A gas that has not settled by this one swings: warm and cold gas drive each other round.
-constexpr int SwingingIteration = 50;
-// What boils below the pressure of the air and has not settled by this one finds no steady state
-// with vapour: it stays a liquid, and the pressures tell what is wrong.
-constexpr int LastVacuumIteration = 100;
-// By this iteration the flows of liquids have found their directions. A pipe that goes on turning
-// round, since the fluid that it draws from either end drives it back, has none.
-constexpr int SettledIteration = 5;
+// Of a pipe, after DirectionIteration.
 constexpr int MostLateTurns = 4;
 
 }  // namespace
@@ -323,7 +310,7 @@ void TSolveRun::PipeHasTurned(TResistancePipe& pipe) {
   FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
   if (FWarmFlows.Holds(pipe.FSubnetNumber)) return;
   if (FContext.IterationCount > UnsettledIteration) SlowDown(PartOf(pipe));
-  if (FContext.IterationCount > SettledIteration && !IsIdle(pipe) && pipe.CarriesLiquid() &&
+  if (FContext.IterationCount > DirectionIteration && !IsIdle(pipe) && pipe.CarriesLiquid() &&
       pipe.FSupplyNode->FFluid != pipe.FDemandNode->FFluid && pipe.MayLackDirection() &&
       ++pipe.FLateTurns > MostLateTurns)
     pipe.FCloseRequest = true;

@@ -14,6 +14,7 @@
 #include "solver/ControllerLinkU.h"
 #include "solver/SolutionCheckU.h"
 #include "solver/SolveRunU.h"
+#include "solver/TimetableU.h"
 
 namespace {
 
@@ -241,8 +242,7 @@ void TSolveRun::Reopen(std::vector<TResistancePipe*> opened) {
   // The others may have been numbered anew while these stood still.
   NumberSubNetworks(FindPlaces(FObjects));
   ResetSolvedSubNetworks();
-  constexpr int patience = 8;  // since the flows are not far off
-  FContext.JunctionSettling.BeginAnew(patience);
+  FContext.JunctionSettling.BeginAnew(ReopenedJunctionPatience);
   // Who was closed with the others has lost his flow.
   for (TBoundaryNode* user : FKnownFlows)
     if (user->FKind == ekKnownFlow && user->FMassFlow == 0 && !user->FAttachedPipes.empty())

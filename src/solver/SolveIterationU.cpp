@@ -9,6 +9,7 @@
 #include "solver/SolutionCheckU.h"
 #include "solver/SolveRunU.h"
 #include "solver/StopwatchU.h"
+#include "solver/TimetableU.h"
 
 namespace {
 
@@ -16,23 +17,8 @@ constexpr double LargestIdleDerivative = 10000;
 // A pipe that turned round this often has no direction.
 constexpr int MostSwaps = 15;
 constexpr int MostNeededSwaps = 60;  // likewise, where a flow that was asked for has no other way
-constexpr int SizedStatusIteration = 5;
-// By this one most heat has found how much it boils.
-constexpr int BoilingIteration = 100;
 constexpr double NegligiblePressure = 1e-5;  // of the pressure in the link
 constexpr double LargestImbalance = 5e-7;    // of a node, as a share of the largest flow
-// Once it is known which way the liquids go, their temperatures are solved for with the flows;
-// those that have not settled by the other one need more than that.
-constexpr int WarmFlowsIteration = 2;
-constexpr int WidenIterations = 14;
-constexpr int MostIterationsWithoutGas = 30;
-// What stands in a line keeps its temperature from this one on, or it might set others moving for
-// ever.
-constexpr int LastLegIteration = 15;
-// By this one a flow has either found enough warmth for what cools it or never will.
-constexpr int FrozenIteration = 100;
-// The first one that has flows to heat.
-constexpr int FirstHeatIteration = 2;
 
 constexpr bool IsLiquidOutflow(int phase) {
   return IsLiquidPhase(phase) || IsSuspension(phase) || phase == psNonNewtonian;
@@ -40,6 +26,19 @@ constexpr bool IsLiquidOutflow(int phase) {
 
 }  // namespace
 
+// The passes between two rounds stand in this order, since each takes what the earlier ones leave
+// as it is:
+// - Gas joins a liquid first: its weight decides where anything flows.
+// - Separators join or part next, also while the flows still change: they decide which pressures
+//   are known.
+// - What cannot do its task gives it up before anything is shut for it.
+// - Users to whom nothing gets are cut off before one-ways, and these before boosters: the flow
+//   that a user draws the wrong way, or a one-way lets back, ends with them. With a relief device
+//   all three wait until it has lifted, in RunReplacementPasses.
+// - Then entered heat begins, and after it fluids part at tanks, as light and heavy as it makes
+//   them.
+// - Tees get their losses once the flows are near their end, since these change them little.
+// - What is shut opens again, or silts up on trial, only when nothing else changes any more.
 void TSolveRun::Iterate() {
   // Each change of the network starts the count of iterations again. They come to an end by
   // themselves; the limit is for a network that finds a way round. Relief devices lift one by one.
@@ -513,17 +512,7 @@ void TSolveRun::ResetSolvedSubNetworks() {
 }
 
 void TSolveRun::RelaxTolerances() {
-  switch (FContext.IterationCount) {
-    case 250:
-    case 450:
-    case 650:
-    case 750:
-    case 800:
-    case 850:
-      break;
-    default:
-      return;
-  }
+  if (!std::ranges::binary_search(WidenedToleranceIterations, FContext.IterationCount)) return;
   FTolerances = {.Flow = std::min(5 * FTolerances.Flow, 1.0),
                  .Pressure = std::min(5 * FTolerances.Pressure, 2.0),
                  .Temperature = std::min(5 * FTolerances.Temperature, 2.0)};

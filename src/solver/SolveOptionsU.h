@@ -11,6 +11,7 @@
 #include "losses/FrictionU.h"
 #include "losses/PulpLossU.h"
 #include "losses/SlurryLossU.h"
+#include "solver/TimetableU.h"
 
 class TRVCalculationSettings;
 class TUnitServer;
@@ -33,7 +34,7 @@ struct TSolveOptions {
   double PressureTolerance = 1e-4;
   double TemperatureTolerance = 1e-4;
   int MaxIterations = 200;
-  int CanConvergeCount = 5;
+  int CanConvergeCount = FirstEndIteration;
 
   // Water, where nothing better is known yet.
   int DefaultPhaseState = 1;

@@ -9,6 +9,7 @@
 
 #include "foundation/SolverWarningIdsU.h"
 #include "solver/SolveRunU.h"
+#include "solver/TimetableU.h"
 
 namespace {
 
@@ -90,7 +91,8 @@ bool TSolveRun::SeparateFluidsAtTanks() {
 }
 
 bool TSolveRun::HeatTransferIterationsDone() const {
-  return FContext.IterationCount > FContext.HeatTransferStartIteration() + 2 || !FHasFixedHeat;
+  return !FHasFixedHeat ||
+         FContext.IterationCount > FContext.HeatTransferStartIteration() + HeatSettlingIterations;
 }
 
 // Where gas joins a liquid in a ring, it may fill one way or another, and the weight of the columns

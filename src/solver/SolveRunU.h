@@ -394,8 +394,6 @@ class TSolveRun {
   std::vector<char> FFedByKnownFlow;
   bool FFedByKnownFlowIsValid = false;
   std::vector<double> FImbalance;  // of the nodes of unknown pressure, kg/s
-  // Iterations in a row that made next to no step or would have left less than a vacuum.
-  static constexpr int MostBlockedIterations = 25;
-  int FBlockedCount = 0;
-  int FBlockedElement = 0;  // where
+  int FBlockedCount = 0;           // iterations in a row, see MostBlockedIterations
+  int FBlockedElement = 0;         // where
 };

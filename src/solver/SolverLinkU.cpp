@@ -20,6 +20,7 @@
 #include "solver/SolutionCheckU.h"
 #include "solver/SolverMixtureU.h"
 #include "solver/SolverNetworkU.h"
+#include "solver/TimetableU.h"
 
 namespace {
 
@@ -396,9 +397,8 @@ double TResistancePipe::FixedHeat() const {
   // Where warmth alone drives the flow there is next to none when the heat begins. All of it at
   // once would freeze or boil away what there is, so it may change the temperature by 10 K, and
   // ten times as much in each iteration after that.
-  constexpr int mostSteps = 4;  // whatever is left of a flow gets no hotter than that
   const int steps =
-      std::clamp(Context().IterationCount - Context().HeatTransferStartIteration(), 0, mostSteps);
+      std::clamp(Context().IterationCount - Context().HeatTransferStartIteration(), 0, HeatSteps);
   const double largest = std::pow(10, steps + 1) * std::abs(FMassFlow) * Inlet().SpecificHeat;
   return std::clamp(FFixedHeattransferred, -largest, largest);
 }

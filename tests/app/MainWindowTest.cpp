@@ -503,10 +503,13 @@ TEST_F(MainWindowTest, ViewsFollowTheirSwitches) {
   TakeScreenshot(*FMain, "MainWindow");
 }
 
-// What a dialog that waits for its user is to do, once it is there.
-void WhenAsked(const std::function<void(QDialog&)>& act) {
-  QTimer::singleShot(0, [act] {
+// What a dialog that waits for its user is to do, once it is there. What is done before may take
+// its time, and handle events.
+void WhenAsked(const std::function<void(QDialog&)>& act, int tries = 500) {
+  constexpr int pause = 20;  // ms
+  QTimer::singleShot(pause, [act, tries] {
     auto* dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+    if (!dialog && tries > 0) return WhenAsked(act, tries - 1);
     ASSERT_TRUE(dialog);
     act(*dialog);
     dialog->close();

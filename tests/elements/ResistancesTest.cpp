@@ -414,18 +414,42 @@ TEST(OpenEnds, PassNoMoreGasThanTheSpeedOfSoundAllows) {
   net.Element("e", 304).Pressure("s", 8, air);
   net.Line("s", "e", 5, 50);
   net.Solve();
+  // As fast as sound, air has p + ρv²/2 = 1.7·p, and would have 1.893·p at rest.
   const double pressure = net.Result("e", fmStagnationPressure);
-  const double most = 0.0404 * QuarterPi * 0.05 * 0.05 * pressure / std::sqrt(293.15);
-  EXPECT_LE(net.FlowOf("s-e"), 1.01 * most);
-  EXPECT_GT(net.FlowOf("s-e"), 0.8 * most);
+  const double atRest = 1.893 / 1.7 * pressure;
+  const double most = 0.0404 * QuarterPi * 0.05 * 0.05 * atRest / std::sqrt(293.15);
+  EXPECT_NEAR(net.FlowOf("s-e"), most, 0.01 * most);
   EXPECT_EQ(net.Warnings("e"), "47");
   EXPECT_EQ(net.Result("e", fmOutMachNumber), 1);
   // There, air has 0.913 of the speed that sound has at rest, and 0.528 of its pressure.
   EXPECT_NEAR(net.Result("e", fmOutVelocity), 0.913 * 343, 4);
-  EXPECT_NEAR(net.Result("e", fmOutStaticPressure), 0.528 * pressure, 0.005 * pressure);
+  EXPECT_NEAR(net.Result("e", fmOutStaticPressure), 0.528 * atRest, 0.005 * pressure);
   const double flow = net.Result("e", fmCalculatedOutDensity) * net.Result("e", fmOutVelocity) *
                       QuarterPi * 0.05 * 0.05;
   EXPECT_NEAR(flow, net.FlowOf("s-e"), 0.001 * flow);
+}
+
+// As fast as sound, as into a vacuum; else down to the pressure outside.
+TEST(OpenEnds, LetAGasExpandInThePipeBeforeThem) {
+  constexpr double outside = 101325;
+  const TPropertyValues air{{fmFluid, "air"}};
+  for (const double bar : {1.5, 3.0, 9.0, 20.0})
+    for (const double length : {0.5, 10.0, 100.0}) {
+      TElementFixture open, vacuum;
+      open.Element("t", 304);
+      vacuum.Pressure("t", 0.1, air);
+      for (TElementFixture* net : {&open, &vacuum}) {
+        net->Pressure("s", bar, air);
+        net->Line("s", "t", length, 50).Solve();
+      }
+      SCOPED_TRACE(std::to_string(bar) + " bar, " + std::to_string(length) + " m");
+      const double pressure = open.Result("s-t", fmOutStaticPressure);
+      const double sonic = vacuum.Result("s-t", fmOutStaticPressure);
+      EXPECT_NEAR(pressure, std::max(sonic, outside), 0.005 * pressure);
+      if (sonic < 1.01 * outside) continue;
+      EXPECT_NEAR(open.Result("s-t", fmOutMachNumber), 1, 0.005);
+      EXPECT_NEAR(open.FlowOf("s-t"), vacuum.FlowOf("s-t"), 1e-4 * open.FlowOf("s-t"));
+    }
 }
 
 // Pipes and fittings in a row, by their published loss or flow.

@@ -436,6 +436,26 @@ TEST(FluidKinds, PulpStock) {
   EXPECT_NEAR(fast.Result("a-out", fmPressureLoss), fast.Result("in-a", fmPressureLoss), 500);
 }
 
+// Pulp loses nearly as much when it creeps as when it flows, so the first flows of thick and thin
+// stock turn one another back. The way between them stays open all the same.
+TEST(FluidKinds, ThickAndThinPulpShareAUser) {
+  for (const double thin : {1.0, 2.0, 5.2})
+    for (const double flow : {0.0, 0.49, 5.0}) {
+      const auto stock = [](double percent, double height) {
+        return TPropertyValues{
+            {fmFluidType, 14}, {fmPPSolidPercent, percent}, {fmElevation, height}};
+      };
+      TSolverFixture net;
+      net.Pressure("thick", 7.3, stock(5.2, 15)).Pressure("thin", 4.9, stock(thin, 9));
+      net.Flow("user", flow, stock(5.2, 9));
+      net.Pipe("thick", "user", {{fmPipeDiameter, 217.0}, {fmPipeLength, 285.0}});
+      net.Pipe("user", "thin", {{fmPipeDiameter, 200.0}, {fmPipeLength, 725.0}});
+      EXPECT_LE(net.Solve().TotalIterations, 25) << thin << " " << flow;
+      EXPECT_GT(net.FlowOf("thick-user"), 0.1) << thin << " " << flow;
+      EXPECT_GT(std::abs(net.FlowOf("user-thin")), 0.01) << thin << " " << flow;
+    }
+}
+
 TEST(FluidKinds, WetSteam) {
   TSolverFixture net;
   net.Pressure("in", 5, {{fmFluidType, 9}, {fmTwoPhaseFlowInputQuality, 0.3}});

@@ -4,9 +4,11 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <functional>
 #include <numeric>
 #include <span>
 
+#include "solver/NetworkWalksU.h"
 #include "solver/SolverNetworkU.h"
 
 namespace {
@@ -43,33 +45,26 @@ void TControllers::Restart(int unknownCount) {
 void TControllers::FindPushed() {
   FIsPushed.clear();
   if (std::ranges::none_of(FLinks, &TControllerLink::IsReliefDevice)) return;
-  FIsPushed.assign(FNetwork.Nodes.size(), false);
-  std::vector<const TBaseNode*> reached;
-  const auto mark = [&](const TBaseNode* node, bool isPushed) {
-    if (bool(FIsPushed[node->FInternalNumber]) == isPushed) return;
-    FIsPushed[node->FInternalNumber] = isPushed;
-    reached.push_back(node);
+  const auto passesPressure = [](const TResistancePipe& pipe, const TBaseNode&) {
+    return !pipe.IsReliefDevice() && !pipe.IsBooster();
   };
-  const auto spread = [&](bool isPushed) {
-    for (size_t i = 0; i < reached.size(); ++i)
-      for (const TResistancePipe* pipe : reached[i]->FAttachedPipes) {
-        const bool isFrom = pipe->FSupplyNode == reached[i];
-        const TControllerLink* link = ControllerOf(*pipe);
-        const bool leadsAway = isFrom && link && link->HasDirection();
-        if (pipe->IsReliefDevice() || pipe->IsBooster() || (leadsAway && !isPushed)) continue;
-        mark(isFrom ? pipe->FDemandNode : pipe->FSupplyNode, isPushed);
-      }
-    reached.clear();
+  const auto sends = [](const TBaseNode& node) {
+    const auto endsAt = [&node](const TResistancePipe* pipe) {
+      return pipe->IsBooster() && pipe->FDemandNode == &node;
+    };
+    return (node.FKind == ekKnownFlow && node.FMassFlow < 0) ||
+           std::ranges::any_of(node.FAttachedPipes, endsAt);
   };
-  for (const TControllerLink* link : FLinks)
-    if (link->IsBooster()) mark(link->FDemandNode, true);
-  for (const TBaseNode* node : FNetwork.Nodes)
-    if (node->FKind == ekKnownFlow && node->FMassFlow < 0) mark(node, true);
-  spread(true);
+  FIsPushed = SpreadFrom(FNetwork, sends, passesPressure);
   // Where a vessel takes what is sent, no pressure rises for it.
-  for (const TBaseNode* node : FNetwork.Nodes)
-    if (node->FKind == ekKnownPressure) mark(node, false);
-  spread(false);
+  const std::vector<char> isRelieved = SpreadFrom(
+      FNetwork, [](const TBaseNode& node) { return node.FKind == ekKnownPressure; },
+      [&](const TResistancePipe& pipe, const TBaseNode& from) {
+        const TControllerLink* link = ControllerOf(pipe);
+        const bool leadsAway = link && link->HasDirection() && link->FSupplyNode == &from;
+        return passesPressure(pipe, from) && !leadsAway;
+      });
+  std::ranges::transform(FIsPushed, isRelieved, FIsPushed.begin(), std::greater());
 }
 
 bool TControllers::IsPushed(const TBaseNode& node) const {

@@ -3,12 +3,15 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <optional>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "solver/ControllerLinkU.h"
 #include "solver/ControllersU.h"
 #include "solver/FetchAheadU.h"
+#include "solver/NetworkWalksU.h"
 #include "solver/SolverNetworkU.h"
 
 namespace {
@@ -90,32 +93,35 @@ class TSolutionCheck {
   }
 
  private:
+  const TIdleWays& IdleWays() const {  // which few networks need
+    if (!FIdleWays) FIdleWays.emplace(FIdleLinks);
+    return *FIdleWays;
+  }
+
   // Whether the fluid before a link would flow on behind it, to where the pressure is lower.
   bool LeadsOn(const TResistancePipe& link) const {
     const TFluidState& before = link.Inlet();
     const double weight = before.Density * FContext.Options.Gravity;
     const double least = before.StagnationPressure - AllowedPressure(link) +
                          weight * link.FSupplyNode->FTrueElevation;
+    const auto hasPressure = [](const TBaseNode& node) {
+      return node.HasPressure() || node.FKind == ekKnownPressure;
+    };
     std::vector<const TBaseNode*> reached{link.FDemandNode};
-    for (size_t i = 0; i < reached.size(); ++i) {
-      const TBaseNode& node = *reached[i];
-      if (node.FOrigStatus == esClosed) continue;
-      if (node.HasPressure() || node.FKind == ekKnownPressure) {
-        if (node.FState.StagnationPressure + weight * node.FTrueElevation < least) return true;
-        continue;
-      }
-      for (const TResistancePipe* next : FIdleLinks) {
-        const bool isFrom = next->FSupplyNode == &node;
-        if ((!isFrom && next->FDemandNode != &node) || next == &link) continue;
-        const TControllerLink* controller = ControllerOf(*next);
-        if (next->FOrigStatus == esClosed ||
-            (controller && (!controller->PassesRest() || (!isFrom && controller->HasDirection()))))
-          continue;
-        const TBaseNode* end = isFrom ? next->FDemandNode : next->FSupplyNode;
-        if (std::ranges::find(reached, end) == reached.end()) reached.push_back(end);
-      }
-    }
-    return false;
+    WalkOn(
+        reached, IdleWays(),
+        [&](const TResistancePipe& next, const TBaseNode& from) {
+          if (&next == &link || next.FOrigStatus == esClosed || from.FOrigStatus == esClosed ||
+              hasPressure(from))
+            return false;
+          const TControllerLink* controller = ControllerOf(next);
+          return !controller || (controller->PassesRest() && FollowsDirections(next, from));
+        },
+        [&](const TBaseNode& node) { return std::ranges::find(reached, &node) == reached.end(); });
+    return std::ranges::any_of(reached, [&](const TBaseNode* node) {
+      return node->FOrigStatus != esClosed && hasPressure(*node) &&
+             node->FState.StagnationPressure + weight * node->FTrueElevation < least;
+    });
   }
 
   // excess: the error as a multiple of what is allowed.
@@ -176,25 +182,23 @@ class TSolutionCheck {
       return link->FHeatLossModel == hlFixedHeat && link->FOrigStatus != esClosed;
     };
     if (std::ranges::none_of(FIdleLinks, isHeated)) return;
-    std::unordered_map<const TBaseNode*, std::vector<const TResistancePipe*>> around;
-    for (const TResistancePipe* link : FIdleLinks)
-      for (const TBaseNode* end : {link->FSupplyNode, link->FDemandNode})
-        if (end->FAttachedPipes.empty()) around[end].push_back(link);
+    const TIdleWays& ways = IdleWays();
+    const auto isIdle = [](const TBaseNode& node) { return node.FAttachedPipes.empty(); };
     for (const TResistancePipe* heated : FIdleLinks) {
       if (!isHeated(heated) || FHeldByHeat.contains(heated)) continue;
-      std::vector<const TResistancePipe*> way{heated};
-      FHeldByHeat[heated] = 0;
-      double lowest = heated->FSupplyNode->FTrueElevation;
-      double highest = lowest;
-      for (size_t i = 0; i < way.size(); ++i)
-        for (const TBaseNode* end : {way[i]->FSupplyNode, way[i]->FDemandNode}) {
-          lowest = std::min(lowest, end->FTrueElevation);
-          highest = std::max(highest, end->FTrueElevation);
-          for (const TResistancePipe* next : around[end])
-            if (FHeldByHeat.emplace(next, 0).second) way.push_back(next);
-        }
-      const double weight = heated->Inlet().Density * FContext.Options.Gravity * (highest - lowest);
-      for (const TResistancePipe* link : way) FHeldByHeat[link] = mostLightened * weight;
+      std::vector<const TBaseNode*> reached{heated->FSupplyNode, heated->FDemandNode};
+      std::unordered_set<const TBaseNode*> seen(reached.begin(), reached.end());
+      WalkOn(
+          reached, ways,
+          [&](const TResistancePipe&, const TBaseNode& from) { return isIdle(from); },
+          [&](const TBaseNode& node) { return seen.insert(&node).second; });
+      const auto [lowest, highest] = std::ranges::minmax(reached, {}, &TBaseNode::FTrueElevation);
+      const double held = mostLightened * heated->Inlet().Density * FContext.Options.Gravity *
+                          (highest->FTrueElevation - lowest->FTrueElevation);
+      FHeldByHeat[heated] = held;
+      for (const TBaseNode* node : reached)
+        if (isIdle(*node))
+          for (const TResistancePipe* link : ways.At(*node)) FHeldByHeat[link] = held;
     }
   }
 
@@ -306,6 +310,7 @@ class TSolutionCheck {
   const TSolverNetwork& FNetwork;
   const std::span<TResistancePipe* const> FIdleLinks;
   const TSolveContext& FContext;
+  mutable std::optional<TIdleWays> FIdleWays;
   double FLargestFlow = 0;
   double FNegligibleFlow = 0;
   double FTrickle = 0;  // up to which controllers take a flow for none

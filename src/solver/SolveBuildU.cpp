@@ -9,7 +9,6 @@
 #include "foundation/ElementKindsU.h"
 #include "foundation/SolverWarningIdsU.h"
 #include "network/NetworkIntf.h"
-#include "solver/LargestFlowU.h"
 #include "solver/SolveRunU.h"
 
 namespace {
@@ -42,12 +41,6 @@ bool IsShutValve(const TElementRow& element) {
          !element.IsNull(fmManualValveOpening) && element.Float(fmManualValveOpening) == 0;
 }
 
-// Relief devices are about to lift or closed by themselves.
-bool IsShut(const TResistancePipe& pipe) {
-  const TControllerLink* link = ControllerOf(pipe);
-  return link && link->Range() == TControllerLink::TRange::Shut && !link->IsReliefDevice();
-}
-
 // Also one that nobody knows, which has to be told.
 bool BringsFluid(const TBaseNode& node) {
   const auto* boundary = dynamic_cast<const TBoundaryNode*>(&node);
@@ -65,31 +58,6 @@ void ClearResults(const TElementRow& element) {
   element.SetFloats({fmInternalFlow, fmInFlow, fmOutFlow}, 0);
 }
 
-// Of a relief device that has yet to lift.
-bool StaysShut(const TControllerLink& link) {
-  return link.IsReliefDevice() && link.Range() == TControllerLink::TRange::Shut &&
-         !link.PassesRest();
-}
-
-// What flows freely is one place.
-bool LimitsFlow(const TResistancePipe& pipe) {
-  const TControllerLink* link = ControllerOf(pipe);
-  return link && (link->IsReliefDevice() || link->HasDirection() || IsShut(pipe) ||
-                  std::isfinite(link->LargestFlow()));
-}
-
-constexpr double FlowRounding = 1e-6;  // of a set flow
-
-// Of these the ones with most of such a flow. Whether there were any.
-bool YieldLargest(const std::vector<TControllerLink*>& links,
-                  double (TControllerLink::*flow)() const) {
-  double most = 0;
-  for (const TControllerLink* link : links) most = std::max(most, (link->*flow)());
-  for (TControllerLink* link : links)
-    if ((link->*flow)() >= (1 - FlowRounding) * most) link->Yield();
-  return !links.empty();
-}
-
 }  // namespace
 
 bool TSolveRun::BuildNetwork() {
@@ -98,31 +66,28 @@ bool TSolveRun::BuildNetwork() {
   DecomposeNodes();
   RemoveClosedPipes();
 
-  FindParts();
-  CloseWrongWays();
-  if (RemoveClosedPipes()) FindParts();
-  if (const int element = CloseCutOffParts(true)) {
+  TPlaces places = FindPlaces(FObjects);
+  FAllotment.CloseWrongWays();
+  if (RemoveClosedPipes()) places = FindPlaces(FObjects);
+  if (const int element = CloseCutOffParts(places, true)) {
     ReportError(ceMultipleSolutions, element);
     return false;
   }
-  if (RemoveClosedPipes()) FindParts();
+  if (RemoveClosedPipes()) places = FindPlaces(FObjects);
 
-  CreateSubNetworks();
+  CreateSubNetworks(places);
   if (!PropagateFluids()) return false;
   DecomposeBoundaryPairs();
   // What a separator parts, flows on by itself: gas is solved for in another way than liquid.
-  if (!FObjects.Separators.empty()) {
-    FindParts();
-    NumberSubNetworks();
-  }
-  YieldToUsers();
+  if (!FObjects.Separators.empty()) NumberSubNetworks(FindPlaces(FObjects));
+  FAllotment.YieldToUsers();
   Rebuild();
   while (LetSeparatorsStandAside()) {
   }
   // What closes from now on may open again.
   FIdleWhenBuilt = FIdleLinks.size();
   CutOffGreediest();
-  StopMachines();
+  FAllotment.StopMachines();
   return FErrors.empty();
 }
 
@@ -419,8 +384,7 @@ void TSolveRun::FillBesideReliefDevices(const std::vector<TSources>& ofParts) {
     if (!device->IsReliefDevice()) continue;
     for (const TBaseNode* end : {device->FSupplyNode, device->FDemandNode}) {
       if (end->FFluid) continue;
-      const std::vector<char> isBeside =
-          SpreadFrom([end](const TBaseNode& node) { return &node == end; }, mayPass);
+      const std::vector<char> isBeside = SpreadFrom(FObjects, *end, mayPass);
       TSources sources;
       for (const TBaseNode* node : FObjects.Nodes)
         if (isBeside[node->FInternalNumber] && IsBoundaryKind(node->FOriginalKind))
@@ -438,7 +402,7 @@ void TSolveRun::FillBesideReliefDevices(const std::vector<TSources>& ofParts) {
 void TSolveRun::TellFeedPressures() {
   for (TBaseNode* separator : FObjects.Separators) {
     const std::vector<char> isJoined = SpreadFrom(
-        [separator](const TBaseNode& node) { return &node == separator; },
+        FObjects, *separator,
         [](const TResistancePipe& pipe, const TBaseNode&) { return !ControllerOf(pipe); });
     double highest = 0;
     for (const TBaseNode* node : FObjects.Nodes)
@@ -501,349 +465,32 @@ void TSolveRun::CheckSupplyFluids() {
   }
 }
 
-void TSolveRun::FindParts(const std::function<bool(const TResistancePipe&)>& isLeftOut) {
-  const std::vector<TBaseNode*>& nodes = FObjects.Nodes;
-  for (size_t i = 0; i < nodes.size(); ++i) nodes[i]->FInternalNumber = int(i);
-  FPartOf.assign(nodes.size(), -1);
-  FPartCount = 0;
-  for (size_t start = 0; start < nodes.size(); ++start) {
-    if (FPartOf[start] >= 0) continue;
-    FPartOf[start] = FPartCount;
-    FQueue.assign(1, int(start));
-    for (size_t i = 0; i < FQueue.size(); ++i)
-      for (const TResistancePipe* pipe : nodes[FQueue[i]]->FAttachedPipes) {
-        if (isLeftOut && isLeftOut(*pipe)) continue;
-        for (const TBaseNode* next : {pipe->FSupplyNode, pipe->FDemandNode}) {
-          int& part = FPartOf[next->FInternalNumber];
-          if (part >= 0) continue;
-          part = FPartCount;
-          FQueue.push_back(next->FInternalNumber);
-        }
-      }
-    ++FPartCount;
-  }
-}
-
-void TSolveRun::CreateSubNetworks() {
-  std::vector<double> lowest(FPartCount, std::numeric_limits<double>::max());
-  for (size_t i = 0; i < FObjects.Nodes.size(); ++i) {
-    double& elevation = lowest[FPartOf[i]];
-    elevation = std::min(elevation, FObjects.Nodes[i]->FTrueElevation);
-  }
-  for (size_t i = 0; i < FObjects.Nodes.size(); ++i) {
-    TBaseNode& node = *FObjects.Nodes[i];
-    node.FElevation = node.FTrueElevation - lowest[FPartOf[i]];
-  }
-  NumberSubNetworks();
-}
-
-void TSolveRun::NumberSubNetworks() {
-  for (size_t i = 0; i < FObjects.Nodes.size(); ++i) FObjects.Nodes[i]->FSubnetNumber = FPartOf[i];
-  for (TResistancePipe* pipe : FObjects.Pipes)
-    pipe->FSubnetNumber = FPartOf[pipe->FSupplyNode->FInternalNumber];
-  FParts.assign(FPartCount, {});
-}
-
-std::vector<char> TSolveRun::SpreadFrom(
-    const std::function<bool(const TBaseNode&)>& startsAt,
-    const std::function<bool(const TResistancePipe&, const TBaseNode&)>& mayPass) {
-  std::vector<char> isReached(FObjects.Nodes.size(), false);
-  FQueue.clear();
-  const auto reach = [&](const TBaseNode& node) {
-    if (isReached[node.FInternalNumber]) return;
-    isReached[node.FInternalNumber] = true;
-    FQueue.push_back(node.FInternalNumber);
-  };
-  for (const TBaseNode* node : FObjects.Nodes)
-    if (startsAt(*node)) reach(*node);
-  for (size_t i = 0; i < FQueue.size(); ++i) {
-    const TBaseNode& from = *FObjects.Nodes[FQueue[i]];
-    for (const TResistancePipe* pipe : from.FAttachedPipes)
-      if (mayPass(*pipe, from))
-        reach(pipe->FSupplyNode == &from ? *pipe->FDemandNode : *pipe->FSupplyNode);
-  }
-  return isReached;
-}
-
-bool TSolveRun::FollowsPressures(const TResistancePipe& pipe, const TBaseNode& from) {
-  const TControllerLink* link = ControllerOf(pipe);
-  if (!link) return true;
-  const bool isPushed = link->FSupplyNode == &from && link->PushesFlow();
-  return !isPushed && !link->FixesFlow();
-}
-
-bool TSolveRun::FollowsDirections(const TResistancePipe& pipe, const TBaseNode& from) {
-  const TControllerLink* link = ControllerOf(pipe);
-  return !link || !link->HasDirection() || link->FSupplyNode == &from;
-}
-
-bool TSolveRun::MayFeed(const TResistancePipe& pipe, const TBaseNode& from) {
-  const TControllerLink* link = ControllerOf(pipe);
-  return !(link && StaysShut(*link)) && FollowsDirections(pipe, from);
-}
-
-void TSolveRun::CloseWrongWays() {
-  const auto hasDirection = [](const TResistancePipe* pipe) {
-    const TControllerLink* link = ControllerOf(*pipe);
-    return link && link->HasDirection();
-  };
-  if (std::ranges::none_of(FObjects.Pipes, hasDirection)) return;
-  // First along the flow from all that feeds the network, then against it from all that it feeds.
-  for (const bool isFed : {true, false}) {
-    const auto flowInto = [&](const TBaseNode& node) {
-      if (node.FKind != ekKnownFlow) return 0.0;
-      return isFed ? -node.FMassFlow : node.FMassFlow;
-    };
-    const std::vector<char> isReached = SpreadFrom(
-        [&](const TBaseNode& node) { return node.FKind == ekKnownPressure || flowInto(node) > 0; },
-        [&](const TResistancePipe& pipe, const TBaseNode& from) {
-          return (pipe.FSupplyNode == &from) == isFed || !hasDirection(&pipe);
-        });
-    const auto isOutOfReach = [&](const TBaseNode& node) {
-      return !isReached[node.FInternalNumber];
-    };
-    const std::vector<char> isCutOff =
-        SpreadFrom([&](const TBaseNode& node) { return flowInto(node) < 0 && isOutOfReach(node); },
-                   [&](const TResistancePipe& pipe, const TBaseNode&) {
-                     return isOutOfReach(*pipe.FSupplyNode) && isOutOfReach(*pipe.FDemandNode);
-                   });
-    for (TResistancePipe* pipe : FObjects.Pipes) {
-      const TBaseNode& supply = *pipe->FSupplyNode;
-      const TBaseNode& demand = *pipe->FDemandNode;
-      const bool leadsOut = isCutOff[supply.FInternalNumber] || isCutOff[demand.FInternalNumber];
-      if (!leadsOut || isOutOfReach(supply) == isOutOfReach(demand)) continue;
-      static_cast<TControllerLink*>(pipe)->Enter(TControllerLink::TRange::Shut);
-      pipe->FStatus = esClosed;
-    }
-  }
-}
-
-void TSolveRun::LetUsersWait() {
-  const std::vector<char> isFed = SpreadFrom(
-      [](const TBaseNode& node) {
-        return node.FKind == ekKnownPressure || (node.FKind == ekKnownFlow && node.FMassFlow < 0);
-      },
-      MayFeed);
-  for (TBoundaryNode* user : FKnownFlows)
-    if (user->FKind == ekKnownFlow && user->FFlowDirection > 0 && !user->FAttachedPipes.empty())
-      user->Wait(!isFed[user->FInternalNumber]);
-}
-
-bool TSolveRun::YieldToUsers() {
-  const auto yields = [](const TResistancePipe* pipe) {
-    const TControllerLink* link = ControllerOf(*pipe);
-    return link && link->YieldsToUsers();
-  };
-  if (std::ranges::none_of(FObjects.Pipes, yields)) return false;
-  FindParts(LimitsFlow);
-  // First what users take has to come from somewhere, then what others send has to go there.
-  bool hasYielded = false;
-  for (const bool isFed : {true, false})
-    while (YieldToUsers(isFed)) hasYielded = true;
-  return hasYielded;
-}
-
-double TSolveRun::MissingShare(TLargestFlow& largest, bool isFed, TMachines machines) const {
-  constexpr double anything = std::numeric_limits<double>::infinity();
-  const int vessels = FPartCount;
-  const int users = vessels + 1;
-  std::vector<double> taken(FPartCount, 0.0);
-  std::vector<double> given(FPartCount, 0.0);
-  const auto take = [&](int place, double flow) {
-    if (!isFed) flow = -flow;
-    (flow > 0 ? taken : given)[place] += std::abs(flow);
-  };
+void TSolveRun::CreateSubNetworks(const TPlaces& places) {
+  std::vector<double> lowest(places.Count, std::numeric_limits<double>::max());
   for (const TBaseNode* node : FObjects.Nodes) {
-    if (node->FKind == ekKnownPressure || (node->FKind == ekKnownFlow && node->FVirtual)) {
-      given[PlaceOf(*node)] = anything;
-    } else if (node->FKind == ekKnownFlow) {
-      take(PlaceOf(*node), node->FMassFlow);
-    }
+    double& elevation = lowest[places.Of(*node)];
+    elevation = std::min(elevation, node->FTrueElevation);
   }
-  for (const TResistancePipe* pipe : FObjects.Pipes) {
-    const TControllerLink* link = ControllerOf(*pipe);
-    const int supply = PlaceOf(*pipe->FSupplyNode);
-    const int demand = PlaceOf(*pipe->FDemandNode);
-    // Nobody relies on a relief device before it has lifted, or on what the pressures have shut.
-    if (!link || supply == demand) continue;
-    const bool mayGiveWay = machines == TMachines::GiveWay;
-    if (!mayGiveWay && (StaysShut(*link) || IsShut(*pipe))) continue;
-    double flow = link->LargestFlow();
-    if (link->IsBooster() && std::isfinite(flow) && !mayGiveWay) {
-      const double set = machines == TMachines::PassLeast ? link->LeastFlow() : flow;
-      take(supply, set);
-      take(demand, -set);
-      if (set == flow) continue;
-    }
-    if (link->IsBooster() || link->IsReliefDevice()) flow = anything;
-    if (isFed || !link->HasDirection()) largest.Join(demand, supply, flow);
-    if (!isFed || !link->HasDirection()) largest.Join(supply, demand, flow);
-  }
-  double missing = 0;
-  for (int place = 0; place < FPartCount; ++place) {
-    if (given[place] > 0) largest.Join(place, vessels, given[place]);
-    if (taken[place] > 0) largest.Join(users, place, taken[place]);
-    missing += taken[place];
-  }
-  missing -= largest.Find(users, vessels);
-  double wanted = 0;
-  for (int place = 0; place < FPartCount; ++place)
-    if (largest.IsReached(place)) wanted += taken[place];
-  return wanted > 0 ? missing / wanted : 0;
+  for (TBaseNode* node : FObjects.Nodes)
+    node->FElevation = node->FTrueElevation - lowest[places.Of(*node)];
+  NumberSubNetworks(places);
 }
 
-bool TSolveRun::YieldToUsers(bool isFed) {
-  TLargestFlow largest(FPartCount + 2);
-  if (MissingShare(largest, isFed, TMachines::PassAll) <= FlowRounding) return false;
-  std::vector<TControllerLink*> tooSmall;
-  for (TResistancePipe* pipe : FObjects.Pipes) {
-    TControllerLink* link = ControllerOf(*pipe);
-    const bool isBottleneck = link && link->YieldsToUsers() && !link->IsBooster() &&
-                              largest.IsReached(PlaceOf(*pipe->FSupplyNode)) !=
-                                  largest.IsReached(PlaceOf(*pipe->FDemandNode));
-    if (isBottleneck) tooSmall.push_back(link);
-  }
-  return YieldLargest(tooSmall, &TControllerLink::LargestFlow);
-}
-
-void TSolveRun::StopMachines() {
-  const auto mayStop = [](const TResistancePipe* pipe) {
-    const TControllerLink* link = ControllerOf(*pipe);
-    return link && link->IsBooster() && link->YieldsToUsers();
-  };
-  if (std::ranges::none_of(FObjects.Pipes, mayStop)) return;
-  do {
-    FindParts(LimitsFlow);
-  } while (StopMachines(true) || StopMachines(false));
-}
-
-bool TSolveRun::StopMachines(bool isFed) {
-  TLargestFlow largest(FPartCount + 2);
-  if (MissingShare(largest, isFed, TMachines::PassLeast) <= FlowRounding) return false;
-  std::vector<TControllerLink*> found;
-  for (TResistancePipe* pipe : FObjects.Pipes) {
-    TControllerLink* link = ControllerOf(*pipe);
-    const bool asksBefore = largest.IsReached(PlaceOf(*pipe->FSupplyNode));
-    if (!link || asksBefore == largest.IsReached(PlaceOf(*pipe->FDemandNode))) continue;
-    // There may be a way once a relief device has lifted.
-    if (StaysShut(*link)) return false;
-    if (link->IsBooster() && link->YieldsToUsers() && asksBefore == isFed) found.push_back(link);
-  }
-  return YieldLargest(found, &TControllerLink::LeastFlow);
-}
-
-void TSolveRun::CutOff(TBaseNode& user) {
-  user.FKind = ekConnector;
-  user.FMassFlow = 0;
-  if (user.FAttachedPipes.size() == 1) user.FAttachedPipes[0]->FStatus = esClosed;
-}
-
-bool TSolveRun::CutOffGreediest(bool isFed) {
-  constexpr double tolerance = 0.05;  // a volume may weigh a little more or less in the end
-  const auto isNarrow = [](const TResistancePipe* pipe) {
-    const TControllerLink* link = ControllerOf(*pipe);
-    return link && !link->IsBooster() && std::isfinite(link->LargestFlow());
-  };
-  if (std::ranges::none_of(FObjects.Pipes, isNarrow)) return false;
-  FindParts(LimitsFlow);
-  TLargestFlow largest(FPartCount + 2);
-  if (MissingShare(largest, isFed, TMachines::GiveWay) <= tolerance) return false;
-
-  TBaseNode* greediest = nullptr;
-  const auto wanted = [isFed](const TBaseNode& user) {
-    return isFed ? user.FMassFlow : -user.FMassFlow;
-  };
-  for (TBaseNode* node : FObjects.Nodes) {
-    const bool isUser = node->FKind == ekKnownFlow && !node->FVirtual && wanted(*node) > 0;
-    if (!isUser || !largest.IsReached(PlaceOf(*node))) continue;
-    if (!greediest || wanted(*node) > wanted(*greediest)) greediest = node;
-  }
-  if (!greediest) return false;
-  std::vector<TResistancePipe*> tooSmall;
-  std::ranges::copy_if(FObjects.Pipes, std::back_inserter(tooSmall), isNarrow);
-  std::erase_if(tooSmall, [&](const TResistancePipe* pipe) {
-    return largest.IsReached(PlaceOf(*pipe->FSupplyNode)) == isFed ||
-           largest.IsReached(PlaceOf(*pipe->FDemandNode)) != isFed;
-  });
-  CutOff(*greediest);
-  RemoveClosedPipes();
-  RemoveCutOffParts();
-  // What led to nobody else was asked for more than it lets through, and tells so.
-  for (TResistancePipe* pipe : tooSmall) {
-    if (pipe->FStatus != esClosed) continue;
-    auto* link = static_cast<TControllerLink*>(pipe);
-    link->Enter(TControllerLink::TRange::Shut);
-    link->FOldFlow = link->LargestFlow();
-  }
-  return true;
+void TSolveRun::NumberSubNetworks(const TPlaces& places) {
+  for (TBaseNode* node : FObjects.Nodes) node->FSubnetNumber = places.Of(*node);
+  for (TResistancePipe* pipe : FObjects.Pipes) pipe->FSubnetNumber = places.Of(*pipe->FSupplyNode);
+  FParts.assign(places.Count, {});
 }
 
 void TSolveRun::CutOffGreediest() {
-  bool hasCut = false;
-  for (const bool isFed : {true, false})
-    while (CutOffGreediest(isFed)) hasCut = true;
-  if (hasCut) Rebuild();
-}
-
-void TSolveRun::AskAgainBehind(const TResistancePipe& device) {
-  const std::vector<char> isBehind =
-      SpreadFrom([&](const TBaseNode& node) { return &node == device.FDemandNode; }, MayFeed);
-  for (TBoundaryNode* user : FKnownFlows)
-    if (user->FKind == ekConnector && !user->FAttachedPipes.empty() &&
-        isBehind[user->FInternalNumber])
-      user->TakeEnteredFlow();
-  CutOffGreediest();
-}
-
-bool TSolveRun::CutOffUsers() {
-  bool isWaiting = false;
-  for (TBoundaryNode* user : FKnownFlows) {
-    if (!user->IsWaiting() || user->IsCutOff()) continue;
-    CutOff(*user);
-    isWaiting = true;
-  }
-  if (isWaiting) {
-    Rebuild();
-    return true;
-  }
-  // What a user asks for has to come from somewhere, be it through a link that is shut or passes
-  // less.
-  const auto isForced = [&](const TResistancePipe* pipe) {
-    const TControllerLink* link = ControllerOf(*pipe);
-    if (!link) return false;
-    if (link->Range() == TControllerLink::TRange::Shut)
-      return std::abs(pipe->FMassFlow) > NegligibleFlowShare * PartOf(*pipe).LargestFlow;
-    constexpr double tolerance = 0.01;  // of the flow
-    TControllerLink::TPoint point = link->Point();
-    point.Flow *= 1 - tolerance;
-    return link->IsOvertaxed(point);
+  const auto removeClosed = [this] {
+    RemoveClosedPipes();
+    RemoveCutOffParts();
   };
-  if (std::ranges::none_of(FObjects.Pipes, isForced)) return false;
-  if (YieldToUsers()) {
-    ResetSolvedSubNetworks();
-    return true;
-  }
-  const std::vector<char> isFed = SpreadFrom(
-      [](const TBaseNode& node) {
-        return node.FKind == ekKnownPressure || (node.FKind == ekKnownFlow && node.FVirtual);
-      },
-      [&](const TResistancePipe& pipe, const TBaseNode& from) {
-        return FollowsPressures(pipe, from) && !isForced(&pipe);
-      });
-  // The others may have enough without the one who takes most.
-  TBaseNode* greediest = nullptr;
-  for (TBaseNode* node : FObjects.Nodes) {
-    if (isFed[node->FInternalNumber] || node->FKind != ekKnownFlow) continue;
-    if (!greediest || std::abs(node->FMassFlow) > std::abs(greediest->FMassFlow)) greediest = node;
-  }
-  if (!greediest || greediest->FMassFlow == 0) return false;
-  CutOff(*greediest);
-  PartOf(*greediest).IsSolved = false;
-  Rebuild();
-  return true;
+  if (FAllotment.CutOffGreediest(removeClosed)) Rebuild();
 }
 
-int TSolveRun::CloseCutOffParts(bool isBuilding) {
+int TSolveRun::CloseCutOffParts(const TPlaces& places, bool isBuilding) {
   ReportStage(ssCheckSolvability);
   struct TPart {
     bool HasPressure = false;
@@ -853,10 +500,10 @@ int TSolveRun::CloseCutOffParts(bool isBuilding) {
     int FirstElement = 0;
     int Booster = 0;
   };
-  std::vector<TPart> parts(FPartCount);
-  for (size_t i = 0; i < FObjects.Nodes.size(); ++i) {
-    const TBaseNode& node = *FObjects.Nodes[i];
-    TPart& part = parts[FPartOf[i]];
+  std::vector<TPart> parts(places.Count);
+  for (const TBaseNode* object : FObjects.Nodes) {
+    const TBaseNode& node = *object;
+    TPart& part = parts[places.Of(node)];
     // How much a separator delivers shows only later.
     const bool isSeparated = node.FDecomposedKind == TDecomposedKind::dkKnockOut;
     const bool hasFlow = node.FKind == ekKnownFlow && (node.FMassFlow != 0 || isSeparated);
@@ -875,10 +522,9 @@ int TSolveRun::CloseCutOffParts(bool isBuilding) {
   const bool hasFluid = SupplyOfOthers.HasFluid || std::ranges::any_of(parts, &TPart::HasFluid);
   if (isBuilding && hasFluid) {
     const auto isDry = [](const TPart& part) { return !part.HasFluid && !part.IsFed; };
-    for (size_t i = 0; i < FObjects.Nodes.size(); ++i)
-      if (const TBaseNode& node = *FObjects.Nodes[i];
-          node.FKind == ekKnownPressure && isDry(parts[FPartOf[i]]))
-        FDryEnds.push_back(node.ElementId());
+    for (const TBaseNode* node : FObjects.Nodes)
+      if (node->FKind == ekKnownPressure && isDry(parts[places.Of(*node)]))
+        FDryEnds.push_back(node->ElementId());
     for (TPart& part : parts) part.HasPressure = part.HasPressure && !isDry(part);
   }
   if (std::ranges::all_of(parts, &TPart::HasPressure)) return 0;
@@ -890,7 +536,7 @@ int TSolveRun::CloseCutOffParts(bool isBuilding) {
     if (part.Booster != 0) FStrandedBoosters.push_back(part.Booster);
   }
   for (TResistancePipe* pipe : FObjects.Pipes)
-    if (!parts[FPartOf[pipe->FSupplyNode->FInternalNumber]].HasPressure) pipe->FStatus = esClosed;
+    if (!parts[places.Of(*pipe->FSupplyNode)].HasPressure) pipe->FStatus = esClosed;
   return 0;
 }
 
@@ -918,20 +564,15 @@ void TSolveRun::CloseCutPairs(std::vector<TResistancePipe*>& closed) {
 void TSolveRun::SetTemperatureLevels() {
   // A valve that fills a circuit leaves it to itself once it is shut. Without heat the water keeps
   // the temperature that it came with.
-  if (FIsHeated) {
-    FindParts(IsShut);
-  } else {
-    FindParts();
-  }
-  const auto partOf = [this](const TBaseNode* node) { return FPartOf[node->FInternalNumber]; };
-  std::vector<TBaseNode*> levels(FPartCount, nullptr);
-  std::vector<char> isClosed(FPartCount, true);
+  const TPlaces places = FIsHeated ? FindPlaces(FObjects, IsShut) : FindPlaces(FObjects);
+  std::vector<TBaseNode*> levels(places.Count, nullptr);
+  std::vector<char> isClosed(places.Count, true);
   // A gas cools as it loses pressure and gets warm in its fan, so that it needs a level also where
   // it passes a fan that is sized for a flow.
-  std::vector<char> mayBeGasCircuit(FPartCount, FObjects.Separators.empty());
+  std::vector<char> mayBeGasCircuit(places.Count, FObjects.Separators.empty());
   const auto checkPair = [&](const TBoundaryPair& pair) {
-    const int from = partOf(pair.FSupplyNode);
-    const int to = partOf(pair.FDemandNode);
+    const int from = places.Of(*pair.FSupplyNode);
+    const int to = places.Of(*pair.FDemandNode);
     if (from == to) return;
     isClosed[from] = isClosed[to] = false;
     mayBeGasCircuit[from] = mayBeGasCircuit[to] = false;
@@ -939,7 +580,7 @@ void TSolveRun::SetTemperatureLevels() {
   for (const TVirtualLinkBoundary* pair : FObjects.Pairs) checkPair(*pair);
   for (TBaseNode* node : FObjects.Nodes) {
     node->FSetsLevel = node->FSetsGasLevel = false;
-    const int part = partOf(node);
+    const int part = places.Of(*node);
     if (node->FKind == ekKnownPressure) {
       if (levels[part]) isClosed[part] = mayBeGasCircuit[part] = false;
       levels[part] = node;
@@ -952,11 +593,11 @@ void TSolveRun::SetTemperatureLevels() {
     if (!IsGasPhase(node->FState.PhaseState)) mayBeGasCircuit[part] = false;
   }
   for (const TResistancePipe* pipe : FObjects.Pipes) {
-    const int part = partOf(pipe->FSupplyNode);
+    const int part = places.Of(*pipe->FSupplyNode);
     if (ExchangesHeat(pipe->FHeatLossModel)) isClosed[part] = false;
     if (pipe->FHeatLossModel != hlNone) mayBeGasCircuit[part] = false;
   }
-  for (int part = 0; part < FPartCount; ++part) {
+  for (int part = 0; part < places.Count; ++part) {
     TBaseNode* node = levels[part];
     if (!node || !(isClosed[part] || mayBeGasCircuit[part])) continue;
     // A vessel may stand at the end of a line that carries nothing.

@@ -43,8 +43,7 @@ void TSolveRun::Rebuild() {
 }
 
 void TSolveRun::RemoveCutOffParts() {
-  FindParts();
-  if (const int element = CloseCutOffParts(false)) {
+  if (const int element = CloseCutOffParts(FindPlaces(FObjects), false)) {
     ReportError(ceNotSolvable, element);
     FErrors.push_back(ceNotSolvable);
   }
@@ -73,7 +72,7 @@ void TSolveRun::OrderNodesAndPipes() {
 
 void TSolveRun::InitializeEquations() {
   ReportStage(ssSizeEquations);
-  if (FHasReliefDevice) LetUsersWait();
+  if (FHasReliefDevice) FAllotment.LetUsersWait();
   for (TBaseNode* separator : FObjects.Separators) separator->BeginSeparation();
   FEquations.Restart(FUnknownCount);
   for (TNetworkPart& part : FParts) part.Restart();
@@ -413,8 +412,9 @@ std::vector<char> TSolveRun::FindWaysOfSeparators(
   };
   if (FObjects.Separators.empty() || std::ranges::none_of(FObjects.Nodes, isOutlet))
     return std::vector<char>(FObjects.Nodes.size(), false);
-  return SpreadFrom(isSeparated,
-                    [&](const TResistancePipe& pipe, const TBaseNode&) { return isIdle(&pipe); });
+  return SpreadFrom(FObjects, isSeparated, [&](const TResistancePipe& pipe, const TBaseNode&) {
+    return isIdle(&pipe);
+  });
 }
 
 void TSolveRun::CloseIdlePipes() {
@@ -429,20 +429,9 @@ void TSolveRun::CloseIdlePipes() {
       }))
     return;
 
-  std::vector<char> hasPressure(FObjects.Nodes.size(), false);
-  FQueue.clear();
-  const auto add = [&](const TBaseNode& node) {
-    if (hasPressure[node.FInternalNumber]) return;
-    hasPressure[node.FInternalNumber] = true;
-    FQueue.push_back(node.FInternalNumber);
-  };
-  for (size_t i = FBalancedCount; i < FObjects.Nodes.size(); ++i) add(*FObjects.Nodes[i]);
-  for (size_t i = 0; i < FQueue.size(); ++i)
-    for (const TResistancePipe* pipe : FObjects.Nodes[FQueue[i]]->FAttachedPipes)
-      if (!isIdle(pipe)) {
-        add(*pipe->FSupplyNode);
-        add(*pipe->FDemandNode);
-      }
+  const std::vector<char> hasPressure = SpreadFrom(
+      FObjects, [this](const TBaseNode& node) { return node.FInternalNumber >= FBalancedCount; },
+      [&](const TResistancePipe& pipe, const TBaseNode&) { return !isIdle(&pipe); });
   // Warm and cold fluid that only drive each other come to rest.
   const auto isDriven = [](const TResistancePipe* pipe) {
     return pipe->IsBooster() || pipe->FHeatLossModel != hlNone ||

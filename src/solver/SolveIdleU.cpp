@@ -6,7 +6,6 @@
 #include <map>
 #include <queue>
 #include <span>
-#include <unordered_map>
 #include <unordered_set>
 
 #include "foundation/ElementKindsU.h"
@@ -44,37 +43,29 @@ void TSolveRun::SettleIdleParts() {
   for (const TResistancePipe* link : FIdleLinks)
     link->FSupplyNode->FRestsOn = link->FDemandNode->FRestsOn = nullptr;
   for (TBaseNode* node : FObjects.Nodes) node->FRestsOn = node;
-  std::unordered_map<const TBaseNode*, std::vector<TResistancePipe*>> ways;
+  const TIdleWays ways(FIdleLinks);
+  for (TResistancePipe* link : FIdleLinks) link->FMassFlow = 0;
   std::vector<TBaseNode*> reached;
-  for (TResistancePipe* link : FIdleLinks) {
-    link->FMassFlow = 0;
-    for (TBaseNode* end : {link->FSupplyNode, link->FDemandNode}) {
-      if (GivesPressure(*end) && !end->HasPressure()) {
-        static_cast<TBoundaryNode*>(end)->RestoreOriginalFluid();
-        int error = 0;
-        end->UpdatePhysicalProperties(error, 0);
-        end->FRestsOn = end;
-      }
-      std::vector<TResistancePipe*>& links = ways[end];
-      if (links.empty() && end->HasPressure()) reached.push_back(end);
-      links.push_back(link);
+  for (TBaseNode* node : ways.Nodes()) {
+    if (GivesPressure(*node) && !node->HasPressure()) {
+      static_cast<TBoundaryNode*>(node)->RestoreOriginalFluid();
+      int error = 0;
+      node->UpdatePhysicalProperties(error, 0);
+      node->FRestsOn = node;
     }
+    if (node->HasPressure()) reached.push_back(node);
   }
 
   // Where a user gets nothing, nobody can tell the pressure.
   std::unordered_set<const TBaseNode*> isCutOff;
   std::vector<const TBaseNode*> cutOff;
   const auto cut = [&](const TBaseNode& node) {
-    if (!node.HasPressure() && isCutOff.insert(&node).second) cutOff.push_back(&node);
+    return !node.HasPressure() && isCutOff.insert(&node).second;
   };
   for (const TBoundaryNode* user : FKnownFlows)
-    if (user->FAttachedPipes.empty()) cut(*user);
-  for (size_t i = 0; i < cutOff.size(); ++i)
-    for (TResistancePipe* link : ways[cutOff[i]])
-      if (!BarrierOf(*link)) {
-        cut(*link->FSupplyNode);
-        cut(*link->FDemandNode);
-      }
+    if (user->FAttachedPipes.empty() && cut(*user)) cutOff.push_back(user);
+  WalkOn(
+      cutOff, ways, [](TResistancePipe& link, const TBaseNode&) { return !BarrierOf(link); }, cut);
 
   // What is joined by pipes has one pressure. Behind valves and pumps stands the highest that any
   // of them leaves there; a pump may raise what had a pressure from elsewhere.
@@ -119,7 +110,7 @@ void TSolveRun::SettleIdleParts() {
   const auto spread = [&] {
     for (size_t i = 0; i < reached.size(); ++i) {
       TBaseNode& from = *reached[i];
-      for (TResistancePipe* link : ways[&from]) {
+      for (TResistancePipe* link : ways.At(from)) {
         TBaseNode& to = link->FSupplyNode == &from ? *link->FDemandNode : *link->FSupplyNode;
         if (link->FOrigStatus == esClosed) continue;
         if (to.FOrigStatus == esClosed) {
@@ -168,21 +159,23 @@ TResistancePipe* TSolveRun::FindWayToChokedUser(const TBoundaryNode& user) const
     if (!link.HasDirection() && link.FSupplyNode != &from) link.SwapNodes(true);
     return link.FSupplyNode == &from && link.PassesRest();
   };
+  TResistancePipe* found = nullptr;
   std::vector<const TBaseNode*> reached = {&user};
-  for (size_t i = 0; i < reached.size(); ++i)
-    for (TResistancePipe* link : closed) {
-      const bool isSupply = link->FSupplyNode == reached[i];
-      if (!isSupply && link->FDemandNode != reached[i]) continue;
-      const TBaseNode* other = isSupply ? link->FDemandNode : link->FSupplyNode;
-      if (TControllerLink* barrier = BarrierOf(*link)) {
-        if (opensFrom(*other, *barrier)) return link;
-        continue;
-      }
-      // Another one who chokes takes all that there is.
-      if (other->HasPressure() && !other->IsChokedUser()) return link;
-      if (std::ranges::find(reached, other) == reached.end()) reached.push_back(other);
-    }
-  return nullptr;
+  std::unordered_set<const TBaseNode*> seen = {&user};
+  WalkOn(
+      reached, TIdleWays(closed),
+      [&](TResistancePipe& link, const TBaseNode& from) {
+        if (found) return false;
+        const TBaseNode& other = link.FSupplyNode == &from ? *link.FDemandNode : *link.FSupplyNode;
+        TControllerLink* barrier = BarrierOf(link);
+        // Another one who chokes takes all that there is.
+        const bool isFed =
+            barrier ? opensFrom(other, *barrier) : other.HasPressure() && !other.IsChokedUser();
+        if (isFed) found = &link;
+        return !isFed && !barrier;
+      },
+      [&](const TBaseNode& node) { return seen.insert(&node).second; });
+  return found;
 }
 
 bool TSolveRun::ReopenWays() {
@@ -201,27 +194,24 @@ bool TSolveRun::ReopenWays() {
 
 void TSolveRun::Reopen(std::vector<TResistancePipe*> opened) {
   const std::span closed = std::span(FIdleLinks).subspan(FIdleWhenBuilt);
-  std::unordered_map<const TBaseNode*, std::vector<TResistancePipe*>> ways;
-  for (TResistancePipe* link : closed)
-    for (const TBaseNode* end : {link->FSupplyNode, link->FDemandNode})
-      if (end->FAttachedPipes.empty()) ways[end].push_back(link);
+  const TIdleWays ways(closed);
   std::unordered_set<const TResistancePipe*> isOpened;
   // Several users may have asked for the same one.
   std::erase_if(opened, [&](TResistancePipe* link) { return !isOpened.insert(link).second; });
   std::vector<TBaseNode*> nodes;
+  std::unordered_set<const TBaseNode*> isKnown;
   for (size_t i = 0; i < opened.size(); ++i)
     for (TBaseNode* end : {opened[i]->FSupplyNode, opened[i]->FDemandNode}) {
-      const auto around = ways.find(end);
-      if (around == ways.end()) continue;
+      const std::vector<TResistancePipe*>& around = ways.At(*end);
+      if (!end->FAttachedPipes.empty() || around.empty() || !isKnown.insert(end).second) continue;
       nodes.push_back(end);
-      for (TResistancePipe* link : around->second) {
+      for (TResistancePipe* link : around) {
         // A machine that passes its own flow or none could not have it, and would only shut the
         // others again. One that adds a pressure starts as soon as there is a way for it.
         const TControllerLink* controller = ControllerOf(*link);
         const bool hasGivenUp = link->IsBooster() && link->HasTurned() && !controller->PassesRest();
         if (!hasGivenUp && isOpened.insert(link).second) opened.push_back(link);
       }
-      ways.erase(around);
     }
 
   // What stands in a line with a relief device opens together with it, or not at all.
@@ -250,8 +240,7 @@ void TSolveRun::Reopen(std::vector<TResistancePipe*> opened) {
       return elements.contains(closedElement.ElementId);
     });
   // The others may have been numbered anew while these stood still.
-  FindParts();
-  NumberSubNetworks();
+  NumberSubNetworks(FindPlaces(FObjects));
   ResetSolvedSubNetworks();
   FContext.JunctionSettling.BeginAnew(ReopenedJunctionPatience);
   // Who was closed with the others has lost his flow.

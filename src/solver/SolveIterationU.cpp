@@ -196,22 +196,20 @@ void TSolveRun::WarmStandingLegs(const std::function<bool(const TBaseNode&)>& ma
   // Between two of them it is as warm as the warmer one, in whatever order they come.
   std::ranges::sort(starts, std::ranges::greater(),
                     [](const TBaseNode* node) { return node->FState.Temperature; });
-  for (const TBaseNode* start : starts) {
-    FQueue.assign(1, start->FInternalNumber);
-    for (size_t i = 0; i < FQueue.size(); ++i) {
-      const TBaseNode& from = *FObjects.Nodes[FQueue[i]];
-      for (const TResistancePipe* pipe : from.FAttachedPipes) {
-        TBaseNode& end = pipe->FSupplyNode == &from ? *pipe->FDemandNode : *pipe->FSupplyNode;
-        const TControllerLink* link = ControllerOf(*pipe);
-        const bool isShut = link && link->Range() == TControllerLink::TRange::Shut;
-        if (isKnown[end.FInternalNumber] || isShut || end.FSetsLevel) continue;
-        isKnown[end.FInternalNumber] = true;
-        FQueue.push_back(end.FInternalNumber);
-        end.FState.Temperature = start->FState.Temperature;
-        int error = 0;
-        end.UpdatePhysicalProperties(error, 0);
-      }
-    }
+  const auto isOpen = [](const TResistancePipe& pipe, const TBaseNode&) {
+    const TControllerLink* link = ControllerOf(pipe);
+    return !(link && link->Range() == TControllerLink::TRange::Shut);
+  };
+  for (TBaseNode* start : starts) {
+    std::vector<TBaseNode*> reached{start};
+    WalkOn(reached, isOpen, [&](TBaseNode& node) {
+      if (isKnown[node.FInternalNumber] || node.FSetsLevel) return false;
+      isKnown[node.FInternalNumber] = true;
+      node.FState.Temperature = start->FState.Temperature;
+      int error = 0;
+      node.UpdatePhysicalProperties(error, 0);
+      return true;
+    });
   }
 }
 
@@ -285,11 +283,11 @@ void TSolveRun::FindReturns(TBaseNode& start) {
   const auto feeds = [](const TBaseNode& node) {
     return node.FKind == ekKnownPressure || (node.FKind == ekKnownFlow && node.FMassFlow < 0);
   };
-  const std::vector<char> isFedBeside =
-      SpreadFrom([&](const TBaseNode& node) { return &node != &start && feeds(node); },
-                 [&](const TResistancePipe& pipe, const TBaseNode& from) {
-                   return pipe.FSupplyNode == &from && &from != &start;
-                 });
+  const std::vector<char> isFedBeside = SpreadFrom(
+      FObjects, [&](const TBaseNode& node) { return &node != &start && feeds(node); },
+      [&](const TResistancePipe& pipe, const TBaseNode& from) {
+        return pipe.FSupplyNode == &from && &from != &start;
+      });
   for (TResistancePipe* pipe : start.FAttachedPipes)
     if (pipe->FDemandNode == &start)
       pipe->FOnlyReturns = !isFedBeside[pipe->FSupplyNode->FInternalNumber];
@@ -407,30 +405,21 @@ bool TSolveRun::TakePlainLoss(TResistancePipe& pipe) const {
   return true;
 }
 
-bool TSolveRun::CutsOffFlow(const TResistancePipe& pipe) {
+bool TSolveRun::CutsOffFlow(const TResistancePipe& pipe) const {
   // Whether what is left on one side has a known flow and no pressure.
-  for (const TBaseNode* side : {pipe.FSupplyNode, pipe.FDemandNode}) {
-    std::vector<char> seen(FObjects.Nodes.size(), false);
-    FQueue.assign(1, side->FInternalNumber);
-    seen[side->FInternalNumber] = true;
+  const auto asksInVain = [&](const TBaseNode& side) {
+    const std::vector<char> isBeside = SpreadFrom(
+        FObjects, side,
+        [&pipe](const TResistancePipe& next, const TBaseNode&) { return &next != &pipe; });
     bool hasFlow = false;
-    bool hasPressure = false;
-    for (size_t i = 0; i < FQueue.size() && !hasPressure; ++i) {
-      const TBaseNode& node = *FObjects.Nodes[FQueue[i]];
-      hasPressure = node.FKind == ekKnownPressure;
-      hasFlow = hasFlow || (node.FKind == ekKnownFlow && node.FMassFlow != 0);
-      for (const TResistancePipe* next : node.FAttachedPipes) {
-        if (next == &pipe) continue;
-        for (const TBaseNode* end : {next->FSupplyNode, next->FDemandNode}) {
-          if (seen[end->FInternalNumber]) continue;
-          seen[end->FInternalNumber] = true;
-          FQueue.push_back(end->FInternalNumber);
-        }
-      }
+    for (const TBaseNode* node : FObjects.Nodes) {
+      if (!isBeside[node->FInternalNumber]) continue;
+      if (node->FKind == ekKnownPressure) return false;
+      hasFlow = hasFlow || (node->FKind == ekKnownFlow && node->FMassFlow != 0);
     }
-    if (hasFlow && !hasPressure) return true;
-  }
-  return false;
+    return hasFlow;
+  };
+  return asksInVain(*pipe.FSupplyNode) || asksInVain(*pipe.FDemandNode);
 }
 
 void TSolveRun::LeaveOutReturns() {
@@ -540,20 +529,10 @@ void TSolveRun::AddNonConverged(const TSolverAbstractBase* object, const TMiss& 
 }
 
 void TSolveRun::FindNodesFedByKnownFlow() {
-  FFedByKnownFlow.assign(FObjects.Nodes.size(), false);
-  FQueue.clear();
-  const auto add = [this](const TBaseNode& node) {
-    if (FFedByKnownFlow[node.FInternalNumber]) return;
-    FFedByKnownFlow[node.FInternalNumber] = true;
-    FQueue.push_back(node.FInternalNumber);
-  };
-  for (const TBaseNode* node : FObjects.Nodes)
-    if (node->FKind == ekKnownFlow && node->FMassFlow < 0) add(*node);
-  for (size_t i = 0; i < FQueue.size(); ++i) {
-    const TBaseNode* node = FObjects.Nodes[FQueue[i]];
-    for (const TResistancePipe* pipe : node->FAttachedPipes)
-      if (pipe->FSupplyNode == node) add(*pipe->FDemandNode);
-  }
+  FFedByKnownFlow = SpreadFrom(
+      FObjects,
+      [](const TBaseNode& node) { return node.FKind == ekKnownFlow && node.FMassFlow < 0; },
+      [](const TResistancePipe& pipe, const TBaseNode& from) { return pipe.FSupplyNode == &from; });
   FFedByKnownFlowIsValid = true;
 }
 

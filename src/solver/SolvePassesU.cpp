@@ -26,6 +26,21 @@ void TSolveRun::ChangeDone() {
   Rebuild();
 }
 
+bool TSolveRun::CutOffUsers() {
+  if (!FAllotment.CutOffWaiting()) {
+    if (!FAllotment.ForceLinks()) return false;
+    if (FAllotment.YieldToUsers()) {
+      ResetSolvedSubNetworks();
+      return true;
+    }
+    const TBaseNode* user = FAllotment.CutOffForcing();
+    if (!user) return false;
+    PartOf(*user).IsSolved = false;
+  }
+  Rebuild();
+  return true;
+}
+
 bool TSolveRun::CloseTurned(TOneWay kind) {
   bool hasChanged = false;
   for (TResistancePipe* pipe : FObjects.Pipes) {
@@ -135,8 +150,10 @@ bool TSolveRun::LetSeparatorsStandAside(bool isSettled) {
   };
   if (std::ranges::none_of(FObjects.Separators, mayStandAside)) return false;
   const std::vector<char> hasPressure = SpreadFrom(
-      [](const TBaseNode& node) { return node.FKind == ekKnownPressure; }, FollowsPressures);
+      FObjects, [](const TBaseNode& node) { return node.FKind == ekKnownPressure; },
+      FollowsPressures);
   const std::vector<char> isFed = SpreadFrom(
+      FObjects,
       [](const TBaseNode& node) {
         const bool sends = node.FKind == ekKnownFlow && (node.FMassFlow < 0 || node.FVirtual);
         return sends || (node.FKind == ekKnownPressure && !node.IsSeparator());
@@ -154,8 +171,7 @@ bool TSolveRun::LetSeparatorsStandAside(bool isSettled) {
 }
 
 void TSolveRun::SeparatorsHaveChanged() {
-  FindParts();
-  NumberSubNetworks();
+  NumberSubNetworks(FindPlaces(FObjects));
   ChangeDone();
 }
 
@@ -173,14 +189,15 @@ bool TSolveRun::JoinSeparators(bool isDone) {
 }
 
 std::vector<char> TSolveRun::FindFedNodes() {
-  return SpreadFrom([](const TBaseNode& node) { return node.FKind == ekKnownPressure; },
-                    [this](const TResistancePipe& pipe, const TBaseNode& from) {
-                      // Through a one-way without flow nothing comes from behind, open or shut.
-                      const TControllerLink* link = ControllerOf(pipe);
-                      const bool isBehind = link && link->HasDirection() &&
-                                            pipe.FDemandNode == &from && pipe.PassesNothing();
-                      return !isBehind && FollowsPressures(pipe, from);
-                    });
+  return SpreadFrom(
+      FObjects, [](const TBaseNode& node) { return node.FKind == ekKnownPressure; },
+      [this](const TResistancePipe& pipe, const TBaseNode& from) {
+        // Through a one-way without flow nothing comes from behind, open or shut.
+        const TControllerLink* link = ControllerOf(pipe);
+        const bool isBehind =
+            link && link->HasDirection() && pipe.FDemandNode == &from && pipe.PassesNothing();
+        return !isBehind && FollowsPressures(pipe, from);
+      });
 }
 
 std::vector<TResistancePipe*> TSolveRun::FindDevicesToLift() {
@@ -238,8 +255,7 @@ std::vector<TResistancePipe*> TSolveRun::FindDevicesToLift() {
 
   // What comes in and has no other way out raises the pressure of the whole space, until the device
   // lifts that lacks least.
-  const std::vector<char> isInside =
-      SpreadFrom([&](const TBaseNode& node) { return &node == closedSpace; }, FollowsPressures);
+  const std::vector<char> isInside = SpreadFrom(FObjects, *closedSpace, FollowsPressures);
   const auto standsInside = [&](const TBaseNode& node) {
     const TBaseNode* on = node.FRestsOn;
     return on && !on->FAttachedPipes.empty() && isInside[on->FInternalNumber];
@@ -273,8 +289,7 @@ std::vector<TResistancePipe*> TSolveRun::KeepOneOfEachSpace(std::vector<TResista
     if (!kept.empty() && (isClosed || isRelieved[device->FSupplyNode->FInternalNumber])) continue;
     kept.push_back(device);
     if (isClosed) break;
-    const std::vector<char> space =
-        SpreadFrom([&](const TBaseNode& node) { return &node == device->FSupplyNode; }, joins);
+    const std::vector<char> space = SpreadFrom(FObjects, *device->FSupplyNode, joins);
     std::ranges::transform(isRelieved, space, isRelieved.begin(), std::logical_or());
   }
   return kept;
@@ -299,7 +314,8 @@ bool TSolveRun::UpdateReliefDevices() {
   FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
   if (lifted.front()->FStatus == esClosed) Reopen({lifted.front()});
   for (const TResistancePipe* device : lifted) {
-    AskAgainBehind(*device);
+    FAllotment.AskAgainBehind(*device);
+    CutOffGreediest();
     ForgetTurns(device->FSubnetNumber);
   }
   for (TResistancePipe* pipe : FObjects.Pipes) pipe->FHoldsOneFluid = false;  // as it flows now
@@ -308,8 +324,8 @@ bool TSolveRun::UpdateReliefDevices() {
   FContext.JunctionSettling.BeginAnew();
   // Nothing but rounding may have shut what stood idle behind it.
   for (const TResistancePipe* device : lifted) FControllers.OpenShut(device->FSubnetNumber);
-  YieldToUsers();  // those behind it have waited so far
-  StopMachines();
+  FAllotment.YieldToUsers();  // those behind it have waited so far
+  FAllotment.StopMachines();
   if (FIsHeated) SetTemperatureLevels();
   FNoConvergeCount = 2;
   return true;

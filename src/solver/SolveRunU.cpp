@@ -21,7 +21,8 @@ TSolveRun::TSolveRun(TSolver& solver, TNetwork& network, TElementModels models,
       FTrace(solver.Observer),
       FEquations(FObjects, FParts),
       FWarmFlows(FContext, FObjects, FParts),
-      FControllers(FContext, FObjects, FParts, FEquations) {
+      FControllers(FContext, FObjects, FParts, FEquations),
+      FAllotment(FObjects, FParts, FKnownFlows) {
   FFirstTolerances = {.Flow = FContext.Options.FlowTolerance,
                       .Pressure = FContext.Options.PressureTolerance,
                       .Temperature = FContext.Options.TemperatureTolerance};

@@ -11,10 +11,12 @@
 #include <vector>
 
 #include "losses/EconomicPipeSizeU.h"
+#include "solver/AllotmentU.h"
 #include "solver/ControllersU.h"
 #include "solver/ElementModelU.h"
 #include "solver/NetworkOrderU.h"
 #include "solver/NetworkPartU.h"
+#include "solver/NetworkWalksU.h"
 #include "solver/NodalEquationsU.h"
 #include "solver/PhysicalPipeU.h"
 #include "solver/SolveTraceU.h"
@@ -23,7 +25,6 @@
 #include "solver/SolverServerU.h"
 #include "solver/WarmFlowsU.h"
 
-class TLargestFlow;
 class TThreadPool;
 
 class TSolveRun {
@@ -96,49 +97,14 @@ class TSolveRun {
   // Nothing can be said about a network that is fed with a fluid nobody knows. One that only lacks
   // a component is solved without it, and a message tells so.
   void CheckSupplyFluids();
-  // Closes users to whom every way leads against a check valve, a pump or the like. Looking for one
-  // would keep the others from theirs.
-  void CloseWrongWays();
-  // Nobody has made a restriction yet that the calculation sizes. Where users and machines take
-  // more than such ones let through, the largest of them passes whatever is asked for.
-  bool YieldToUsers();  // whether one had to
-  bool YieldToUsers(bool isFed);
-  // Leaves a user without his flow, and his line open to others.
-  static void CutOff(TBaseNode& user);
-  // Cuts off the user who takes most of what cannot be had, however high the pressures are, since
-  // the others may have enough then. Whether there was one.
-  bool CutOffGreediest(bool isFed);
+  void CreateSubNetworks(const TPlaces& places);
+  void NumberSubNetworks(const TPlaces& places);
+  // See TAllotment, and takes out of the equations what closed for it.
   void CutOffGreediest();
-  // Those who were left without may get their flow through a relief device that has lifted.
-  void AskAgainBehind(const TResistancePipe& device);
-  // Lets machines stand still whose set flow comes from nowhere or finds no way on, the largest
-  // first.
-  void StopMachines();
-  bool StopMachines(bool isFed);  // whether there was one
-  // Of what users take (isFed) or send beyond all that limits a flow, the share that finds no way.
-  // Then tells who still looks for one. Machines pass the flow that they are made for or the least
-  // that they can, or give way as relief devices do.
-  enum class TMachines { PassAll, PassLeast, GiveWay };
-  double MissingShare(TLargestFlow& largest, bool isFed, TMachines machines) const;
-  int PlaceOf(const TBaseNode& node) const { return FPartOf[node.FInternalNumber]; }
-  // Of all nodes, whether they are reached from where it starts.
-  std::vector<char> SpreadFrom(
-      const std::function<bool(const TBaseNode&)>& startsAt,
-      const std::function<bool(const TResistancePipe&, const TBaseNode& from)>& mayPass);
-  // For SpreadFrom: through all that does not pass a set flow or none.
-  static bool FollowsPressures(const TResistancePipe& pipe, const TBaseNode& from);
-  // Likewise, never against what lets nothing back.
-  static bool FollowsDirections(const TResistancePipe& pipe, const TBaseNode& from);
-  // The same, but through no relief device that has yet to lift.
-  static bool MayFeed(const TResistancePipe& pipe, const TBaseNode& from);
-  // Of the network that no link joins but those that are left out.
-  void FindParts(const std::function<bool(const TResistancePipe&)>& isLeftOut = {});
-  void CreateSubNetworks();
-  void NumberSubNetworks();  // as the parts are now
   // Flows alone determine no pressure, so a part of the network without a known one is closed and
   // the rest is solved. Not so where an element fixes the flow into that part: that flow and the
   // others there contradict each other, and the result is one of their elements; else it is 0.
-  int CloseCutOffParts(bool isBuilding);
+  int CloseCutOffParts(const TPlaces& places, bool isBuilding);
   // What an element takes from one side of the network, it gives to the other: a pair of boundaries
   // that has lost one of its pipes closes the other one.
   void CloseCutPairs(std::vector<TResistancePipe*>& closed);
@@ -151,8 +117,6 @@ class TSolveRun {
   void RemoveCutOffParts();
   void OrderNodesAndPipes();
   void InitializeEquations();
-  // Nobody gets anything through a relief device before it lifts.
-  void LetUsersWait();
   bool FindPressures();  // false when there is no solution
   void ChangePressures();
   void FindGasParts();
@@ -196,7 +160,7 @@ class TSolveRun {
   static void RestIdleLink(TResistancePipe& pipe);
   void ForgetTurns(int part);
   // Whether a flow that was asked for has no other way than this pipe.
-  bool CutsOffFlow(const TResistancePipe& pipe);
+  bool CutsOffFlow(const TResistancePipe& pipe) const;
   // Gives pipes that nothing but their own warmth could drive a flow to start with. From rest, what
   // is heated rises and what is cooled sinks.
   void StirIdlePipes();
@@ -402,9 +366,6 @@ class TSolveRun {
   bool FIsHeated = false;  // or cooled, in some way
 
   std::vector<TNetworkPart> FParts;
-  // What FindParts found: more than these, once closing links has cut some in two.
-  std::vector<int> FPartOf;  // of a node in the working list
-  int FPartCount = 0;
 
   int FUnknownCount = 0;   // nodes of unknown pressure, which come first in the working list
   int FBalancedCount = 0;  // of these, without the separators, which come last
@@ -414,6 +375,8 @@ class TSolveRun {
   TWarmFlows FWarmFlows;
   // Solves for links that hold a pressure or a flow.
   TControllers FControllers;
+  // Finds who gets how much where that is not enough for all.
+  TAllotment FAllotment;
 
   // The order in which the fluid reaches the links. Each is followed by the balance of its demand
   // node when it is the last to arrive there.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <functional>
 #include <limits>
 #include <unordered_set>
 
@@ -15,6 +16,7 @@
 #include "platform/ErrorU.h"
 #include "platform/FloatGuardU.h"
 #include "solver/BoundaryNodeU.h"
+#include "solver/NetworkWalksU.h"
 #include "solver/SolutionCheckU.h"
 #include "solver/SolverMixtureU.h"
 #include "solver/SolverNetworkU.h"
@@ -646,26 +648,23 @@ bool TResistancePipe::EndsAtKnownPressure() const {
 
 std::vector<TBaseNode*> TResistancePipe::FindBoundaries(bool downstream, int maxNodeCount,
                                                         bool passesBoosters) const {
-  std::vector<TBaseNode*> found;
-  std::vector<TBaseNode*> queue{downstream ? FDemandNode : FSupplyNode};
-  std::unordered_set<const TBaseNode*> seen{queue[0]};
-  for (size_t i = 0; i < queue.size() && int(i) < maxNodeCount; ++i) {
-    TBaseNode& node = *queue[i];
-    const bool isBoundary =
-        downstream ? node.IsDownstreamBoundaryNode() : node.IsUpstreamBoundaryNode();
-    if (isBoundary) {
-      found.push_back(&node);
-      continue;
-    }
-    for (const TResistancePipe* pipe : node.FAttachedPipes) {
-      TBaseNode* from = downstream ? pipe->FSupplyNode : pipe->FDemandNode;
-      TBaseNode* next = downstream ? pipe->FDemandNode : pipe->FSupplyNode;
-      const bool isPassed = passesBoosters || !pipe->IsBooster();
-      if (from == &node && pipe->FStatus != esClosed && isPassed && seen.insert(next).second)
-        queue.push_back(next);
-    }
-  }
-  return found;
+  const auto isBoundary = [downstream](const TBaseNode* node) {
+    return downstream ? node->IsDownstreamBoundaryNode() : node->IsUpstreamBoundaryNode();
+  };
+  std::vector<TBaseNode*> reached(maxNodeCount > 0 ? 1 : 0, downstream ? FDemandNode : FSupplyNode);
+  std::unordered_set<const TBaseNode*> seen(reached.begin(), reached.end());
+  WalkOn(
+      reached,
+      [&](const TResistancePipe& pipe, const TBaseNode& from) {
+        const bool leadsOn = (downstream ? pipe.FSupplyNode : pipe.FDemandNode) == &from;
+        return leadsOn && pipe.FStatus != esClosed && (passesBoosters || !pipe.IsBooster()) &&
+               !isBoundary(&from);
+      },
+      [&](const TBaseNode& node) {
+        return std::ssize(reached) < maxNodeCount && seen.insert(&node).second;
+      });
+  std::erase_if(reached, std::not_fn(isBoundary));
+  return reached;
 }
 
 bool TResistancePipe::HasUpstreamKnownFlow(int maxNodeCount) const {

@@ -1,0 +1,84 @@
+// Who gets how much, where users and machines ask for more than the network lets through. Users are
+// boundaries that take or send a known flow; machines pass a set one.
+//
+// The pressures cannot tell: they would rise or fall without end until the equations drive the
+// flow through whatever is in its way. So it is found from the flows alone. What hangs together by
+// links that pass any flow is one place, and the largest flow between such places
+// (LargestFlowU.h) tells whether all can have theirs and what is too narrow where not. Then,
+// in this order:
+//
+// 1. What is sized by the calculation gives way to whatever is asked for.
+// 2. The user who asks for most gets nothing, until there is enough for the others.
+// 3. Machines stand still whose flow comes from nowhere or finds no way on.
+//
+// All that is said before the first iteration, and again when a relief device has lifted. What the
+// pressures have shut shows only once the flows have settled, and then users are cut off for it.
+//
+// Nothing here takes a link out of the equations. Who is told that something has closed does that.
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "solver/ControllerLinkU.h"
+#include "solver/NetworkPartU.h"
+#include "solver/NetworkWalksU.h"
+
+class TBoundaryNode;
+class TLargestFlow;
+class TSolverNetwork;
+
+class TAllotment {
+ public:
+  // The users are those that were entered with a flow to or from the network.
+  TAllotment(const TSolverNetwork& network, const std::vector<TNetworkPart>& parts,
+             const std::vector<TBoundaryNode*>& users)
+      : FNetwork(network), FParts(parts), FUsers(users) {}
+
+  // --- Before the first iteration
+  // Closes users to whom every way leads against a check valve, a pump or the like. Looking for one
+  // would keep the others from theirs.
+  void CloseWrongWays();
+  // Nobody has made a restriction yet that the calculation sizes. Where users and machines take
+  // more than such ones let through, the largest of them passes whatever is asked for.
+  bool YieldToUsers();  // whether one had to
+  // Cuts off the user who takes most of what cannot be had, however high the pressures are, since
+  // the others may have enough then, and so on. Whether there was one. removeClosed is called after
+  // each of them.
+  bool CutOffGreediest(const std::function<void()>& removeClosed);
+  // Lets machines stand still whose set flow comes from nowhere or finds no way on, the largest
+  // first.
+  void StopMachines();
+
+  // --- Relief devices
+  // Nobody gets anything through one before it lifts.
+  void LetUsersWait();
+  // Those who were left without may get their flow through one that has lifted.
+  void AskAgainBehind(const TResistancePipe& device);
+
+  // --- Once the flows have settled
+  // Those for whom no relief device has lifted. Whether there were any.
+  bool CutOffWaiting();
+  // Whether users draw a flow through a link that is shut or passes less.
+  bool ForceLinks() const;
+  // Who takes most of those to whom nothing but such links leads; null when there is none.
+  const TBaseNode* CutOffForcing();
+
+ private:
+  bool YieldToUsers(bool isFed);
+  bool CutOffGreediest(bool isFed, const std::function<void()>& removeClosed);
+  bool StopMachines(bool isFed);  // whether there was one
+  // Leaves a user without his flow, and his line open to others.
+  static void CutOff(TBaseNode& user);
+  // Of what users take (isFed) or send beyond all that limits a flow, the share that finds no way.
+  // Then tells who still looks for one. Machines pass the flow that they are made for or the least
+  // that they can, or give way as relief devices do.
+  enum class TMachines { PassAll, PassLeast, GiveWay };
+  double MissingShare(TLargestFlow& largest, bool isFed, TMachines machines) const;
+  bool IsForced(const TResistancePipe& pipe) const;
+
+  const TSolverNetwork& FNetwork;
+  const std::vector<TNetworkPart>& FParts;
+  const std::vector<TBoundaryNode*>& FUsers;
+  TPlaces FPlaces;  // that pass any flow within
+};

@@ -1,0 +1,87 @@
+// Ways through the network of a solve. Whoever asks says where a walk begins and which links it may
+// pass; what it finds lies in the order of the internal numbers, which have to be those of the
+// places in the working list.
+#pragma once
+
+#include <functional>
+#include <span>
+#include <unordered_map>
+#include <vector>
+
+#include "solver/SolverLinkU.h"
+
+class TSolverNetwork;
+
+// The links around nodes that take no part in the equations, and which no longer know them.
+class TIdleWays {
+ public:
+  explicit TIdleWays(std::span<TResistancePipe* const> links);
+  const std::vector<TResistancePipe*>& At(const TBaseNode& node) const;
+  const std::vector<TBaseNode*>& Nodes() const { return FNodes; }  // as the links name them
+
+ private:
+  std::vector<TBaseNode*> FNodes;
+  std::unordered_map<const TBaseNode*, std::vector<TResistancePipe*>> FLinks;
+};
+
+// The walk itself: goes on from the nodes that have been reached, the first ones first, through all
+// links that mayPass(link, from), and adds those behind them that enter(node) takes.
+template <class TNode, class TLinksAt, class TPass, class TEnter>
+void WalkOn(std::vector<TNode*>& reached, const TLinksAt& linksAt, const TPass& mayPass,
+            const TEnter& enter) {
+  for (size_t i = 0; i < reached.size(); ++i) {
+    TNode& from = *reached[i];
+    for (TResistancePipe* link : linksAt(from)) {
+      if (!mayPass(*link, from)) continue;
+      TNode* next = link->FSupplyNode == &from ? link->FDemandNode : link->FSupplyNode;
+      if (enter(*next)) reached.push_back(next);
+    }
+  }
+}
+// Through the equations.
+template <class TNode>
+void WalkOn(std::vector<TNode*>& reached, const auto& mayPass, const auto& enter) {
+  const auto linksAt = [](const TBaseNode& node) -> const auto& {
+    return node.FAttachedPipes;
+  };
+  WalkOn(reached, linksAt, mayPass, enter);
+}
+// Through what stands still.
+template <class TNode>
+void WalkOn(std::vector<TNode*>& reached, const TIdleWays& ways, const auto& mayPass,
+            const auto& enter) {
+  const auto linksAt = [&ways](const TBaseNode& node) -> const auto& {
+    return ways.At(node);
+  };
+  WalkOn(reached, linksAt, mayPass, enter);
+}
+
+// From which end, too.
+using TMayPass = std::function<bool(const TResistancePipe&, const TBaseNode& from)>;
+
+// Of all nodes, whether they are reached from where it starts.
+std::vector<char> SpreadFrom(const TSolverNetwork& network,
+                             const std::function<bool(const TBaseNode&)>& startsAt,
+                             const TMayPass& mayPass);
+// From a node that takes no part in the equations nothing is reached.
+std::vector<char> SpreadFrom(const TSolverNetwork& network, const TBaseNode& start,
+                             const TMayPass& mayPass);
+
+// What hangs together is one place.
+struct TPlaces {
+  std::vector<int> OfNodes;
+  int Count = 0;
+
+  int Of(const TBaseNode& node) const { return OfNodes[node.FInternalNumber]; }
+};
+// Of the network that no link joins but those that are left out. Numbers the nodes anew.
+TPlaces FindPlaces(const TSolverNetwork& network,
+                   const std::function<bool(const TResistancePipe&)>& isLeftOut = {});
+
+// Relief devices are about to lift or closed by themselves.
+bool IsShut(const TResistancePipe& pipe);
+
+// For SpreadFrom: through all that does not pass a set flow or none.
+bool FollowsPressures(const TResistancePipe& pipe, const TBaseNode& from);
+// Likewise, never against what lets nothing back.
+bool FollowsDirections(const TResistancePipe& pipe, const TBaseNode& from);

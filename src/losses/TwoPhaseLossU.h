@@ -62,6 +62,7 @@ struct TTwoPhaseLossResult : TPipeLossResult {
   // If all of the pipe were like its first or its last piece
   double LossOfInlet = 0;
   double LossOfOutlet = 0;
+  double DensityOfOutlet = 0;  // of the column in the last piece
   // So much velocity leaves hardly any pressure, so that the loss only has to be large.
   bool IsChoked = false;
 };

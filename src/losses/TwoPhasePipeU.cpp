@@ -191,6 +191,7 @@ class TExpandingFlow {
     // Below the least end it tells nothing more.
     const bool isLimited = FPipe.EndPressure != 0 && FPipe.EndPressure < FEnd;
     result.LossOfOutlet = isLimited ? result.PressureLoss : FPieces.back().Whole.PressureLoss;
+    result.DensityOfOutlet = FPieces.back().ColumnDensity;
     // How the loss grows with the flow. Where laminar and turbulent flow meet it does so with up to
     // the fourth power; taken for a square, a network would swing about its solution.
     const TPiece& middle = FPieces[FPieces.size() / 2];

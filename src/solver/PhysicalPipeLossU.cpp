@@ -769,6 +769,12 @@ void TPhysicalPipe::BoilOnTheWay() {
   const double perEnd = (1 - share) * (share * (in.Density - boils.ColumnDensity) / left +
                                        boils.ColumnDensity / (2 * pipe.EndPressure));
   if (left > 0) FEndShares.Outlet += std::max(-WeightOf(perEnd), 0.0);
+  // The boiling part takes up the more of the way the less it loses and weighs at its end.
+  if (left > 0 && WeightOf(in.Density) < 0) {
+    const double fall = loss.PressureLoss - WeightOf(FTwoPhaseDensity);
+    const double atEnd = boils.LossOfOutlet - WeightOf(boils.DensityOfOutlet);
+    FEndShares.Outlet = std::max(FEndShares.Outlet, FiniteOr(fall / atEnd, 1));
+  }
   if (choked) LoseOutside(*choked, loss);
   TakePipeLoss(loss);
 }

@@ -325,6 +325,18 @@ TEST(Phases, NoMoreBoilsOutThanChokes) {
   EXPECT_EQ(riser.TrySolve().Error, ceChokedFlow);
 }
 
+// Water that hardly begins to boil at the top makes its column far lighter.
+TEST(Phases, ARiserSettlesThatBoilsAtItsTop) {
+  for (const double rise : {30.0, 33.0, 35.0, 37.0})
+    for (const double flow : {0.2, 0.5, 1.0, 2.0}) {
+      TSolverFixture riser;
+      riser.Pressure("in", 5, {{fmBoundaryTemperature, 130.0}});
+      riser.Flow("out", flow, {{fmElevation, rise}});
+      riser.Pipe("in", "out", {{fmPipeLength, 50.0}, {fmPipeDiameter, 50.0}});
+      EXPECT_EQ(riser.TrySolve().Error, 0) << rise << " m, " << flow << " kg/s";
+    }
+}
+
 // Warm ethanol takes more heat for each degree than cold.
 TEST(Phases, LiquidsThatMeetShareTheirHeat) {
   TMixtureFixture net;

@@ -98,11 +98,8 @@ int UnknownFluidResult(TNetwork& network, TPhysicalPropertiesServer& server,
 
 // Components that a mixture names and no database knows.
 QStringList MissingComponents(const TElementRow& element, TPhysicalPropertiesServer& server) {
-  const QStringList parts =  // names and fractions in turn
-      SplitDelimited(element.Text(fmFluidMixtureFractions), u';', TSplitRule::Strict);
-  QStringList missing;
-  for (qsizetype i = 0; i + 1 < parts.size(); i += 2)
-    if (!server.Fluids().CanFindByName(parts[i])) missing += parts[i];
+  QStringList missing = EnteredComponents(element);
+  missing.removeIf([&](const QString& name) { return server.Fluids().CanFindByName(name); });
   return missing;
 }
 

@@ -177,11 +177,24 @@ TStringIntList GetSupplySolidNames(TNetwork& network, bool unique) {
   return SupplyNames(network, unique, fmNNSolid, true);
 }
 
+QStringList EnteredComponents(const TElementRow& source) {
+  const QStringList parts =  // names and fractions in turn
+      SplitDelimited(source.Text(fmFluidMixtureFractions), u';', TSplitRule::Strict);
+  QStringList names;
+  for (qsizetype i = 0; i + 1 < parts.size(); i += 2) names += parts[i];
+  return names;
+}
+
 TJson GetNetworkFluidRecords(TNetwork& network) {
   TRDBDatabase& database = AppDocumentObjects().Database;
   TJson records = TJson::array();
   QStringList pending{"air"};
-  pending += GetSupplyFluidNames(network, true).Texts();
+  for (const TStringItem& fluid : GetSupplyFluidNames(network, true)) {
+    pending += fluid.Text;
+    // A mixture that came with a file may be known to its elements alone.
+    if (!database.FindItemByName(fkPPDataRDB, fluid.Text))
+      pending += EnteredComponents(network.Row(fluid.Id));
+  }
   QSet<QString> known;  // a mixture may contain itself
   while (!pending.isEmpty()) {
     const QString name = pending.takeFirst();
@@ -289,6 +302,8 @@ void TakeFluidAndSolid(TNetwork& network, int elementId) {
   if (!node || !IsFluidSource(node.Kind())) return;
   DescribeFluid(node, AppDocumentObjects().Database);
   TakeRecord(network, fbFluidData, node.Text(fmFluid));
+  for (const QString& component : EnteredComponents(node))
+    TakeRecord(network, fbFluidData, component);
   if (node.Integer(fmFluidType) == psSlurry) TakeRecord(network, fbSolidData, node.Text(fmNNSolid));
 }
 
@@ -406,9 +421,7 @@ class TRefresher {
     if (const auto record = database.FindItemByName(fkPPDataRDB, fluid)) {
       components = FluidComponents(*record, FindFluidsIn(database));
     } else if (!FOwnFluids.contains(fluid.toLower())) {
-      const QStringList parts =  // names and fractions in turn
-          SplitDelimited(node.Text(fmFluidMixtureFractions), u';', TSplitRule::Strict);
-      for (qsizetype i = 0; i + 1 < parts.size(); i += 2) components += parts[i];
+      components = EnteredComponents(node);
       if (components.isEmpty()) return {fluid};
     }
     components.removeIf(

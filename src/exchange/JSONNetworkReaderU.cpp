@@ -458,6 +458,7 @@ class TElementsReader {
     element.SetProperties({{fmPPFluidType, JsonReadInt(*mixture, "fluidType")},
                            {fmFluidMixtureType, JsonReadInt(*mixture, "mixtureType")},
                            {fmFluidMixtureFractions, composition}});
+    TakeFluidAndSolid(FNetwork, element.Id());
   }
 
   void ApplyBoosterSetting(const TElementRow& element, const TRVInputRow& row) {

@@ -371,6 +371,12 @@ TEST_F(TJSONPipeline, BringMixturesOfTheSender) {
   ASSERT_EQ(Copy.Calculate(), crSolved) << MessagesOf(Copy).toStdString();
   EXPECT_EQ(CopyOf(Line->Pipe).Float(fmPressureLoss),
             Original.Network().Row(Line->Pipe).Float(fmPressureLoss));
+
+  // Written by another program, which leaves the components to the databases.
+  Reopen([](TJson& json) { json["data"] = {{"mixtures", json["data"]["mixtures"]}}; });
+  ASSERT_EQ(Copy.Calculate(), crSolved) << MessagesOf(Copy).toStdString();
+  EXPECT_EQ(CopyOf(Line->Pipe).Float(fmPressureLoss),
+            Original.Network().Row(Line->Pipe).Float(fmPressureLoss));
 }
 
 TEST_F(TJSONPipeline, BringPipesAndEquipmentOfTheSender) {

@@ -278,7 +278,7 @@ void TTablePages::AddRows(const TReportTable& table, const TPart& part, int firs
     const qreal start = from;
     while (row + 1 < edges.size() && edges[row + 1] <= limit) from = edges[++row];
     // One that no page holds begins where there is room.
-    const bool isEndless = edges[row + 1] - start > FPageSize.height();
+    const bool isEndless = row + 1 < edges.size() && edges[row + 1] - start > FPageSize.height();
     if (from == start && (isNewPage || (isEndless && room > leastRoom))) {
       const qreal cut = FindCut(document, content, int(row), limit);
       from = cut > start ? cut : limit;

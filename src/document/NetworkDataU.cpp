@@ -178,10 +178,9 @@ TStringIntList GetSupplySolidNames(TNetwork& network, bool unique) {
 }
 
 QStringList EnteredComponents(const TElementRow& source) {
-  const QStringList parts =  // names and fractions in turn
-      SplitDelimited(source.Text(fmFluidMixtureFractions), u';', TSplitRule::Strict);
   QStringList names;
-  for (qsizetype i = 0; i + 1 < parts.size(); i += 2) names += parts[i];
+  for (const TFluidPart& part : FluidPartsOfText(source.Text(fmFluidMixtureFractions)))
+    names += part.Name;
   return names;
 }
 
@@ -288,11 +287,7 @@ void TakeRecord(TNetwork& network, int block, const QString& name) {
   auto& taken = network.FTakenRecords[{block, name.toLower()}];
   if (!record || record == taken) return;
   taken = record;
-  // Of a mixture the element says itself what it consists of.
-  const QStringList components =
-      block == fbFluidData ? FluidComponents(*record, FindFluidsIn(database)) : QStringList();
-  for (const QString& component : components) TakeRecord(network, block, component);
-  if (components.isEmpty()) StoreRecords(network, block, TJson::array({*record}));
+  StoreRecords(network, block, TJson::array({*record}));
 }
 
 }  // namespace
@@ -301,9 +296,10 @@ void TakeFluidAndSolid(TNetwork& network, int elementId) {
   const TElementRow node = network.EditRow(elementId);
   if (!node || !IsFluidSource(node.Kind())) return;
   DescribeFluid(node, AppDocumentObjects().Database);
-  TakeRecord(network, fbFluidData, node.Text(fmFluid));
-  for (const QString& component : EnteredComponents(node))
-    TakeRecord(network, fbFluidData, component);
+  // Of a mixture the element says itself what it consists of.
+  QStringList fluids = EnteredComponents(node);
+  if (fluids.isEmpty()) fluids = {node.Text(fmFluid)};
+  for (const QString& fluid : fluids) TakeRecord(network, fbFluidData, fluid);
   if (node.Integer(fmFluidType) == psSlurry) TakeRecord(network, fbSolidData, node.Text(fmNNSolid));
 }
 

@@ -53,9 +53,10 @@ bool SetEquipmentFromAddInfoJson(TNetwork& network, int id, const TJson& records
 // with the lowest node.
 TStringIntList GetSupplyFluidNames(TNetwork& network, bool unique);
 TStringIntList GetSupplySolidNames(TNetwork& network, bool unique);
-// Their records in the databases. A mixture gives those of its components; air is always there.
 // Names of what the mixture at a source consists of, as the source itself says.
 QStringList EnteredComponents(const TElementRow& source);
+// The records of all fluids in the databases. A mixture gives those of its components; air is
+// always there.
 TJson GetNetworkFluidRecords(TNetwork& network);
 TJson GetNetworkSolidRecords(TNetwork& network);
 // Puts the records into the file's blocks. Those that the databases do not know stay as they are.

@@ -350,9 +350,8 @@ constexpr TWarningNote Notes[] = {
     {swIso4126ForGasOnly,
      "ISO 4126 was chosen to size this relief device, and the fluid is not a gas. Choose API 520."},
     {swPulpConcentrationOutsideRange,
-     "The losses of pulp stock are known for 0.5 to 6 % of fibre and up to 95 °C, and this stock "
-     "is "
-     "outside. Check the concentration and the temperature entered at the supply."},
+     "The losses of pulp stock are known for 0.5 to 6 % of fibre and up to 95 °C, and this "
+     "stock is outside. Check the concentration and the temperature entered at the supply."},
     {swSolidsAboveBedVoidage,
      "The slurry holds more solids than a settled bed would, which cannot flow. Check the "
      "concentration entered at the supply and the density of the solid."},

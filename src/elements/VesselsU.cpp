@@ -11,6 +11,7 @@
 #include "foundation/UnitServerU.h"
 #include "network/ElementU.h"
 #include "physprops/RoutedFluidU.h"
+#include "solver/NetworkWalksU.h"
 #include "solver/PhysicalPipeU.h"
 #include "solver/SolverMixtureU.h"
 
@@ -54,18 +55,21 @@ bool BringsGasToLiquidMachines(const TResistancePipe& first) {
         kind == ekSprinkler || kind == ekPump || kind == ekPDPump || kind == ekGearPump;
     return needsLiquid && IsGasPhase(fluid.PhaseState);
   };
-  std::vector<const TResistancePipe*> links{&first};
-  std::unordered_set<const TBaseNode*> seen;
-  for (size_t i = 0; i < links.size(); ++i) {
-    const TBaseNode& node = *links[i]->FDemandNode;
-    // One that is sized stands in the equations as a boundary.
-    if (spoils(links[i]->FKind, links[i]->Inlet()) || spoils(node.FOriginalKind, node.FState))
-      return true;
-    if (!seen.insert(&node).second) continue;
-    for (const TResistancePipe* next : node.FAttachedPipes)
-      if (next->FSupplyNode == &node && !next->PassesNothing()) links.push_back(next);
-  }
-  return false;
+  bool isFound = spoils(first.FKind, first.Inlet());
+  std::vector<const TBaseNode*> reached{first.FDemandNode};
+  std::unordered_set<const TBaseNode*> seen(reached.begin(), reached.end());
+  WalkOn(
+      reached,
+      [&](const TResistancePipe& next, const TBaseNode& from) {
+        const bool leadsOn = next.FSupplyNode == &from && !next.PassesNothing();
+        isFound = isFound || (leadsOn && spoils(next.FKind, next.Inlet()));
+        return leadsOn && !isFound;
+      },
+      [&](const TBaseNode& node) { return seen.insert(&node).second; });
+  // One that is sized stands in the equations as a boundary.
+  return isFound || std::ranges::any_of(reached, [&](const TBaseNode* node) {
+           return spoils(node->FOriginalKind, node->FState);
+         });
 }
 
 }  // namespace

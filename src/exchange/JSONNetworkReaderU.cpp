@@ -23,6 +23,7 @@
 #include "network/ToDoU.h"
 #include "platform/FilesU.h"
 #include "platform/TextCodecU.h"
+#include "solver/FluidPartsU.h"
 
 namespace {
 
@@ -451,13 +452,12 @@ class TElementsReader {
     const TJson* components =
         mixture == FMixtures->end() ? nullptr : JsonGetArray(*mixture, "components");
     if (!components) return;
-    QString composition;
+    std::vector<TFluidPart> parts;
     for (const TJson& component : *components)
-      composition += JsonReadString(component, "name") + u';' +
-                     QString::number(JsonReadFloat(component, "fraction"), 'g', 15) + u';';
+      parts.push_back({JsonReadString(component, "name"), JsonReadFloat(component, "fraction")});
     element.SetProperties({{fmPPFluidType, JsonReadInt(*mixture, "fluidType")},
                            {fmFluidMixtureType, JsonReadInt(*mixture, "mixtureType")},
-                           {fmFluidMixtureFractions, composition}});
+                           {fmFluidMixtureFractions, FluidPartsText(parts)}});
     TakeFluidAndSolid(FNetwork, element.Id());
   }
 

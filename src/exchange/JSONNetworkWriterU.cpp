@@ -14,8 +14,8 @@
 #include "network/FilePropertiesU.h"
 #include "network/ToDoU.h"
 #include "platform/FilesU.h"
-#include "platform/StringListU.h"
 #include "program/RVSettingsU.h"
+#include "solver/FluidPartsU.h"
 #include "solver/PrepareNetworkU.h"
 
 namespace {
@@ -67,15 +67,14 @@ TJson MixturesOf(TNetwork& network) {
   QSet<QString> known;
   for (const int id : network.GetNodeNumbers()) {
     const TElementRow node = network.Row(id);
-    const QStringList parts =  // names and fractions in turn
-        SplitDelimited(node.Text(fmFluidMixtureFractions), u';', TSplitRule::Strict);
+    const auto parts = FluidPartsOfText(node.Text(fmFluidMixtureFractions));
     const QString name = node.Text(fmFluid);
-    if (!IsFluidSource(node.Kind()) || parts.size() < 2 || known.contains(name.toLower())) continue;
+    if (!IsFluidSource(node.Kind()) || parts.empty() || known.contains(name.toLower())) continue;
     known.insert(name.toLower());
     TJson components = TJson::array();
-    for (qsizetype i = 0; i + 1 < parts.size(); i += 2) {
-      TJson component = {{"fraction", parts[i + 1].toDouble()}};
-      JsonWrite(component, "name", parts[i]);
+    for (const TFluidPart& part : parts) {
+      TJson component = {{"fraction", part.Share}};
+      JsonWrite(component, "name", part.Name);
       components.push_back(std::move(component));
     }
     TJson mixture = {{"fluidType", node.Integer(fmPPFluidType)},

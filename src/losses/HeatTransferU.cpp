@@ -417,11 +417,10 @@ THeatResult CalculateHeatThroughBoiling(const THeatInput& input, double quality,
     sum = CalculatePipeHeatTransfer(input, pipe);
     const int phase = fluid.Phase(sum.OutletTemperature, input.OutletPressure);
     // Above its critical pressure a fluid turns into the other phase without boiling.
-    const bool isDense = phase == psSupercriticalLiquid || phase == psSupercriticalGas;
     // What freezes did not boil before.
     const bool isSame =
         IsGasPhase(input.PhaseState) ? IsGasPhase(phase) : IsLiquidPhase(phase) || phase == psSolid;
-    if (isDense || isSame) return sum;
+    if (IsSupercriticalPhase(phase) || isSame) return sum;
   }
   if (fluid.IsMixture()) return HeatMixture(input, inlet, fluid, pipe);
 

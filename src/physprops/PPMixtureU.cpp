@@ -86,10 +86,9 @@ bool MakePseudoFluid(const std::vector<TPPMixture::TItem>& items, TFluidConstant
 }
 
 double MeanCriticalTemperature(const std::vector<TPPMixture::TItem>& items) {
-  constexpr double strongDipole = 1;  // debye
   double weak = 0;
   for (const auto& item : items)
-    if (item.Fluid->DipoleMoment < strongDipole) weak += item.Fraction;
+    if (!HasStrongDipole(*item.Fluid)) weak += item.Fraction;
   double sum = 0, weight = 0;
   for (const auto& item : items) {
     if (!(item.Fluid->CriticalTemperature > 0)) continue;

@@ -12,7 +12,6 @@
 namespace {
 
 constexpr double NeverLiquid = 1e12;  // the ratio of a gas that does not condense
-constexpr double StrongDipole = 1;    // debye; water, alcohols and their like have more
 // What freezes out of a gas up to this mass fraction flies with it.
 constexpr double MostFrost = 0.02;
 
@@ -300,7 +299,7 @@ TSplitter::TSplitter(const TPPMixture& mixture, double TinC, double PinPa)
   if (FComponents.empty()) return;
   const auto isAlike = [](const TComponent& c) {
     const TPPFluid& fluid = *c.Fluid;
-    return c.K > 0 && fluid.DipoleMoment < StrongDipole && fluid.CriticalTemperature > 0 &&
+    return c.K > 0 && !HasStrongDipole(fluid) && fluid.CriticalTemperature > 0 &&
            fluid.CriticalPressure > 0;
   };
   const auto end = std::stable_partition(FComponents.begin(), FComponents.end(), isAlike);
@@ -374,7 +373,7 @@ double DissolvedPressure(const TPPMixture& mixture, const TPPFluid& gas, double 
   const double TinK = TinC + KelvinAtZeroC;
   double solvent = 0, water = 0;
   for (const TPPMixture::TItem& item : mixture.Items()) {
-    if (item.Fluid->DipoleMoment < StrongDipole) continue;
+    if (!HasStrongDipole(*item.Fluid)) continue;
     solvent += item.Fraction;
     if (IsAqueous(*item.Fluid)) water += item.Fraction;
   }

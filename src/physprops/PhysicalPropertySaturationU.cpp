@@ -34,6 +34,15 @@ bool HasNoVaporPressure(const TFluidConstants& fluid, double TinC) {
   return fluid.CriticalTemperature > 0 && TinC + KelvinAtZeroC > fluid.CriticalTemperature;
 }
 
+// beyondCurve(fluid): of those that have none of their own.
+template <class TBeyond>
+TPropertyValue SumOfVaporPressures(const TPPMixture& mixture, double TinC, TBeyond beyondCurve) {
+  return SumOfFractions(mixture, [&](const TPPFluid& fluid) {
+    return HasNoVaporPressure(fluid, TinC) ? TPropertyValue{beyondCurve(fluid), ppOk}
+                                           : DoPureVaporPressure(fluid, TinC);
+  });
+}
+
 // Of water, J/kg. Its formulation ends short of the critical point.
 double WaterVaporizationEnthalpy(double TinC) {
   constexpr double last = 340;
@@ -54,19 +63,15 @@ double Watson(double heat, double Tr, double referenceTr) {
 
 TPropertyValue TPhysicalProperty::VaporPressure(double TinC) const {
   if (FMixture->Count() == 1) return DoPureVaporPressure(*FMixture->GetItem(0).Fluid, TinC);
-  return SumOfFractions(*FMixture, [&](const TPPFluid& fluid) {
-    return HasNoVaporPressure(fluid, TinC)
-               ? TPropertyValue{DissolvedPressure(*FMixture, fluid, TinC), ppOk}
-               : DoPureVaporPressure(fluid, TinC);
+  return SumOfVaporPressures(*FMixture, TinC, [&](const TPPFluid& fluid) {
+    return DissolvedPressure(*FMixture, fluid, TinC);
   });
 }
 
 TPropertyValue TPhysicalProperty::CavitationPressure(double TinC) const {
   if (FMixture->Count() == 1) return VaporPressure(TinC);
-  return SumOfFractions(*FMixture, [&](const TPPFluid& fluid) {
-    return HasNoVaporPressure(fluid, TinC)
-               ? TPropertyValue{ExtendedVaporPressure(fluid, TinC + KelvinAtZeroC), ppOk}
-               : DoPureVaporPressure(fluid, TinC);
+  return SumOfVaporPressures(*FMixture, TinC, [&](const TPPFluid& fluid) {
+    return ExtendedVaporPressure(fluid, TinC + KelvinAtZeroC);
   });
 }
 

@@ -31,6 +31,10 @@ constexpr bool IsGasPhase(int state) {
 constexpr bool IsTwoPhase(int state) {
   return state == psTwoPhase || state == psTwoPhasePure;
 }
+// Above the critical pressure, where a liquid becomes a gas without boiling.
+constexpr bool IsSupercriticalPhase(int state) {
+  return state == psSupercriticalLiquid || state == psSupercriticalGas;
+}
 // A liquid that carries solids.
 constexpr bool IsSuspension(int state) {
   return state == psSlurry || state == psPulpStock;

@@ -12,6 +12,10 @@ inline bool IsWater(const TFluidConstants& fluid) {
 inline bool IsAir(const TFluidConstants& fluid) {
   return fluid.ChemicalId == AirChemicalId;
 }
+// As water, alcohols and their like have.
+inline bool HasStrongDipole(const TFluidConstants& fluid) {
+  return fluid.DipoleMoment >= 1;  // debye
+}
 // Whether it has a critical point at which its liquid turns into its gas.
 inline bool CanBecomeGas(const TFluidConstants& fluid) {
   return fluid.FluidType == ftPure || fluid.FluidType == ftPetroleum;

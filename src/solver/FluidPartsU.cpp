@@ -5,6 +5,7 @@
 #include "datastore/RDBDatabaseU.h"
 #include "foundation/JsonValueU.h"
 #include "physprops/PPMixtureU.h"
+#include "platform/StringListU.h"
 
 namespace {
 
@@ -65,6 +66,21 @@ class TMixtureSplitter {
 };
 
 }  // namespace
+
+QString FluidPartsText(const std::vector<TFluidPart>& parts) {
+  QString text;
+  for (const TFluidPart& part : parts)
+    text += part.Name + u';' + QString::number(part.Share, 'g', 15) + u';';
+  return text;
+}
+
+std::vector<TFluidPart> FluidPartsOfText(const QString& text) {
+  const QStringList entries = SplitDelimited(text, u';', TSplitRule::Strict);
+  std::vector<TFluidPart> parts;
+  for (qsizetype i = 0; i + 1 < entries.size(); i += 2)
+    parts.push_back({entries[i], entries[i + 1].toDouble()});
+  return parts;
+}
 
 TFluidFinder FindFluidsIn(TRDBDatabase& database) {
   return [&](const QString& name) { return database.FindItemByName(fkPPDataRDB, name); };

@@ -15,6 +15,10 @@ struct TFluidPart {
   QString Name;
   double Share = 0;  // by mass or mole, as the mixture has it
 };
+// As elements keep them: "name;share;…".
+QString FluidPartsText(const std::vector<TFluidPart>& parts);
+std::vector<TFluidPart> FluidPartsOfText(const QString& text);
+
 // The record of a fluid; null when there is none.
 using TFluidFinder = std::function<std::shared_ptr<const TJson>(const QString& name)>;
 TFluidFinder FindFluidsIn(TRDBDatabase& database);

@@ -140,12 +140,12 @@ void TResistancePipe::AssignResults(const TElementRow& element) {
   if ((isTooLow(passage.In) || isTooLow(passage.Out)) && FStatus == esOpen &&
       !IsGasPhase(in.PhaseState))
     AddWarning(IsTwoPhase(in.PhaseState) ? swTwoPhaseChoking : swPressureBelowVaporPressure);
+  const bool hasBoiled =
+      IsLiquidPhase(in.PhaseState) && (IsTwoPhase(FOut.PhaseState) || isGasOutlet);
   // Heaters boil their liquid above its vapor pressure.
-  if (IsLiquidPhase(in.PhaseState) && (IsTwoPhase(FOut.PhaseState) || isGasOutlet) &&
-      !IsPhysicalPipe() && passage.Out.StaticPressure() < in.VaporPressure)
+  if (hasBoiled && !IsPhysicalPipe() && passage.Out.StaticPressure() < in.VaporPressure)
     AddWarning(swFlashing);
-  const bool isDense = in.PhaseState == psSupercriticalLiquid;  // becomes a gas without boiling
-  if (IsLiquidPhase(in.PhaseState) && !isDense && (IsTwoPhase(FOut.PhaseState) || isGasOutlet) &&
+  if (hasBoiled && !IsSupercriticalPhase(in.PhaseState) &&
       (IsPhysicalPipe() || FHeatLossModel != hlNone))
     AddWarning(swPhaseChange);
   if (IsSuspension(in.PhaseState) && FHeatLossModel == hlFixedHeat) {

@@ -145,13 +145,11 @@ double ApplyTemperatureChange(const THeatedFlow& flow, double change) {
   TEnthalpyState state{asked, VaporShare(in), in.PhaseState};
   if (!KeepsPhase(in.PhaseState)) {
     state = StateAt(mixture, asked, pressure);
-    const bool isDense =
-        state.PhaseState == psSupercriticalLiquid || state.PhaseState == psSupercriticalGas;
     const bool isAlike = IsGasPhase(in.PhaseState)
                              ? IsGasPhase(state.PhaseState)
                              : IsLiquidPhase(in.PhaseState) &&
                                    (IsLiquidPhase(state.PhaseState) || state.PhaseState == psSolid);
-    if (flow.Mixture.Count() == 1 && !isDense && !isAlike)
+    if (flow.Mixture.Count() == 1 && !IsSupercriticalPhase(state.PhaseState) && !isAlike)
       return ApplyHeat(flow, flow.MassFlow * HeatThroughBoiling(flow, change));
   }
   const double entering = OutletEnthalpy(mixture, ChangeOf(flow, 0));
@@ -179,13 +177,12 @@ double ApplyHeat(const THeatedFlow& flow, double heat) {
 double ApplyAdiabaticExpansion(const THeatedFlow& flow, const TAdiabaticEnds& ends) {
   const TFluidState& in = flow.Inlet;
   TFluidState& out = flow.Outlet;
-  const bool isDense =
-      in.PhaseState == psSupercriticalLiquid || in.PhaseState == psSupercriticalGas;
   double work = 0;  // J/kg
   if (IsTwoPhase(in.PhaseState) && out.StagnationPressure > in.StagnationPressure) {
     // Its droplets boil as the gas around them gets warm.
     work = CompressionWork(flow.Mixture, in, out.StagnationPressure);
-  } else if ((IsGasPhase(in.PhaseState) || isDense) && flow.MassFlow > 0) {
+  } else if ((IsGasPhase(in.PhaseState) || IsSupercriticalPhase(in.PhaseState)) &&
+             flow.MassFlow > 0) {
     if (!(in.SpecificHeat > 0 && ends.InletStaticPressure > 0 && ends.OutletStaticPressure > 0))
       return 0;
     const auto energyOf = [](double velocity) { return velocity * velocity / 2; };

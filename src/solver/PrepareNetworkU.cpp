@@ -82,8 +82,7 @@ std::optional<TFluidDescription> FindDescription(const QString& name, TRDBDataba
   TFluidDescription fluid;
   fluid.FluidType = JsonReadInt(*record, "fluidType");
   if (!IsGasType(fluid.FluidType)) fluid.MixtureType = JsonReadInt(*record, "mixtureType");
-  for (const TFluidPart& part : FluidParts(*record, FindFluidsIn(database)))
-    fluid.Composition += part.Name + ';' + QString::number(part.Share, 'g', 15) + ';';
+  fluid.Composition = FluidPartsText(FluidParts(*record, FindFluidsIn(database)));
   return fluid;
 }
 

@@ -508,9 +508,8 @@ void TResistancePipe::UpdateOutletProperties(bool forceGas) {
   const TNodeMixture& mixture = *FSupplyNode->FFluid;
   const double pressure = FOut.StagnationPressure;
   const TPhysicalProperty property = mixture.PP();
-  const bool mayChange =
-      in.PhaseState == psSupercriticalLiquid || in.PhaseState == psSupercriticalGas;
-  if (mayChange && property.IsSuperCriticalPhaseState(FOut.Temperature, pressure))
+  if (IsSupercriticalPhase(in.PhaseState) &&
+      property.IsSuperCriticalPhaseState(FOut.Temperature, pressure))
     FOut.PhaseState = property.Phase(FOut.Temperature, pressure);
 
   if (FHeatLossModel == hlNone) LeaveWithoutHeat();

@@ -14,6 +14,7 @@
 #include "platform/FloatGuardU.h"
 #include "solver/BoundaryNodeU.h"
 #include "solver/PhysicalPipeStateU.h"
+#include "solver/SeparatorsU.h"
 #include "solver/SolverMixtureU.h"
 #include "solver/TimetableU.h"
 
@@ -827,10 +828,7 @@ void TPhysicalPipe::TakeEndShares(double loss, double ofInlet, double ofOutlet) 
       FHeatLossModel == hlTemperatureChange ? few * Inlet().SpecificHeat : 0;  // J/kg
   if (FHeatLossModel == hlFixedHeat || HeatTaken(FMassFlow) > mostHeat || !FLeavesAtEndPressure)
     return;
-  // What a pot parts boils at whatever pressure it has there.
-  if (FSupplyNode->FDecomposedKind == TDecomposedKind::dkKnockOut &&
-      Inlet().Quality <= TBaseNode::TraceOfVapor && IsTwoPhase(Inlet().PhaseState))
-    return;
+  if (DeliversBoilingLiquid(*FSupplyNode)) return;
   constexpr double most = 1000;
   constexpr double least = 0.01;
   const double fall = DrivingPressure();

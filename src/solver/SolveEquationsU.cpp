@@ -34,7 +34,7 @@ void TSolveRun::Rebuild() {
   const TStopwatch watch(Times.Ordering);
   const bool hasClosed = RemoveClosedPipes();
   // Pairs of boundaries cut a part in two, too, and separators in three.
-  if (hasClosed || !FObjects.Pairs.empty() || !FObjects.Separators.empty()) RemoveCutOffParts();
+  if (hasClosed || !FObjects.Pairs.empty() || FSeparators.Exist()) RemoveCutOffParts();
   FIsHeated = std::ranges::any_of(
       FObjects.Pipes, [](const TResistancePipe* pipe) { return pipe->FHeatLossModel != hlNone; });
   SetTemperatureLevels();
@@ -73,11 +73,10 @@ void TSolveRun::OrderNodesAndPipes() {
 void TSolveRun::InitializeEquations() {
   ReportStage(ssSizeEquations);
   if (FHasReliefDevice) FAllotment.LetUsersWait();
-  for (TBaseNode* separator : FObjects.Separators) separator->BeginSeparation();
+  FSeparators.Restart(FUnknownCount);
   FEquations.Restart(FUnknownCount);
   for (TNetworkPart& part : FParts) part.Restart();
   for (TBaseNode* node : FObjects.Nodes) node->FBoilCount = 0;
-  FLastChange.assign(FUnknownCount, 0.0);
   FWarmFlows.Restart(FBalancedCount);
   FControllers.Restart(FUnknownCount);
   FContext.IterationCount = 1;
@@ -123,11 +122,10 @@ void TSolveRun::ChangePressures() {
   const std::vector<TBaseNode*>& nodes = FObjects.Nodes;
   const std::span<double> changes = FEquations.Changes();
   const bool isLopsided = FEquations.IsLopsided();
-  const bool hasSeparators = HasSeparators();
+  const bool hasSeparators = FSeparators.ArePartingFlows();
   bool isBlocked = LimitSteps();
-  FindPressureShares();
   FindSettlingShares();
-  if (hasSeparators) LetPartsGoTogether();
+  FSeparators.LimitSteps(changes);
   for (int i = 0; i < FUnknownCount; ++i) {
     TNetworkPart& part = PartOf(*nodes[i]);
     const double pressure = nodes[i]->FState.StagnationPressure;
@@ -168,54 +166,6 @@ void TSolveRun::FindGasParts() {
     if (!IsGasPhase(node->FState.PhaseState)) PartOf(*node).IsGas = false;
 }
 
-void TSolveRun::FindPressureShares() {
-  if (!HasSeparators()) return;
-  constexpr double leastLimit = 100;  // Pa; what swings by less has settled
-  struct TSwing {
-    double Turn = 0;    // below 0 when the changes lead back
-    double Square = 0;  // of the changes asked for
-  };
-  const std::span<const double> changes = FEquations.Changes();
-  std::vector<TSwing> swings(FParts.size());
-  for (int i = 0; i < FUnknownCount; ++i) {
-    TSwing& swing = swings[FObjects.Nodes[i]->FSubnetNumber];
-    swing.Turn += FLastChange[i] * changes[i];
-    swing.Square += changes[i] * changes[i];
-  }
-  const std::vector<char> isBehind = FindPartsBehindSeparators();
-  for (size_t i = 0; i < FParts.size(); ++i) {
-    TNetworkPart& part = FParts[i];
-    if (!isBehind[i]) {
-      part.PressureShare = 1;
-      continue;
-    }
-    const double asked = std::sqrt(swings[i].Square);
-    const bool hasTurned = swings[i].Turn < 0;
-    if (hasTurned) {
-      part.LargestPressureChange = std::max(part.LastPressureChange / 2, leastLimit);
-    } else if (!part.PressuresTurned) {
-      part.LargestPressureChange *= 3;
-    }
-    part.PressuresTurned = hasTurned;
-    part.PressureShare =
-        asked > part.LargestPressureChange ? part.LargestPressureChange / asked : 1;
-    part.LastPressureChange = part.PressureShare * asked;
-  }
-  for (int i = 0; i < FUnknownCount; ++i) FLastChange[i] = changes[i];
-}
-
-std::vector<char> TSolveRun::FindPartsBehindSeparators() const {
-  std::vector<char> isBehind(FParts.size(), false);
-  for (const TBaseNode* separator : FObjects.Separators) {
-    const TBaseNode::TSeparation* separation = separator->Separation();
-    if (!separation || !separator->FFluid || separator->FFluid->Count() == 1) continue;
-    for (const TBaseNode::TSeparation::TOutlet& outlet : separation->Outlets)
-      if (outlet.Node && outlet.Node != separation->Highest)
-        isBehind[outlet.Node->FSubnetNumber] = true;
-  }
-  return isBehind;
-}
-
 void TSolveRun::SlowDownBoilingParts() {
   // What boils loses more the lower its pressure, so that its flows may swing.
   for (const TBaseNode* node : FObjects.Nodes)
@@ -243,17 +193,6 @@ void TSolveRun::FindSettlingShares() {
     // What goes on swinging takes less and less.
     const int times = (isUnsettled ? 1 : 0) + int(part.Swings / patience);
     part.SettlingShare = std::pow(UnsettledShare, std::min(times, most));
-  }
-}
-
-void TSolveRun::LetPartsGoTogether() {
-  const TNetworkPart slowest = *std::ranges::min_element(FParts, {}, &TNetworkPart::Step);
-  const double share =
-      std::ranges::min_element(FParts, {}, &TNetworkPart::SettlingShare)->SettlingShare;
-  for (TNetworkPart& part : FParts) {
-    part.Step = slowest.Step;
-    part.LimitedBy = slowest.LimitedBy;
-    part.SettlingShare = share;
   }
 }
 
@@ -340,7 +279,7 @@ void TSolveRun::UpdateFlows() {
     return iteration > CloseIdleIteration + FContext.HeatTransferStartIteration() ||
            std::ranges::none_of(FObjects.Pipes, exchangesHeat);
   };
-  const bool hasSeparators = HasSeparators();
+  const bool hasSeparators = FSeparators.ArePartingFlows();
   const auto hasLifted = [](const TResistancePipe* pipe) {
     return pipe->IsReliefDevice() && std::isinf(pipe->MissingToLift());
   };
@@ -395,28 +334,6 @@ void TSolveRun::UpdateFlows() {
   if (mayClose) CloseIdlePipes();
 }
 
-bool TSolveRun::HasSeparators() const {
-  return std::ranges::any_of(FObjects.Separators, [](const TBaseNode* separator) {
-    return separator->Separation() != nullptr;
-  });
-}
-
-std::vector<char> TSolveRun::FindWaysOfSeparators(
-    const std::function<bool(const TResistancePipe*)>& isIdle) {
-  const auto isSeparated = [](const TBaseNode& node) {
-    return node.FDecomposedKind == TDecomposedKind::dkKnockOut;
-  };
-  // One that passes on nothing but liquid keeps its other outlet: vapour may yet come.
-  const auto isOutlet = [&](const TBaseNode* node) {
-    return isSeparated(*node) && !node->IsSeparator();
-  };
-  if (FObjects.Separators.empty() || std::ranges::none_of(FObjects.Nodes, isOutlet))
-    return std::vector<char>(FObjects.Nodes.size(), false);
-  return SpreadFrom(FObjects, isSeparated, [&](const TResistancePipe& pipe, const TBaseNode&) {
-    return isIdle(&pipe);
-  });
-}
-
 void TSolveRun::CloseIdlePipes() {
   const auto isIdle = [this](const TResistancePipe* pipe) {
     return pipe->PassesNothing() && pipe->FKind != ekGasRegulator && !PartOf(*pipe).IsSolved;
@@ -443,7 +360,7 @@ void TSolveRun::CloseIdlePipes() {
         isDriven(pipe))
       needsIdle[pipe->FSubnetNumber] = true;
 
-  const std::vector<char> maySeparate = FindWaysOfSeparators(isIdle);
+  const std::vector<char> maySeparate = FSeparators.FindWays(isIdle);
   bool hasClosed = false;
   for (TResistancePipe* pipe : pipes) {
     if (maySeparate[pipe->FSupplyNode->FInternalNumber] ||

@@ -126,7 +126,9 @@ class TSolveRun {
   void FindSettlingShares();
   double PressureShare(const TNetworkPart& part) const;  // of their changes that pressures make
   bool StandsStill(const TBaseNode& node) const;
-  bool LimitSteps();  // whether next to nothing is left of one
+  std::vector<char> FindFollowers() const;
+  bool FollowsSettled(const TBaseNode& node) const;  // one of those beside it has settled
+  bool LimitSteps();                                 // whether next to nothing is left of one
   void UpdateFlows();
   void LimitFlowChanges();
   // Of the change that the equations give a flow, what it makes in this iteration.

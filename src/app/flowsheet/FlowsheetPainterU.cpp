@@ -275,7 +275,7 @@ struct TFlowsheetPainter::TPass {
         DrawText(font, box, Qt::AlignLeft | Qt::AlignVCenter, label);
       }
     }
-    if (node.Flags.testFlag(vfShowElementText)) DrawPropertyBoxes(node.Id, r, false);
+    if (node.Flags.testFlag(vfShowElementText)) FPropertyBoxes.append({node.Id, r, false});
   }
 
   void DrawText(const TFont& font, const QRect& box, int alignment, const QString& text) {
@@ -390,8 +390,8 @@ struct TFlowsheetPainter::TPass {
       }
       if (pipe.Flags.testFlag(vfShowElementText)) {
         const int margin = Settings().ShowUniqueName || hasNumber ? 8 : 4;
-        DrawPropertyBoxes(pipe.Id, QRect(middle, middle).adjusted(-margin, -margin, margin, margin),
-                          true);
+        FPropertyBoxes.append(
+            {pipe.Id, QRect(middle, middle).adjusted(-margin, -margin, margin, margin), true});
       }
     }
     if (!Painter) return;
@@ -433,11 +433,17 @@ struct TFlowsheetPainter::TPass {
     Painter->drawImage(end - margin, picture);
   }
 
-  // --- Property boxes
-  void DrawPropertyBoxes(int id, QRect anchor, bool isCentred) {
+  // --- Property boxes, over all else: the user wants to read them
+  struct TPropertyBoxes {
+    int Id;
+    QRect Anchor;
+    bool IsCentred;
+  };
+  void DrawPropertyBoxes(const TPropertyBoxes& place) {
     if (!Settings().ShowProperties || !Owner.OnGetPropertyBoxes) return;
-    const TElementPropertyBoxes boxes = Owner.OnGetPropertyBoxes(id);
+    const TElementPropertyBoxes boxes = Owner.OnGetPropertyBoxes(place.Id);
     if (boxes.IsEmpty()) return;
+    QRect anchor = place.Anchor;
     const TFont font = FontOf(boxes.Font);
     const auto widthOf = [&](const QString& text) {
       return font.Metrics.horizontalAdvance(' ' + text + QStringLiteral("  "));
@@ -463,7 +469,7 @@ struct TFlowsheetPainter::TPass {
       const QSize size(nameWidth + valueWidth, rowHeight * int(rows.size()));
       QRect box = PlaceBeside(anchor, size, boxes.Position);
       const bool isStacked = boxes.Position == lsLeft || boxes.Position == lsRight;
-      if (isCentred && !isStacked) box.moveLeft(anchor.center().x() - size.width() / 2);
+      if (place.IsCentred && !isStacked) box.moveLeft(anchor.center().x() - size.width() / 2);
       Cover(box);
       // The next box stands behind this one.
       if (isStacked) {
@@ -588,6 +594,7 @@ struct TFlowsheetPainter::TPass {
     const int terminatorWidth = Layout().GetPipeTerminatorWidth();
     for (const TVisiblePipe& pipe : pipes)
       if (!isLeftOut(pipe.Flags)) DrawPipe(pipe, terminatorWidth);
+    for (const TPropertyBoxes& boxes : FPropertyBoxes) DrawPropertyBoxes(boxes);
   }
 
  private:
@@ -597,6 +604,7 @@ struct TFlowsheetPainter::TPass {
   QHash<int, QVector<QPointF>> FWays;
   QHash<int, QVector<QPointF>> FDischarges;
   QHash<int, QRect> FNodeLabels;
+  QVector<TPropertyBoxes> FPropertyBoxes;
 };
 
 TFlowsheetPainter::TFlowsheetPainter(TNetwork& network, const TRVFlowsheetSettings& settings,

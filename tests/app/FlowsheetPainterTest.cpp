@@ -74,6 +74,13 @@ TEST(FlowsheetPainter, NamesThePictureWhoseFileIsGone) {
   ASSERT_EQ(net.Network.Layout().GraphicItems().Items.size(), 1U);
   EXPECT_EQ(net.Network.Layout().GraphicItems().Items[0].Text, "Site plan.png");
   EXPECT_TRUE(net.Network.Layout().GraphicItems().Items[0].HasBorder);
+
+  // An empty one tells how to fill it, but not on paper.
+  net.Network.Row(id).SetProperty(fmImageFilenameOrURI, "");
+  net.Draw();
+  EXPECT_NE(net.Network.Layout().GraphicItems().Items[0].Text, "");
+  net.Draw({.IsPrint = true});
+  EXPECT_EQ(net.Network.Layout().GraphicItems().Items[0].Text, "");
 }
 
 TEST(FlowsheetPainter, ColoursWhatIsSelectedOnTheScreenOnly) {

@@ -10,6 +10,7 @@
 #include "datastore/PaletteU.h"
 #include "exchange/SheetPictureU.h"
 #include "foundation/AtmosphereU.h"
+#include "foundation/TextsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/ElementValuesU.h"
@@ -533,12 +534,17 @@ struct TFlowsheetPainter::TPass {
     }
   }
 
-  // A picture without its file leaves a frame that tells which one it was.
-  static void ShowWhatIsMissing(TGraphNode& item, const TVisibleText& object) {
+  // A picture without its file leaves a frame that tells which one it was, an empty one how to fill
+  // it.
+  void ShowWhatIsMissing(TGraphNode& item, const TVisibleText& object) const {
     const bool isSheet = object.Kind == ekTable;
     if (object.GraphicObjectSource != 0)
       item.Text =
           QFileInfo(isSheet ? object.SheetFilenameOrURI : object.ImageFilenameOrURI).fileName();
+    if (item.Text.isEmpty() && !Drawing.IsPrint)
+      item.Text = object.Kind == ekChart
+                      ? Text("_EmptyChart", "Choose in Properties what this chart shows")
+                      : Text("_EmptyPicture", "Choose a file in Filename");
     item.Alignment = 2;
     item.Layout = 1;
     item.HasBorder = true;
@@ -561,6 +567,7 @@ struct TFlowsheetPainter::TPass {
         item.Background = Owner.ChartOf(object, item.Bounds().size());
         item.BackgroundFit = true;
         item.BackgroundOpacity = 100;
+        if (item.Background.IsEmpty()) ShowWhatIsMissing(item, object);
       }
       if (Drawing.IsPrint) item.Selected = false;
       if (item.Selected) {

@@ -343,7 +343,7 @@ class TSolveRun {
   };
   TSilted FSilted;
   std::vector<TClosedElement> FClosedPipes;  // that found no direction or no liquid, or silted up
-  std::vector<int> FDryEnds;                 // open ones of parts without a fluid
+  std::vector<int> FDryEnds;                 // open ones that no fluid reaches
   std::vector<TClosedElement> FClosedTees;
   std::vector<TClosedElement> FClosedBoundaries;
 

@@ -276,8 +276,10 @@ class TSolutionCheck {
     const auto range = link.Range();
     const bool isOpening = range == TControllerLink::TRange::Open ||
                            (range == TControllerLink::TRange::Holding && !link.CanShut());
-    // Others may overrule a set flow.
-    if (!isOpening || link.FixesFlow() || std::abs(link.FMassFlow) <= FTrickle) return;
+    // Others may overrule a set flow. What they ask for beyond choking is an error of its own.
+    if (!isOpening || link.FixesFlow() || link.IsBeyondChoking() ||
+        std::abs(link.FMassFlow) <= FTrickle)
+      return;
     const TControllerLink::TCondition condition = link.ConditionIn(range);
     // Of the flow. No opening keeps to its law better, and the table by which a relief valve passes
     // superheated steam has steps.

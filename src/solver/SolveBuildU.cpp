@@ -47,6 +47,11 @@ bool BringsFluid(const TBaseNode& node) {
   return boundary && (boundary->FFluid || boundary->FHasUnknownFluid);
 }
 
+// Of a sprinkler or a pipe: the fluid leaves there, and none comes in.
+bool IsOpenEnd(const TBaseNode& node) {
+  return node.FKind == ekKnownPressure && !BringsFluid(node);
+}
+
 bool HasBooster(const TBaseNode& node) {
   return IsBoosterKind(node.FKind) ||
          std::any_of(node.FAttachedPipes.begin(), node.FAttachedPipes.end(),
@@ -314,6 +319,7 @@ bool TSolveRun::RemoveClosedPipes() {
                 [](const TResistancePipe* pipe) { return pipe->FStatus == esClosed; });
   std::erase_if(FObjects.Nodes, [this](TBaseNode* node) {
     if (!node->FAttachedPipes.empty()) return false;
+    if (FParts.empty() && IsOpenEnd(*node)) FDryEnds.push_back(node->ElementId());
     if (!node->HasOwnResults()) return true;
     const TClosedElement element{node->ElementId(), 0, node->FDecomposedKind};
     const bool isTee = IsTeeKind(node->FOriginalKind);
@@ -505,11 +511,7 @@ int TSolveRun::CloseCutOffParts(const TPlaces& places, bool isBuilding) {
   // the rest has a fluid.
   const bool hasFluid = SupplyOfOthers.HasFluid || std::ranges::any_of(parts, &TPart::HasFluid);
   if (isBuilding && hasFluid) {
-    const auto isDry = [](const TPart& part) { return !part.HasFluid && !part.IsFed; };
-    for (const TBaseNode* node : FObjects.Nodes)
-      if (node->FKind == ekKnownPressure && isDry(parts[places.Of(*node)]))
-        FDryEnds.push_back(node->ElementId());
-    for (TPart& part : parts) part.HasPressure = part.HasPressure && !isDry(part);
+    for (TPart& part : parts) part.HasPressure = part.HasPressure && (part.HasFluid || part.IsFed);
   }
   if (std::ranges::all_of(parts, &TPart::HasPressure)) return 0;
   for (const TPart& part : parts) {

@@ -210,6 +210,43 @@ bool TSolveRun::StandsStill(const TBaseNode& node) const {
                              [this](const TResistancePipe* pipe) { return pipe->PassesNothing(); });
 }
 
+// The nodes of branches that lead to known flows alone. These flow whatever the pressures are, so
+// that each pressure follows from the one before it, and holds up none but those behind it.
+std::vector<char> TSolveRun::FindFollowers() const {
+  std::vector<char> follows(FObjects.Nodes.size(), false);
+  std::vector<const TBaseNode*> ends;
+  const auto isEnd = [&](const TBaseNode& node) {
+    if (node.FInternalNumber >= FUnknownCount || IsOfSeparator(node)) return false;
+    return std::ranges::count_if(node.FAttachedPipes, [&](const TResistancePipe* pipe) {
+             const TBaseNode* other =
+                 pipe->FSupplyNode == &node ? pipe->FDemandNode : pipe->FSupplyNode;
+             return !follows[other->FInternalNumber];
+           }) <= 1;
+  };
+  for (const TBaseNode* node : FObjects.Nodes)
+    if (isEnd(*node)) ends.push_back(node);
+  while (!ends.empty()) {
+    const TBaseNode* node = ends.back();
+    ends.pop_back();
+    if (follows[node->FInternalNumber]) continue;
+    follows[node->FInternalNumber] = true;
+    for (const TResistancePipe* pipe : node->FAttachedPipes)
+      for (const TBaseNode* next : {pipe->FSupplyNode, pipe->FDemandNode})
+        if (!follows[next->FInternalNumber] && isEnd(*next)) ends.push_back(next);
+  }
+  return follows;
+}
+
+bool TSolveRun::FollowsSettled(const TBaseNode& node) const {
+  constexpr double settled = 0.01;  // of the pressure
+  return std::ranges::any_of(node.FAttachedPipes, [&](const TResistancePipe* pipe) {
+    const TBaseNode& next = pipe->FSupplyNode == &node ? *pipe->FDemandNode : *pipe->FSupplyNode;
+    return next.FInternalNumber >= FUnknownCount ||
+           std::abs(FEquations.Changes()[next.FInternalNumber]) <
+               settled * std::abs(next.FState.StagnationPressure);
+  });
+}
+
 bool TSolveRun::LimitSteps() {
   // A gas never reaches a vacuum, and far from its pressure the tangents mean nothing. A part of
   // the network in which some pressure would fall or rise too far goes only part of the way.
@@ -217,12 +254,22 @@ bool TSolveRun::LimitSteps() {
   if (FCarriesOneLiquid) return false;
   const std::span<const double> changes = FEquations.Changes();
   double smallest = SmallestStep;
+  bool isBlocked = false;
+  std::vector<char> follows;
   for (int i = 0; i < FUnknownCount; ++i) {
     const double largest = LargestChange(i);
     TNetworkPart& part = PartOf(*FObjects.Nodes[i]);
     if (std::abs(changes[i]) * part.Step > largest) {
       // Between shut valves any pressure will do, and it holds up nobody else.
       if (StandsStill(*FObjects.Nodes[i])) continue;
+      if (follows.empty()) follows = FindFollowers();
+      if (follows[i]) {
+        if (SmallestStep * std::abs(changes[i]) > largest && FollowsSettled(*FObjects.Nodes[i])) {
+          FBlockedElement = FObjects.Nodes[i]->ElementId();
+          isBlocked = true;
+        }
+        continue;
+      }
       part.Step = largest / std::abs(changes[i]);
       part.LimitedBy = FObjects.Nodes[i];
     }
@@ -230,7 +277,7 @@ bool TSolveRun::LimitSteps() {
     smallest = part.Step;
     FBlockedElement = FObjects.Nodes[i]->ElementId();
   }
-  return smallest < SmallestStep;
+  return isBlocked || smallest < SmallestStep;
 }
 
 double TSolveRun::FlowShare(const TResistancePipe& pipe) const {

@@ -124,7 +124,9 @@ class TSolveRun {
   void FindSettlingShares();
   double PressureShare(const TNetworkPart& part) const;  // of their changes that pressures make
   bool StandsStill(const TBaseNode& node) const;
-  bool LimitSteps();  // whether next to nothing is left of one
+  std::vector<char> FindFollowers() const;
+  bool FollowsSettled(const TBaseNode& node) const;  // one of those beside it has settled
+  bool LimitSteps();                                 // whether next to nothing is left of one
   void UpdateFlows();
   void LimitFlowChanges();
   // Of the change that the equations give a flow, what it makes in this iteration.
@@ -330,7 +332,7 @@ class TSolveRun {
   };
   TSilted FSilted;
   std::vector<TClosedElement> FClosedPipes;  // that found no direction or no liquid, or silted up
-  std::vector<int> FDryEnds;                 // open ones of parts without a fluid
+  std::vector<int> FDryEnds;                 // open ones that no fluid reaches
   std::vector<TClosedElement> FClosedTees;
   std::vector<TClosedElement> FClosedBoundaries;
 

@@ -587,6 +587,12 @@ TEST_F(DatabaseEditor, RefusesPointsThatMakeNoCurve) {
   EXPECT_TRUE(FDialogs.Messages.value(0).contains("Head of \"8196 2x3x6\""));
 }
 
+TEST_F(DatabaseEditor, LeavesBlankWhatNobodyKnows) {
+  const auto form = Open("Pipe");
+  ASSERT_TRUE(form->SelectRow("10 inch"));
+  EXPECT_EQ(form->findChild<TPointsGrid*>()->item(0, 3)->text(), "");
+}
+
 TEST_F(DatabaseEditor, RefusesSizesThatCannotBe) {
   const auto pump = Open("Booster");
   ASSERT_TRUE(pump->SelectRow("8196 2x3x6"));

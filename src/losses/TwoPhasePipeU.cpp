@@ -414,7 +414,8 @@ std::optional<TChokedEnd> FindChokedEnd(const TTwoPhaseInput& pipe, const TPipeF
   TExit exit = at(high);
   double pressure = high;
   const double head = flux * flux * exit.Volume / 2;
-  if (exit.Excess > 0 && fluid.Flash(entering, inlet, inlet, pipe.Heat).Quality == 0)
+  constexpr double rounding = 1e-9;  // of the quality
+  if (exit.Excess > 0 && fluid.Flash(entering, inlet, inlet, pipe.Heat).Quality <= rounding)
     // A liquid leaves before it boils.
     return TChokedEnd{inlet + head, inlet + head * Square(SecondFlowRatio), 1 / exit.Volume};
   if (exit.Excess > 0) {

@@ -216,6 +216,10 @@ class TSolveRun {
   std::vector<char> FindFedNodes();
   // Those with most pressure for it come first.
   std::vector<TResistancePipe*> FindDevicesToLift();
+  // What comes into a space and has no other way out raises its pressure, until the device lifts
+  // that lacks least. Null when there is none.
+  static TResistancePipe* FindReliefOf(const std::vector<char>& isFull,
+                                       const std::vector<TResistancePipe*>& devices);
   // One may be enough for all before which it takes the pressure away.
   std::vector<TResistancePipe*> KeepOneOfEachSpace(std::vector<TResistancePipe*> devices);
   // Lets the others begin with this pressure. Theirs may be any, and would drive any flow.

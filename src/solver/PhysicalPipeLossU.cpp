@@ -735,8 +735,9 @@ void TPhysicalPipe::BoilOnTheWay() {
   pipe.Fluid = fluid.TwoPhaseProperties(in.Temperature, pipe.StagnationPressure);
   const std::optional<TChokedEnd> choked = ChokeAtEnd(pipe);
   if (choked && choked->Pressure >= pipe.StagnationPressure) {
-    // It begins to boil where it leaves, and weighs what a liquid does on all of the way.
-    FTwoPhaseDensity = in.Density;
+    // It begins to boil where it leaves, and weighs what a liquid does on all of the way. Cold ones,
+    // which would do so only in a vacuum, are let through with a warning.
+    if (choked->Pressure > FDemandNode->AtmosphericPressure()) FTwoPhaseDensity = in.Density;
     TPipeLossResult liquid{.PressureLoss = FPressureLoss,
                            .SecondLoss = Square(SecondFlowRatio) * FPressureLoss,
                            .FrictionFactor = FFrictionFactor,

@@ -252,7 +252,7 @@ double TPhysicalPipe::GetGasPressureLoss() {
     gas.StagnationPressure += FPressureLoss - *loss;
     FPressureLoss = *loss;
   }
-  TakeGasOutlet(gas);
+  TakeGasOutlet(gas, gas.StagnationPressure);
   UpdateGasFlowDerivative();
   const double weight = ElevationPressureDifference();
   // A higher pressure at the end turns the flow, however fast it is.
@@ -275,7 +275,8 @@ double TPhysicalPipe::GetGasPressureLoss() {
   return FPressureLoss;
 }
 
-void TPhysicalPipe::TakeGasOutlet(const TGasPipeResult& gas) {
+// Outside the pipe it expands from the pressure at its end to that of the outlet.
+void TPhysicalPipe::TakeGasOutlet(const TGasPipeResult& gas, double outlet) {
   if (FFrictionLossEquation != fmoFixedFactor) FFrictionFactor = gas.FrictionFactor;
   FReynoldsNo = gas.ReynoldsNo;
   FInletStaticDensity = gas.StaticDensity;
@@ -284,7 +285,7 @@ void TPhysicalPipe::TakeGasOutlet(const TGasPipeResult& gas) {
   FOut = Inlet();
   FOut.PhaseState = gas.PhaseState;
   FOut.Quality = VaporShare(Inlet());
-  FOut.StagnationPressure = gas.StagnationPressure;
+  FOut.StagnationPressure = outlet;
   FOut.Temperature = gas.Temperature;
   FOut.StaticDensity = FOut.Density = gas.Density;
   FOut.SonicVelocity = gas.OutSonicVelocity;
@@ -300,7 +301,13 @@ void TPhysicalPipe::TakeGasOutlet(const TGasPipeResult& gas) {
     if (IsTwoPhase(FOut.PhaseState)) UpdateTwoPhaseOutlet();
     return;
   }
-  if (FHeatLossModel == hlFixedHeat) ApplyHeat(HeatedFlow(), FixedHeat());
+  if (FHeatLossModel == hlFixedHeat) {
+    ApplyHeat(HeatedFlow(), FixedHeat());
+  } else if (outlet != gas.StagnationPressure) {
+    FOut.Temperature = OutletState(FSupplyNode->FFluid->Mixture(),
+                                   {{gas.Temperature, 1, psGas}, gas.StagnationPressure, outlet})
+                           .Temperature;
+  }
   if (gas.Coefficients.HasCoefficients) Special().Heat = gas.Coefficients;
   const bool isMixture = FSupplyNode->FFluid->Count() > 1;
   const bool condenses =
@@ -415,7 +422,7 @@ bool TPhysicalPipe::TakeFlowBetweenEnds() {
   FIsFast = IsFast(gas);
   FLimitedFlow = gas.MassFlow;
   FPressureLoss = Inlet().StagnationPressure - end + ElevationPressureDifference();
-  TakeGasOutlet(gas);
+  TakeGasOutlet(gas, gas.StagnationPressure);
   UpdateGasFlowDerivative();
   FollowBothEnds(gas);
   return true;
@@ -482,16 +489,7 @@ void TPhysicalPipe::SetChokedState(const TGasPipeResult& choked, double outlet) 
   FSonicFlow = FLimitedFlow = choked.MassFlow;
   FFlowPerLoss = FPrevFlowPerLoss = choked.MassFlow / in.StagnationPressure;
   FPressureLoss = in.StagnationPressure - outlet + ElevationPressureDifference();
-  TakeGasOutlet(choked);
-  FOut.StagnationPressure = outlet;
-  if (FHeatLossModel == hlNone) {
-    Throttle(HeatedFlow());
-  } else {
-    FOut.Temperature =
-        OutletState(FSupplyNode->FFluid->Mixture(),
-                    {{choked.Temperature, 1, psGas}, choked.StagnationPressure, outlet})
-            .Temperature;
-  }
+  TakeGasOutlet(choked, outlet);
 }
 
 // A pipe that turned round, or whose fluid is no longer a gas, has let go of its boundary.

@@ -110,7 +110,7 @@ class TPhysicalPipe final : public TResistancePipe {
   void LoseOutside(const TChokedEnd& end, TPipeLossResult& result);
   void CoolDenseFluid();
   double Conductance() const;
-  void TakeGasOutlet(const TGasPipeResult& gas);
+  void TakeGasOutlet(const TGasPipeResult& gas, double outlet);
   THeatResult ExchangedHeat(double massFlow) const;  // with the surroundings
   std::optional<double> CondensingLoss();
   void Condense();

@@ -355,7 +355,7 @@ void TKnockOutPot::DeliverBoilingLiquid(double massFlow) {
   const bool isMixture = FFluid->Count() > 1;
   double pressure = FState.StagnationPressure;
   double temperature = FState.Temperature;
-  if (!FFixedPressure && !isMixture && there > 0) {
+  if (!FFixedPressure && !isMixture && there > 0 && FSeparation.Highest != FVapor.Node) {
     // The pot is about to take the higher pressure of its outlets. As long as that may be this one,
     // it counts as the pot's: how much boils would change with every trial.
     constexpr double near = 0.01;

@@ -9,6 +9,7 @@
 
 #include "foundation/SolverWarningIdsU.h"
 #include "solver/SolveRunU.h"
+#include "solver/TemperatureLevelsU.h"
 #include "solver/TimetableU.h"
 
 namespace {
@@ -296,7 +297,7 @@ bool TSolveRun::UpdateReliefDevices() {
     const TBaseNode* vessel = device->FSupplyNode->FRestsOn;
     device->Lift(vessel && FControllers.IsPushed(*vessel));
   }
-  FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
+  FFlowOrder.Forget();
   if (lifted.front()->FStatus == esClosed) Reopen({lifted.front()});
   for (const TResistancePipe* device : lifted) {
     FAllotment.AskAgainBehind(*device);
@@ -311,7 +312,7 @@ bool TSolveRun::UpdateReliefDevices() {
   for (const TResistancePipe* device : lifted) FControllers.OpenShut(device->FSubnetNumber);
   FAllotment.YieldToUsers();  // those behind it have waited so far
   FAllotment.StopMachines();
-  if (FIsHeated) SetTemperatureLevels();
+  if (FIsHeated) SetTemperatureLevels(FObjects, FIsHeated);
   FNoConvergeCount = 2;
   return true;
 }

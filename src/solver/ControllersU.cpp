@@ -56,13 +56,14 @@ void TControllers::FindPushed() {
            std::ranges::any_of(node.FAttachedPipes, endsAt);
   };
   FIsPushed = SpreadFrom(FNetwork, sends, passesPressure);
-  // Where a vessel takes what is sent, no pressure rises for it.
+  // Where a vessel takes what is sent, no pressure rises for it. A flow valve may let less through.
   const std::vector<char> isRelieved = SpreadFrom(
       FNetwork, [](const TBaseNode& node) { return node.FKind == ekKnownPressure; },
       [&](const TResistancePipe& pipe, const TBaseNode& from) {
         const TControllerLink* link = ControllerOf(pipe);
         const bool leadsAway = link && link->HasDirection() && link->FSupplyNode == &from;
-        return passesPressure(pipe, from) && !leadsAway;
+        if (!passesPressure(pipe, from) || leadsAway) return false;
+        return !link || std::isinf(link->LargestFlow());
       });
   std::ranges::transform(FIsPushed, isRelieved, FIsPushed.begin(), std::greater());
 }

@@ -176,6 +176,12 @@ bool TVirtualControlValve::ChokesLiquid() const {
   return Point().Drop() > most.Drop && FMassFlow > nearly * most.Flow;
 }
 
+bool TVirtualControlValve::IsBeyondChoking() const {
+  constexpr double tolerance = 0.005;
+  return Range() == TRange::Open && !WasKept() && ChokesLiquid() &&
+         FMassFlow > (1 + tolerance) * MostLiquid().Flow;
+}
+
 bool TVirtualControlValve::IsRuledWhenOpen() const {
   if (ChokesLiquid()) return true;
   constexpr double nearChoking = 0.2;  // far from it, the loss of a gas tells its flow
@@ -312,7 +318,11 @@ double TVirtualPressureControlValve::SetPressure() const {
                                       Inlet().Density, FSupplyNode->AtmosphericPressure());
 }
 
-double TVirtualPressureControlValve::HeldVelocityPressure(double massFlow) const {
+double TVirtualPressureControlValve::StaticSetBehind() const {
+  return FIsStatic && FHolds == THolds::Downstream && FStatus == esOpen ? SetPressure() : 0;
+}
+
+double TVirtualPressureControlValve::VelocityPressureWhereHeld(double massFlow) const {
   if (!FIsStatic || FHolds == THolds::Difference) return 0;
   const bool isInlet = FHolds == THolds::Upstream;
   const double area = isInlet ? FCSA : FOutCSA;
@@ -342,7 +352,8 @@ double TVirtualPressureControlValve::MissingThrottling(const TPoint& point) cons
 
 TControllerLink::TCondition TVirtualPressureControlValve::HeldCondition() const {
   const double missing = MissingThrottling(Point());
-  const double ofFlow = FMassFlow != 0 ? -2 * HeldVelocityPressure(FMassFlow) / FMassFlow : 0;
+  const bool hasOwnSpeed = FMassFlow != 0 && !SharedVelocityPressure();
+  const double ofFlow = hasOwnSpeed ? -2 * HeldVelocityPressure(FMassFlow) / FMassFlow : 0;
   switch (FHolds) {
     case THolds::Upstream:
       return {.OfSupply = 1, .OfFlow = ofFlow, .Missing = missing};

@@ -1,16 +1,15 @@
 // Knock-out pots part a boiling feed into its vapour and its liquid.
 #pragma once
 
-#include "solver/BoundaryNodeU.h"
+#include "solver/SeparatorsU.h"
 #include "solver/TimetableU.h"
 
-class TKnockOutPot final : public TBoundaryNode {
+class TKnockOutPot final : public TSeparator {
  public:
-  using TBoundaryNode::TBoundaryNode;
+  using TSeparator::TSeparator;
   void Init(const TElementRow& element) override;
   // Throws when one of its three pipes is missing.
   void Decompose(TSolverNetwork& network);
-  bool IsSeparator() const override { return true; }
   void UpdateOutlets() override;
   void TakeFeedPressure(double pressure) override;
   const TSeparation* Separation() const override { return IsParting() ? &FSeparation : nullptr; }

@@ -84,7 +84,7 @@ bool TSolveRun::BuildNetwork() {
   if (!PropagateFluids()) return false;
   DecomposeBoundaryPairs();
   // What a separator parts, flows on by itself: gas is solved for in another way than liquid.
-  if (!FObjects.Separators.empty()) NumberSubNetworks(FindPlaces(FObjects));
+  if (FSeparators.Exist()) NumberSubNetworks(FindPlaces(FObjects));
   FAllotment.YieldToUsers();
   Rebuild();
   while (LetSeparatorsStandAside()) {
@@ -141,7 +141,7 @@ bool TSolveRun::CreateNodes() {
       return false;
     }
     FHasTee = FHasTee || IsTeeKind(node->FKind);
-    if (node->IsSeparator()) FObjects.Separators.push_back(node);
+    if (auto* separator = dynamic_cast<TSeparator*>(node)) FObjects.Separators.push_back(separator);
     if (IsBoundaryKind(node->FKind) && node->FKind != ekKnownFlow) Supply.HasPressure = true;
     if (node->FStatus != esClosed && BringsFluid(*node)) Supply.HasFluid = true;
     if (node->FKind == ekKnownFlow && node->FStatus != esClosed) {
@@ -405,22 +405,6 @@ void TSolveRun::FillBesideReliefDevices(const std::vector<TSources>& ofParts) {
   }
 }
 
-void TSolveRun::TellFeedPressures() {
-  for (TBaseNode* separator : FObjects.Separators) {
-    const std::vector<char> isJoined = SpreadFrom(
-        FObjects, *separator,
-        [](const TResistancePipe& pipe, const TBaseNode&) { return !ControllerOf(pipe); });
-    double highest = 0;
-    for (const TBaseNode* node : FObjects.Nodes)
-      if (isJoined[node->FInternalNumber] && node != separator && node->FKind == ekKnownPressure) {
-        const double weight = node->FState.Density * FContext.Options.Gravity;  // of a metre
-        highest = std::max(highest, node->FState.StagnationPressure +
-                                        weight * (node->FElevation - separator->FElevation));
-      }
-    separator->TakeFeedPressure(highest);
-  }
-}
-
 bool TSolveRun::PropagateFluids() {
   std::vector<TSources> sources(FParts.size());
   std::vector<double> pressures(FParts.size(), 0.0);
@@ -437,7 +421,7 @@ bool TSolveRun::PropagateFluids() {
   }
   CarriesNothing = FParts.empty() && !HasIdlePressure();
   if (FHasReliefDevice) FillBesideReliefDevices(sources);
-  TellFeedPressures();
+  FSeparators.TellFeedPressures();
   for (TBaseNode* node : FObjects.Nodes) {
     const TBoundaryNode* source = sources[node->FSubnetNumber].Best();
     if (!source) {
@@ -511,7 +495,7 @@ int TSolveRun::CloseCutOffParts(const TPlaces& places, bool isBuilding) {
     const TBaseNode& node = *object;
     TPart& part = parts[places.Of(node)];
     // How much a separator delivers shows only later.
-    const bool isSeparated = node.FDecomposedKind == TDecomposedKind::dkKnockOut;
+    const bool isSeparated = IsOfSeparator(node);
     const bool hasFlow = node.FKind == ekKnownFlow && (node.FMassFlow != 0 || isSeparated);
     part.HasPressure = part.HasPressure || node.FKind == ekKnownPressure;
     part.HasFlow = part.HasFlow || hasFlow;
@@ -571,7 +555,7 @@ void TSolveRun::SetTemperatureLevels() {
   std::vector<char> isClosed(places.Count, true);
   // A gas cools as it loses pressure and gets warm in its fan, so that it needs a level also where
   // it passes a fan that is sized for a flow.
-  std::vector<char> mayBeGasCircuit(places.Count, FObjects.Separators.empty());
+  std::vector<char> mayBeGasCircuit(places.Count, !FSeparators.Exist());
   const auto checkPair = [&](const TBoundaryPair& pair) {
     const int from = places.Of(*pair.FSupplyNode);
     const int to = places.Of(*pair.FDemandNode);
@@ -587,7 +571,7 @@ void TSolveRun::SetTemperatureLevels() {
       if (levels[part]) isClosed[part] = mayBeGasCircuit[part] = false;
       levels[part] = node;
     } else if (node->FKind == ekKnownFlow &&
-               (node->FVirtual ? !FObjects.Separators.empty()
+               (node->FVirtual ? FSeparators.Exist()
                                : static_cast<TBoundaryNode*>(node)->GetBoundaryFlow() != 0)) {
       isClosed[part] = false;
       if (!node->FVirtual) mayBeGasCircuit[part] = false;

@@ -459,7 +459,7 @@ void TSolveRun::BalanceDemandNode(TBaseNode& node, double shearRate) {
 
 void TSolveRun::UpdateControlElements() {
   for (TVirtualLinkBoundary* pair : FObjects.Pairs) pair->Update();
-  for (TBaseNode* separator : FObjects.Separators) separator->UpdateOutlets();
+  FSeparators.UpdateOutlets();
 }
 
 void TSolveRun::CloseLinksAboveLevel() {
@@ -541,7 +541,7 @@ TMiss TSolveRun::MissOf(const TResistancePipe& pipe, double largestFlow,
   if (pipe.FMassFlow == 0) return {};
   // Heat that goes into a standing liquid makes no steady state; such a pipe is about to be closed.
   if (pipe.FHeatLossModel == hlFixedHeat && pipe.CarriesLiquid() && pipe.PassesNothing() &&
-      !HasSeparators())
+      !FSeparators.ArePartingFlows())
     return {&Expected::HeatFlowsOn};
   const double change =
       std::abs(pipe.FOldFlow - pipe.FMassFlow) / FlowShare(pipe) * std::max(1.0, pipe.FStiffness);
@@ -668,8 +668,7 @@ bool TSolveRun::CheckConvergence() {
   }
 
   if (isDone)
-    for (const TBaseNode* separator : FObjects.Separators) {
-      if (separator->PassesOnItsFeed(FFirstTolerances.Flow)) continue;
+    for (const TSeparator* separator : FSeparators.FindUnsettled(FFirstTolerances.Flow)) {
       isDone = false;
       AddNonConverged(separator, {&Expected::SeparatorsPassOn});
     }
@@ -722,8 +721,8 @@ bool TSolveRun::CheckConvergence() {
     node->FOldTemperature = node->FState.Temperature;
   }
   // Each side of a separator changes the others, so that none settles before them.
-  const bool maySettle = FContext.CanConverge() && !hasToFail && HeatTransferIterationsDone() &&
-                         FObjects.Separators.empty();
+  const bool maySettle =
+      FContext.CanConverge() && !hasToFail && HeatTransferIterationsDone() && !FSeparators.Exist();
   for (TNetworkPart& part : FParts) {
     if (part.HasFailed) {
       isDone = false;

@@ -25,6 +25,11 @@ constexpr double HottestFluid = 2000;
 
 constexpr double ClosedTemperature = 15;
 
+// Why a network that grows warmer or colder without end has no solution.
+QString HeatHasNoWayOut() {
+  return TMiss{&Expected::HeatLeaves}.Text();
+}
+
 }  // namespace
 
 TElementRow TSolveRun::RowOf(const TSolverAbstractBase& object) const {
@@ -149,7 +154,8 @@ std::set<int> TSolveRun::ReportEndlessHeat() {
     if (heat > heater.Heat) heater = {pipe.ElementId(), heat};
     if (pipe.FOut.Temperature > HottestFluid) endless.insert(pipe.FSubnetNumber);
   }
-  for (const int part : endless) ReportError(ceNotSolvable, largest[part].ElementId);
+  for (const int part : endless)
+    ReportError(ceNotSolvable, largest[part].ElementId, HeatHasNoWayOut());
   return endless;
 }
 
@@ -160,7 +166,8 @@ void TSolveRun::ReportImpossibleStates() {
   const auto report = [&](const auto& object) {
     const int error = FindImpossibleState(object);
     if (error > 0 && reported.insert(object.ElementId()).second)
-      ReportError(error, object.ElementId());
+      ReportError(error, object.ElementId(),
+                  error == ceNotSolvable ? HeatHasNoWayOut() : QString());
   };
   for (const TStep& step : FFlowOrder) {
     // Heat brings what little is left of a flow to any temperature, and nobody is shown it.
@@ -187,7 +194,7 @@ void TSolveRun::ReportUnbalancedHeat() {
     const double largest = std::max(leastHeat, largestShare * exchanged[node->FSubnetNumber]);
     if (!node->FSetsLevel || !(std::abs(left[node->FInternalNumber]) > largest)) continue;
     node->AddWarning(swClosedCircuitMismatch);
-    ReportError(ceNotSolvable, node->ElementId());
+    ReportError(ceNotSolvable, node->ElementId(), HeatHasNoWayOut());
   }
 }
 

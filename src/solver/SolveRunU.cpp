@@ -20,6 +20,7 @@ TSolveRun::TSolveRun(TSolver& solver, TNetwork& network, TElementModels models,
       FObjects(FContext),
       FTrace(solver.Observer),
       FEquations(FObjects, FParts),
+      FSeparators(FObjects, FParts),
       FWarmFlows(FContext, FObjects, FParts),
       FControllers(FContext, FObjects, FParts, FEquations),
       FAllotment(FObjects, FParts, FKnownFlows) {

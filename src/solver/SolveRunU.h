@@ -19,6 +19,7 @@
 #include "solver/NetworkWalksU.h"
 #include "solver/NodalEquationsU.h"
 #include "solver/PhysicalPipeU.h"
+#include "solver/SeparatorsU.h"
 #include "solver/SolveTraceU.h"
 #include "solver/SolverMixtureU.h"
 #include "solver/SolverNetworkU.h"
@@ -91,7 +92,6 @@ class TSolveRun {
   // What stands before a relief device that stays shut came from its own vessel, whatever fluid
   // others let into the same flare.
   void FillBesideReliefDevices(const std::vector<TSources>& ofParts);
-  void TellFeedPressures();  // to separators
   // Gives every node the fluid, temperature and pressure that it starts with.
   bool PropagateFluids();
   // Nothing can be said about a network that is fed with a fluid nobody knows. One that only lacks
@@ -120,19 +120,15 @@ class TSolveRun {
   bool FindPressures();  // false when there is no solution
   void ChangePressures();
   void FindGasParts();
-  // Where a separator fixes the flow of what boils, the loss changes with the pressure by more than
-  // the equations know, and whole steps may lead away from the solution.
-  void FindPressureShares();
-  std::vector<char> FindPartsBehindSeparators() const;
   void SlowDownBoilingParts();
   void SlowDown(TNetworkPart& part) const;  // its flows go only part of the way from now on
   double LargestChange(int node) const;     // in one iteration, in the terms of the equations
   void FindSettlingShares();
-  // What a separator joins has its tangents from the same equations.
-  void LetPartsGoTogether();
   double PressureShare(const TNetworkPart& part) const;  // of their changes that pressures make
   bool StandsStill(const TBaseNode& node) const;
-  bool LimitSteps();  // whether next to nothing is left of one
+  std::vector<char> FindFollowers() const;
+  bool FollowsSettled(const TBaseNode& node) const;  // one of those beside it has settled
+  bool LimitSteps();                                 // whether next to nothing is left of one
   void UpdateFlows();
   void LimitFlowChanges();
   // Of the change that the equations give a flow, what it makes in this iteration.
@@ -141,9 +137,6 @@ class TSolveRun {
   void PipeHasTurned(TResistancePipe& pipe);
   // All but those of a circuit that gets its pressure from a vessel on a line that carries nothing.
   void CloseIdlePipes();
-  // Of all nodes, whether a separator may yet need what carries nothing there.
-  std::vector<char> FindWaysOfSeparators(const std::function<bool(const TResistancePipe*)>& isIdle);
-  bool HasSeparators() const;  // that are not idle themselves
   void UpdateBoundaryFlows();
   void UpdateHeadBoundaries();
 
@@ -227,16 +220,17 @@ class TSolveRun {
   bool IncludeTeeJunctionLosses();
   bool RunReplacementPasses();
   bool CloseFailedPressureControllers();
-  // What is fed from behind, or has no way on for what it parts, is full: one phase leaves with the
-  // other. As long as the flows have not settled, only those that have given up tell so.
-  bool LetSeparatorsStandAside(bool isSettled = true);
-  // What gets only gas or only liquid has nothing to part.
+  bool LetSeparatorsStandAside(bool isSettled = true);  // see TSeparators
   bool JoinSeparators(bool isDone);
   void SeparatorsHaveChanged();
   // Whether a known pressure tells that of a node, by internal number.
   std::vector<char> FindFedNodes();
   // Those with most pressure for it come first.
   std::vector<TResistancePipe*> FindDevicesToLift();
+  // What comes into a space and has no other way out raises its pressure, until the device lifts
+  // that lacks least. Null when there is none.
+  static TResistancePipe* FindReliefOf(const std::vector<char>& isFull,
+                                       const std::vector<TResistancePipe*>& devices);
   // One may be enough for all before which it takes the pressure away.
   std::vector<TResistancePipe*> KeepOneOfEachSpace(std::vector<TResistancePipe*> devices);
   // Lets the others begin with this pressure. Theirs may be any, and would drive any flow.
@@ -370,7 +364,7 @@ class TSolveRun {
   int FUnknownCount = 0;   // nodes of unknown pressure, which come first in the working list
   int FBalancedCount = 0;  // of these, without the separators, which come last
   TNodalEquations FEquations;
-  std::vector<double> FLastChange;  // of each pressure, as the equations asked for it
+  TSeparators FSeparators;
   // Solves for what liquids of different temperatures do to the flows.
   TWarmFlows FWarmFlows;
   // Solves for links that hold a pressure or a flow.

@@ -22,10 +22,10 @@
 #include "foundation/ElementKindIdsU.h"
 #include "foundation/JsonValueU.h"
 #include "foundation/ProgramVersionU.h"
+#include "physprops/FluidPartsU.h"
 #include "physprops/PureFluidU.h"
 #include "program/ComponentDataU.h"
 #include "program/LanguageDM.h"
-#include "solver/FluidPartsU.h"
 #include "support/DocumentFixture.h"
 #include "support/FakeDialogs.h"
 

@@ -240,13 +240,15 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   drawAgain("wet steam", 146);
 
   const auto [first, end] = Seeds();
-  for (const char* medium : {"water", "cold and warm water", "air", "natural gas", "steam"})
+  for (const char* medium :
+       {"water", "cold and warm water", "air", "natural gas", "steam", "oil", "sludge"})
     DrawTwice(Medium(medium), TElements::Further, first, end);
 }
 
 TEST_F(TRandomDocuments, AreRelievedOfTheSame) {
   const auto [first, end] = Seeds(0, 20);
-  for (const char* medium : {"water", "cold and warm water", "air", "natural gas", "steam"})
+  for (const char* medium :
+       {"water", "cold and warm water", "air", "natural gas", "steam", "oil", "sludge"})
     DrawTwice(Medium(medium), TElements::Relief, first, end);
 }
 
@@ -335,6 +337,8 @@ TEST_F(TRandomDocuments, FindTheSameWithAnyElement) {
   drawAgain("wet steam", 733841);
   // Its liquid, which seemed to gain too much from the steam that it joins in a tee.
   drawAgain("wet steam", 207);
+  // Oil in a branch whose cooling makes it too thick to be driven on.
+  drawAgain("oil", 810050);
 
   const auto [first, end] = Seeds(7, 12);
   for (const TMedium& medium : Media()) DrawTwice(medium, TElements::Any, first, end);

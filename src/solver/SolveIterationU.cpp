@@ -262,7 +262,7 @@ bool TSolveRun::IsFrozen(const TResistancePipe& pipe) const {
 
 TSolveRun::TLossOutcome TSolveRun::EvaluatePipe(TResistancePipe& pipe) {
   if (pipe.Inlet().PhaseState == psNonNewtonian && pipe.FDiameter > 0) {
-    pipe.FNNShearRate = 8 * pipe.Velocity() / pipe.FDiameter;
+    pipe.FNNShearRate = pipe.NominalShearRate();
     pipe.FSupplyNode->UpdatePhysicalProperties(FCriticalError, pipe.FNNShearRate);
   }
   pipe.FOldPressureLoss = pipe.FPressureLoss;

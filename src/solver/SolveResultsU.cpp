@@ -148,10 +148,9 @@ std::set<int> TSolveRun::ReportEndlessHeat() {
   for (const TFlowOrder::TStep& step : FFlowOrder.Steps()) {
     const TResistancePipe& pipe = *step.Pipe;
     if (pipe.PassesNothing()) continue;
-    const double warmed = pipe.FOut.Temperature - pipe.Inlet().Temperature;
-    const double heat = std::abs(pipe.FMassFlow) * pipe.Inlet().SpecificHeat * warmed;
+    const double heat = pipe.FHeatLossModel != hlNone ? pipe.FHeatTransferred : 0;
     THeater& heater = largest[pipe.FSubnetNumber];
-    if (heat > heater.Heat) heater = {pipe.ElementId(), heat};
+    if (heater.ElementId == 0 || heat > heater.Heat) heater = {pipe.ElementId(), heat};
     if (pipe.FOut.Temperature > HottestFluid) endless.insert(pipe.FSubnetNumber);
   }
   for (const int part : endless)

@@ -260,8 +260,7 @@ bool TVirtualReliefDevice::PassesAll(const TPoint& point) const {
 
 bool TVirtualReliefDevice::IsOvertaxed(const TPoint& point) const {
   constexpr double rounding = 1e-6;
-  const int phase = Inlet().PhaseState;
-  return FIsReliefValve && Range() != TRange::Shut && (IsGasPhase(phase) || IsTwoPhase(phase)) &&
+  return FIsReliefValve && Range() != TRange::Shut && !InputAt(0, 0).IsLiquid() &&
          point.Flow > (1 + rounding) * LiftedFlow(point.Supply, 0);
 }
 

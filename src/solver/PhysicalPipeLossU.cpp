@@ -741,6 +741,7 @@ void TPhysicalPipe::BoilOnTheWay() {
                            .ReynoldsNo = FReynoldsNo};
     liquid.Derivative = TLossDerivative::Secant;
     liquid.UpdateOutlet = true;
+    FTwoPhaseDensity = in.Density;
     LoseOutside(*choked, liquid);
     TakePipeLoss(liquid);
     return;
@@ -764,9 +765,11 @@ void TPhysicalPipe::BoilOnTheWay() {
   loss.FrictionFactor = FFrictionFactor;
   loss.ReynoldsNo = FReynoldsNo;
   FTwoPhaseDensity = share * in.Density + (1 - share) * boils.ColumnDensity;
-  // The longer it takes to boil the less it loses.
-  const double perInlet =
-      share * (1 - share) * (boils.PressureLoss - liquidLoss) / (ofLiquid * liquidFall);
+  // The longer it takes to boil the less it loses, and the more a falling column weighs.
+  const double perInlet = share * (1 - share) *
+                          (boils.PressureLoss - liquidLoss +
+                           std::max(WeightOf(in.Density - boils.ColumnDensity), 0.0)) /
+                          (ofLiquid * liquidFall);
   TakeEndShares(loss.PressureLoss,
                 share > 0 ? loss.PressureLoss / (1 + perInlet) : boils.LossOfInlet,
                 boils.LossOfOutlet);

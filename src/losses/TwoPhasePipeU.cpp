@@ -384,7 +384,7 @@ std::optional<TChokedEnd> FindChokedEnd(const TTwoPhaseInput& pipe, const TPipeF
   constexpr double precision = 1e-6;
   constexpr int mostPasses = 60;
   const double inlet = pipe.StagnationPressure;
-  const double flux = std::abs(pipe.MassFlow) / pipe.Area;
+  const double ofPipe = std::abs(pipe.MassFlow) / pipe.Area;
   const TEnthalpyState entering{pipe.Temperature, pipe.Quality, pipe.PhaseState};
   const auto volumeAt = [&](double pressure, double heat) {
     const TEnthalpyState state = fluid.Flash(entering, inlet, pressure, heat);
@@ -395,8 +395,9 @@ std::optional<TChokedEnd> FindChokedEnd(const TTwoPhaseInput& pipe, const TPipeF
     double Volume = 0;  // m³/kg
     double Excess = 0;  // of the velocity over that of sound, as the logarithm of their ratio
   };
-  const auto at = [&](double pressure) -> TExit {
-    constexpr double share = 0.98;
+  const auto at = [&](double pressure, double flux) -> TExit {
+    // Where pressure keeps it from boiling, that ends at once.
+    const double share = pressure > inlet ? 0.999 : 0.98;
     double volume = volumeAt(pressure, pipe.Heat);
     // What goes into speed is missing as heat.
     const double energy = std::min(Square(flux * volume) / 2, 0.15 * pressure * volume);
@@ -406,29 +407,34 @@ std::optional<TChokedEnd> FindChokedEnd(const TTwoPhaseInput& pipe, const TPipeF
     return {volume, std::log(flux * flux * (expanded - volume) / fall) / 2};
   };
   const double end = std::max(pipe.EndPressure, LeastExitShare * inlet);
-  const double velocityPressure = flux * flux * volumeAt(end, pipe.Heat) / 2;
+  const double velocityPressure = ofPipe * ofPipe * volumeAt(end, pipe.Heat) / 2;
   if (!(velocityPressure > slow * end)) return {};
   constexpr double far = 0.6;
-  double low = far * end, high = inlet;
-  if (!(at(low).Excess > 0)) return {};
-  TExit exit = at(high);
-  double pressure = high;
-  const double head = flux * flux * exit.Volume / 2;
-  constexpr double rounding = 1e-9;  // of the quality
-  if (exit.Excess > 0 && fluid.Flash(entering, inlet, inlet, pipe.Heat).Quality <= rounding)
-    // A liquid leaves before it boils.
-    return TChokedEnd{inlet + head, inlet + head * Square(SecondFlowRatio), 1 / exit.Volume};
-  if (exit.Excess > 0) {
-    // So much does not even get in. It would take as much more pressure.
-    pressure = high * std::exp(exit.Excess);
-  } else {
+  if (!(at(far * end, ofPipe).Excess > 0)) return {};
+  const TExit atInlet = at(inlet, ofPipe);
+  // Stagnation pressure, and volume, between two pressures of which the lower one is too low.
+  const auto find = [&](double low, double high, double flux) {
+    double pressure = high;
+    TExit exit = at(high, flux);
     for (int pass = 0; pass < mostPasses && high - low > precision * high; ++pass) {
       pressure = std::sqrt(low * high);
-      exit = at(pressure);
+      exit = at(pressure, flux);
       (exit.Excess > 0 ? low : high) = pressure;
     }
+    return std::pair(pressure + flux * flux * exit.Volume / 2, exit.Volume);
+  };
+  if (atInlet.Excess > 0) {
+    constexpr double rounding = 1e-9;  // of the quality
+    const double head = ofPipe * ofPipe * atInlet.Volume / 2;
+    if (fluid.Flash(entering, inlet, inlet, pipe.Heat).Quality <= rounding)
+      // A liquid leaves before it boils.
+      return TChokedEnd{inlet + head, inlet + head * Square(SecondFlowRatio), 1 / atInlet.Volume};
+    // So much does not even get in. It would take more pressure, under which there is less vapour.
+    const double most = inlet * std::exp(atInlet.Excess) * SecondFlowRatio;
+    const auto [pressure, volume] = find(inlet, most, ofPipe);
+    return TChokedEnd{pressure, pressure * SecondFlowRatio, 1 / volume};
   }
+  const auto [pressure, volume] = find(far * end, inlet, ofPipe);
   // The pressure grows nearly as the flow does.
-  pressure += flux * flux * exit.Volume / 2;
-  return TChokedEnd{pressure, pressure * SecondFlowRatio, 1 / exit.Volume};
+  return TChokedEnd{pressure, pressure * SecondFlowRatio, 1 / volume};
 }

@@ -168,6 +168,12 @@ TLiquidChoking TVirtualControlValve::MostLiquid() const {
   return LiquidChoking(FValve, Pipes(), Fluid());
 }
 
+double TVirtualControlValve::MostFlow() const {
+  if (IsSized() || !HasGasLaw() || !Context().CanConverge()) return MostLiquid().Flow;
+  const TGasOpening opening = GasOpening();
+  return opening.FlowAt(opening.LargestDrop()).Flow;
+}
+
 bool TVirtualControlValve::ChokesLiquid() const {
   if (FStatus != esOpen) return false;
   // With much less flow the loss of the valve tells the way.
@@ -370,17 +376,17 @@ TControllerLink::TRange TVirtualPressureControlValve::Next(TRange range, const T
   if (FStatus == esIgnoreLosses) return TRange::Open;
   const double tolerance = RangeTolerance * std::abs(point.Supply);
   const double missing = MissingThrottling(point);
+  const auto isTooMuch = [&] { return point.Flow > (1 + RangeTolerance) * MostFlow(); };
   switch (range) {
     case TRange::Open:
-      // One that is passed the wrong way is about to be turned round.
-      return point.Flow > 0 && missing > tolerance ? TRange::Holding : TRange::Open;
+      // One that is passed the wrong way is about to be turned round. Where users ask for more than
+      // it passes, the pressure behind it has yet to fall.
+      return point.Flow > 0 && missing > tolerance && !isTooMuch() ? TRange::Holding : TRange::Open;
     case TRange::Holding:
       if (!isKept) return missing > 0 ? TRange::Shut : TRange::Open;
       if (point.Flow < -Context().Options.AssumedZeroFlow) return TRange::Shut;
-      return point.Drop() < OpenLoss(point.Flow) - tolerance ||
-                     point.Flow > (1 + RangeTolerance) * MostLiquid().Flow
-                 ? TRange::Open
-                 : TRange::Holding;
+      return point.Drop() < OpenLoss(point.Flow) - tolerance || isTooMuch() ? TRange::Open
+                                                                            : TRange::Holding;
     case TRange::Shut:
       // Users behind it have nobody else.
       if (!isKept) return point.Flow > 0 ? TRange::Holding : TRange::Open;
@@ -455,8 +461,7 @@ TControllerLink::TRange TVirtualFlowControlValve::Next(TRange range, const TPoin
       return point.Flow > (1 + RangeTolerance) * set ? TRange::Holding : TRange::Open;
     case TRange::Holding:
       if (!isKept) return point.Flow > set ? TRange::Shut : TRange::Open;
-      return point.Drop() < OpenLoss(set) || set > MostLiquid().Flow ? TRange::Open
-                                                                     : TRange::Holding;
+      return point.Drop() < OpenLoss(set) || set > MostFlow() ? TRange::Open : TRange::Holding;
     case TRange::Shut:
       if (!isKept) return point.Flow > 0 ? TRange::Open : TRange::Shut;
       return point.Drop() > RangeTolerance * point.Supply ? TRange::Open : TRange::Shut;

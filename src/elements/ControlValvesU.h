@@ -40,6 +40,7 @@ class TVirtualControlValve : public TControllerLink {
   // What passes at most, whatever the pressure behind the valve; no end to it where that is no
   // liquid.
   TLiquidChoking MostLiquid() const;
+  double MostFlow() const;  // likewise, of a gas, too
   bool BoilsAlready() const;
 
   bool IsIdle() const;  // and reports the results of an element that does nothing

@@ -425,6 +425,12 @@ bool TVirtualReliefDevice::IsStarved() const {
   return std::max(LossBefore(*this), missing) > most * setPressure;
 }
 
+bool TVirtualReliefDevice::IsOverrun() const {
+  constexpr double rounding = 0.01;  // of the set pressure; relieving pressures are entered by hand
+  const double setPressure = FSetPressure - FSupplyNode->AtmosphericPressure();
+  return StaticPressure() - FMAWP > rounding * setPressure;
+}
+
 void TVirtualReliefDevice::AssignSizes(const TElementRow& element) {
   const TReliefInput input = InputAt(StaticPressure(), OutStaticPressure());
   const TMixtureFluid fluid(*FSupplyNode->FFluid);
@@ -438,6 +444,7 @@ void TVirtualReliefDevice::AssignSizes(const TElementRow& element) {
   } else if (IsHeldByBackPressure()) {
     AddWarning(swBackpressureTooHigh);
   }
+  if (IsOverrun()) AddWarning(swOverpressureTooHigh);
   if (IsStarved()) AddWarning(swReliefInletLossTooHigh);
   if (FIsIso && input.Boils()) AddWarning(swReliefOnlyApiSupported);
   if (FAutoSize == 0) return;

@@ -175,10 +175,6 @@ double DampedSecondLoss(double loss, double secondLoss) {
   return std::abs(secondLoss) > std::abs(least) ? secondLoss : least;
 }
 
-// A plug holds any pressure up to the one that moves it. Slower than any flow worth the name it
-// creeps, so that the pressure across it is settled.
-static constexpr double PlugVelocity = 1e-3;
-
 double EffectiveViscosity(const TPipeRheology& rheology, double velocity, double diameter) {
   const double v = std::max(std::abs(velocity), PlugVelocity);
   const double k = rheology.ViscosityCoefficient;

@@ -254,7 +254,7 @@ double TPhysicalPipe::GetGasPressureLoss() {
     FPressureLoss = *loss;
   }
   const double weight = ElevationPressureDifference();
-  TakeGasOutlet(gas, weight);
+  TakeGasOutlet(gas, gas.StagnationPressure + weight, weight);
   UpdateGasFlowDerivative();
   // A higher pressure at the end turns the flow, however fast it is.
   const bool isDriven =
@@ -264,7 +264,7 @@ double TPhysicalPipe::GetGasPressureLoss() {
   return FPressureLoss;
 }
 
-void TPhysicalPipe::TakeGasOutlet(const TGasPipeResult& gas, double weight) {
+void TPhysicalPipe::TakeGasOutlet(const TGasPipeResult& gas, double outlet, double weight) {
   if (FFrictionLossEquation != fmoFixedFactor) FFrictionFactor = gas.FrictionFactor;
   FReynoldsNo = gas.ReynoldsNo;
   FInletStaticDensity = gas.StaticDensity;
@@ -273,7 +273,7 @@ void TPhysicalPipe::TakeGasOutlet(const TGasPipeResult& gas, double weight) {
   FOut = Inlet();
   FOut.PhaseState = gas.PhaseState;
   FOut.Quality = VaporShare(Inlet());
-  FOut.StagnationPressure = gas.StagnationPressure + weight;
+  FOut.StagnationPressure = outlet;
   FOut.Temperature = gas.Temperature;
   FOut.StaticDensity = FOut.Density = gas.Density;
   FOut.SonicVelocity = gas.OutSonicVelocity;
@@ -290,7 +290,13 @@ void TPhysicalPipe::TakeGasOutlet(const TGasPipeResult& gas, double weight) {
     if (IsTwoPhase(FOut.PhaseState)) UpdateTwoPhaseOutlet();
     return;
   }
-  if (FHeatLossModel == hlFixedHeat) ApplyHeat(HeatedFlow(), FixedHeat());
+  if (FHeatLossModel == hlFixedHeat) {
+    ApplyHeat(HeatedFlow(), FixedHeat());
+  } else if (outlet != gas.StagnationPressure + weight) {
+    FOut.Temperature = OutletState(FSupplyNode->FFluid->Mixture(),
+                                   {{gas.Temperature, 1, psGas}, gas.StagnationPressure, outlet})
+                           .Temperature;
+  }
   if (gas.Coefficients.HasCoefficients) Special().Heat = gas.Coefficients;
   if (ExchangesHeat(FHeatLossModel) && CarriesDenseFluid()) {
     DoFullHeatTransferCalculation();
@@ -423,7 +429,7 @@ bool TPhysicalPipe::TakeFlowBetweenEnds() {
   FIsFast = IsFast(gas);
   FLimitedFlow = gas.MassFlow;
   FPressureLoss = Inlet().StagnationPressure - end + ElevationPressureDifference();
-  TakeGasOutlet(gas);
+  TakeGasOutlet(gas, gas.StagnationPressure);
   UpdateGasFlowDerivative();
   FollowBothEnds(gas);
   return true;
@@ -490,16 +496,7 @@ void TPhysicalPipe::SetChokedState(const TGasPipeResult& choked, double outlet) 
   FSonicFlow = FLimitedFlow = choked.MassFlow;
   FFlowPerLoss = FPrevFlowPerLoss = choked.MassFlow / in.StagnationPressure;
   FPressureLoss = in.StagnationPressure - outlet + ElevationPressureDifference();
-  TakeGasOutlet(choked);
-  FOut.StagnationPressure = outlet;
-  if (FHeatLossModel == hlNone) {
-    Throttle(HeatedFlow());
-  } else {
-    FOut.Temperature =
-        OutletState(FSupplyNode->FFluid->Mixture(),
-                    {{choked.Temperature, 1, psGas}, choked.StagnationPressure, outlet})
-            .Temperature;
-  }
+  TakeGasOutlet(choked, outlet);
 }
 
 // A pipe that turned round, or whose fluid is no longer a gas, has let go of its boundary.
@@ -735,8 +732,9 @@ void TPhysicalPipe::BoilOnTheWay() {
   pipe.Fluid = fluid.TwoPhaseProperties(in.Temperature, pipe.StagnationPressure);
   const std::optional<TChokedEnd> choked = ChokeAtEnd(pipe);
   if (choked && choked->Pressure >= pipe.StagnationPressure) {
-    // It begins to boil where it leaves, and weighs what a liquid does on all of the way.
-    FTwoPhaseDensity = in.Density;
+    // It begins to boil where it leaves, and weighs what a liquid does on all of the way. Cold ones,
+    // which would do so only in a vacuum, are let through with a warning.
+    if (choked->Pressure > FDemandNode->AtmosphericPressure()) FTwoPhaseDensity = in.Density;
     TPipeLossResult liquid{.PressureLoss = FPressureLoss,
                            .SecondLoss = Square(SecondFlowRatio) * FPressureLoss,
                            .FrictionFactor = FFrictionFactor,

@@ -109,8 +109,9 @@ class TPhysicalPipe final : public TResistancePipe {
   std::optional<TChokedEnd> ChokeAtEnd(TTwoPhaseInput& pipe);
   void LoseOutside(const TChokedEnd& end, TPipeLossResult& result);
   double Conductance() const;
-  // With the weight of the column that the gas has not yet carried.
-  void TakeGasOutlet(const TGasPipeResult& gas, double weight = 0);
+  // What leaves the pipe with such a pressure behind it. The weight is that of the column of gas
+  // which the pressures of the result lack.
+  void TakeGasOutlet(const TGasPipeResult& gas, double outlet, double weight = 0);
   void CarryWeight(double weight);
   bool CarriesDenseFluid() const;                    // whose temperature follows its pressure, too
   THeatResult ExchangedHeat(double massFlow) const;  // with the surroundings

@@ -11,6 +11,7 @@
 #include "solver/SolveRunU.h"
 #include "solver/SolverMixtureU.h"
 #include "solver/StopwatchU.h"
+#include "solver/TemperatureLevelsU.h"
 #include "solver/TimetableU.h"
 
 namespace {
@@ -37,7 +38,7 @@ void TSolveRun::Rebuild() {
   if (hasClosed || !FObjects.Pairs.empty() || FSeparators.Exist()) RemoveCutOffParts();
   FIsHeated = std::ranges::any_of(
       FObjects.Pipes, [](const TResistancePipe* pipe) { return pipe->FHeatLossModel != hlNone; });
-  SetTemperatureLevels();
+  SetTemperatureLevels(FObjects, FIsHeated);
   OrderNodesAndPipes();
   InitializeEquations();
 }
@@ -67,7 +68,7 @@ void TSolveRun::OrderNodesAndPipes() {
   };
   FHasFixedHeat =
       std::ranges::any_of(nodes, hasFixedHeat) || std::ranges::any_of(FObjects.Pipes, hasFixedHeat);
-  FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
+  FFlowOrder.Forget();
 }
 
 void TSolveRun::InitializeEquations() {
@@ -112,7 +113,7 @@ bool TSolveRun::FindPressures() {
   if (FWarmFlows.IsActive()) FWarmFlows.Solve(FEquations.Changes(), FEquations.Slopes());
   if (!FControllers.Solve()) {
     FNoConvergeCount = std::max(FNoConvergeCount, 1);
-    if (FIsHeated) SetTemperatureLevels();
+    if (FIsHeated) SetTemperatureLevels(FObjects, FIsHeated);
   }
   ChangePressures();
   return true;
@@ -293,7 +294,7 @@ bool TSolveRun::IsIdle(const TResistancePipe& pipe) const {
 }
 
 void TSolveRun::PipeHasTurned(TResistancePipe& pipe) {
-  FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
+  FFlowOrder.Forget();
   if (FWarmFlows.Holds(pipe.FSubnetNumber)) return;
   if (FContext.IterationCount > UnsettledIteration) SlowDown(PartOf(pipe));
   if (FContext.IterationCount > DirectionIteration && !IsIdle(pipe) && pipe.CarriesLiquid() &&

@@ -14,6 +14,7 @@
 #include "solver/AllotmentU.h"
 #include "solver/ControllersU.h"
 #include "solver/ElementModelU.h"
+#include "solver/FlowOrderU.h"
 #include "solver/NetworkOrderU.h"
 #include "solver/NetworkPartU.h"
 #include "solver/NetworkWalksU.h"
@@ -108,9 +109,6 @@ class TSolveRun {
   // What an element takes from one side of the network, it gives to the other: a pair of boundaries
   // that has lost one of its pipes closes the other one.
   void CloseCutPairs(std::vector<TResistancePipe*>& closed);
-  // Nothing that enters or surrounds a closed circuit tells how warm it is. One of its nodes then
-  // keeps the temperature that was entered.
-  void SetTemperatureLevels();
 
   // --- What the equations are set up for, and what comes of them (SolveEquationsU.cpp)
   void Rebuild();  // after every structural change
@@ -160,14 +158,6 @@ class TSolveRun {
   // What stands in a line that carries nothing is as warm as what flows past.
   void WarmStandingLegs(const std::function<bool(const TBaseNode&)>& mayStart);
   void BalanceDemandNode(TBaseNode& node, double shearRate);
-  void OrderByFlow();
-  // Where gas has joined a liquid, all that leaves a node has to weigh the same, or valves shut
-  // that never open again. So a circle begins at the node that most has reached from outside, with
-  // what came round last time. False when nothing has reached any.
-  bool BeginCircle();
-  // What comes back to the start of a circle by ways on which nothing else joins it is the same
-  // fluid as arrives there from elsewhere.
-  void FindReturns(TBaseNode& start);
   void LeaveOutReturns();  // of FInPipes
   void UpdateWarmFlows();
   // Whether a part of the network is still solved for step by step.
@@ -188,7 +178,6 @@ class TSolveRun {
   // Whether every node passes on exactly what it gets. Parts in which one does not go on iterating.
   bool FlowsAreBalanced();
   void AddNonConverged(const TSolverAbstractBase* object, const TMiss& miss);
-  void FindNodesFedByKnownFlow();
   void RelaxTolerances();
   void ResetSolvedSubNetworks();
 
@@ -227,6 +216,10 @@ class TSolveRun {
   std::vector<char> FindFedNodes();
   // Those with most pressure for it come first.
   std::vector<TResistancePipe*> FindDevicesToLift();
+  // What comes into a space and has no other way out raises its pressure, until the device lifts
+  // that lacks least. Null when there is none.
+  static TResistancePipe* FindReliefOf(const std::vector<char>& isFull,
+                                       const std::vector<TResistancePipe*>& devices);
   // One may be enough for all before which it takes the pressure away.
   std::vector<TResistancePipe*> KeepOneOfEachSpace(std::vector<TResistancePipe*> devices);
   // Lets the others begin with this pressure. Theirs may be any, and would drive any flow.
@@ -368,22 +361,9 @@ class TSolveRun {
   // Finds who gets how much where that is not enough for all.
   TAllotment FAllotment;
 
-  // The order in which the fluid reaches the links. Each is followed by the balance of its demand
-  // node when it is the last to arrive there.
-  struct TStep {
-    TResistancePipe* Pipe = nullptr;
-    bool CompletesNode = false;
-  };
-  std::vector<TStep> FFlowOrder;
-  bool FFlowOrderIsValid = false;
-
-  std::vector<int> FArrivals;
-  std::vector<double> FArrivedFlow;  // at each node, kg/s
-  std::vector<int> FQueue;
-  std::vector<TResistancePipe*> FInPipes;
-  std::vector<char> FFedByKnownFlow;
-  bool FFedByKnownFlowIsValid = false;
-  std::vector<double> FImbalance;  // of the nodes of unknown pressure, kg/s
-  int FBlockedCount = 0;           // iterations in a row, see MostBlockedIterations
-  int FBlockedElement = 0;         // where
+  TFlowOrder FFlowOrder;
+  std::vector<TResistancePipe*> FInPipes;  // of the node in hand, as far as they bring something
+  std::vector<double> FImbalance;          // of the nodes of unknown pressure, kg/s
+  int FBlockedCount = 0;                   // iterations in a row, see MostBlockedIterations
+  int FBlockedElement = 0;                 // where
 };

@@ -79,6 +79,9 @@ class TBaseNode : public TSolverAbstractBase {
   double VolumeToMassDensity() const;
   double EnteredMassFlow(double flow, int unit) const;  // kg/s, whatever its sign
   bool IsMostlyGas() const;
+  // Above its critical pressure a fluid turns from a liquid into a gas without a step. What is more
+  // than twice as dense as an ideal gas boils like the liquid when the pressure falls.
+  bool IsDenseGas() const;
   bool IsLiquid() const;
   bool HasFluidOf(const TBaseNode& other) const;  // neither having any counts, too
   bool IsDownstreamBoundaryNode() const;

@@ -106,6 +106,8 @@ TEST_F(TRandomDocuments, AreTheSameInWhateverOrderTheyAreDrawn) {
   // Two ways for a slurry, of which only one keeps moving.
   for (const unsigned seed : {2609, 9828}) drawAgain("slurry", false, seed);
   drawAgain("slurry", true, 1712);
+  // Sludge at rest in a ring with a bend, which lost as much as it takes to move it.
+  drawAgain("sludge", true, 810189);
 
   const auto [first, end] = Seeds();
   for (const TMedium& medium : Media())

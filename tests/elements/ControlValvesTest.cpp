@@ -629,6 +629,29 @@ TEST(GasRegulators, PassWhatTheirMakersSay) {
   }
 }
 
+// Once its gas chokes, nobody gets more from it, however much pressure there is to lose.
+TEST(GasRegulators, PassNoMoreThanChokes) {
+  TAddInfoGasRegulator regulator;
+  regulator.FullyOpenCv = 22;
+  double most = 0;
+  for (const double asked : {4.5, 5.5, 6.0, 12.0}) {
+    TElementFixture net;
+    net.Equipment("r", 1401, regulator, Holds(5)).Pressure("s", 61, Gas).Flow("t", asked, Gas);
+    net.Line("s", "r", 2, 80).Line("r", "t", 20, 300);
+    const TSolveResult result = net.TrySolve();
+    EXPECT_EQ(result.Error, asked < 5 ? ceNone : ceChokedFlow) << asked;
+    const double flow = net.Result("r", fmInternalFlow);
+    if (asked < 5) {
+      EXPECT_NEAR(net.Result("r", fmOutStaticPressure), 5e5, 20);
+    } else if (most == 0) {
+      most = flow;
+    }
+    EXPECT_NEAR(flow, asked < 5 ? asked : most, 1e-3) << asked;
+    EXPECT_LT(flow, 5.2);
+    EXPECT_EQ(net.Warnings("r"), asked < 5 ? "" : "69") << asked;
+  }
+}
+
 TEST(GasRegulators, StandInSeries) {
   TAddInfoGasRegulator regulator;
   regulator.FullyOpenCv = 40;

@@ -14,8 +14,9 @@
 namespace {
 
 constexpr double LargestIdleDerivative = 10000;
-// A pipe that turned round this often has no direction.
-constexpr int MostSwaps = 15;
+// A pipe that turned round this often has no direction. Where it brings vapour from one end and
+// liquid from the other, it mostly finds one once the flows go only a share of the way.
+constexpr int MostSwaps = 2 * UnsettledIteration;
 constexpr int MostNeededSwaps = 60;  // likewise, where a flow that was asked for has no other way
 constexpr double NegligiblePressure = 1e-5;  // of the pressure in the link
 constexpr double LargestImbalance = 5e-7;    // of a node, as a share of the largest flow

@@ -339,6 +339,8 @@ TEST_F(TRandomDocuments, FindTheSameWithAnyElement) {
   drawAgain("wet steam", 733841);
   // Its liquid, which seemed to gain too much from the steam that it joins in a tee.
   drawAgain("wet steam", 207);
+  // Cold water from a pot, which an element behind its outlet took for boiling.
+  drawAgain("water", 820181);
   // Oil in a branch whose cooling makes it too thick to be driven on.
   drawAgain("oil", 810050);
 

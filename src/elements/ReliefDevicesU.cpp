@@ -261,7 +261,8 @@ bool TVirtualReliefDevice::PassesAll(const TPoint& point) const {
 bool TVirtualReliefDevice::IsOvertaxed(const TPoint& point) const {
   constexpr double rounding = 1e-6;
   const int phase = Inlet().PhaseState;
-  return FIsReliefValve && Range() != TRange::Shut && (IsGasPhase(phase) || IsTwoPhase(phase)) &&
+  return FIsReliefValve && FAutoSize == 0 && Range() != TRange::Shut &&
+         (IsGasPhase(phase) || IsTwoPhase(phase)) &&
          point.Flow > (1 + rounding) * LiftedFlow(point.Supply, 0);
 }
 
@@ -386,7 +387,10 @@ double TVirtualReliefDevice::GetPressureLoss() {
     // makes a flow.
     const bool hasOtherFlow = std::abs(FMassFlow - flow) > tolerance * flow;
     const double excess = std::abs(point.Drop() - DropAt(FMassFlow, point.Supply));
-    if (hasOtherFlow && excess > Context().Options.PressureTolerance * point.Supply)
+    // Even where it is just the flow asked for, nobody tells the pressure before the valve then.
+    const bool lacksPressure = !WasKept() && point.Supply < FSetPressure;
+    if (lacksPressure ||
+        (hasOtherFlow && excess > Context().Options.PressureTolerance * point.Supply))
       FInternalCriticalErr = ceUpstreamConditions;
   }
   return FPressureLoss;

@@ -260,9 +260,7 @@ bool TVirtualReliefDevice::PassesAll(const TPoint& point) const {
 
 bool TVirtualReliefDevice::IsOvertaxed(const TPoint& point) const {
   constexpr double rounding = 1e-6;
-  const int phase = Inlet().PhaseState;
-  return FIsReliefValve && FAutoSize == 0 && Range() != TRange::Shut &&
-         (IsGasPhase(phase) || IsTwoPhase(phase)) &&
+  return FIsReliefValve && FAutoSize == 0 && Range() != TRange::Shut && !InputAt(0, 0).IsLiquid() &&
          point.Flow > (1 + rounding) * LiftedFlow(point.Supply, 0);
 }
 
@@ -369,9 +367,15 @@ TControllerLink::TCondition TVirtualReliefDevice::OpenCondition() const {
             .Missing = drop + slope * (FMassFlow - known) - point.Drop()};
   }
   const double change = step * std::abs(point.Supply);
-  const double ofSupply = (LiftedFlow(point.Supply + change, point.Demand) - flow) / change;
   const double ofDemand = (LiftedFlow(point.Supply, point.Demand + change) - flow) / change;
-  return {.OfSupply = -std::max(ofSupply, 0.0),
+  double ofSupply =
+      std::max((LiftedFlow(point.Supply + change, point.Demand) - flow) / change, 0.0);
+  // The flow falls faster and faster with the pressure, so that its slope may lead below the one at
+  // which the valve shuts. It passes what it does between the two.
+  const double above = point.Supply - FSetPressure;
+  if (above > 0 && flow - FMassFlow > ofSupply * above)
+    ofSupply = (flow - LiftedFlow(FSetPressure, point.Demand)) / above;
+  return {.OfSupply = -ofSupply,
           .OfDemand = -std::min(ofDemand, 0.0),
           .OfFlow = 1,
           .Missing = flow - FMassFlow};

@@ -21,9 +21,9 @@
 #include "network/FilePropertiesU.h"
 #include "network/PipeDatabaseU.h"
 #include "network/ToDoU.h"
+#include "physprops/FluidPartsU.h"
 #include "platform/FilesU.h"
 #include "platform/TextCodecU.h"
-#include "solver/FluidPartsU.h"
 
 namespace {
 

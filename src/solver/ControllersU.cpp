@@ -8,7 +8,7 @@
 #include <numeric>
 #include <span>
 
-#include "solver/NetworkWalksU.h"
+#include "solver/PhysicalPipeU.h"
 #include "solver/SolverNetworkU.h"
 
 namespace {
@@ -39,9 +39,60 @@ void TControllers::Restart(int unknownCount) {
     TControllerLink* link = ControllerOf(*pipe);
     if (!link) continue;
     link->Watch(false);
+    link->ShareVelocityPressure({});
     FLinks.push_back(link);
   }
   FindPushed();
+  FindNeighbourhoods();
+}
+
+void TControllers::FindNeighbourhoods() {
+  FNeighbourhoods = {};
+  const auto holdsPressure = [](const TControllerLink* link) {
+    return link->StaticSetBehind() > 0;
+  };
+  if (std::ranges::count_if(FLinks, holdsPressure) < 2) return;
+  // Longer pipes lose so much that the speed decides nothing.
+  constexpr double longest = 250;  // diameters
+  FNeighbourhoods = FindPlaces(FNetwork, [](const TResistancePipe& pipe) {
+    if (pipe.IsPhysicalPipe())
+      return static_cast<const TPhysicalPipe&>(pipe).FLength > longest * pipe.FDiameter;
+    return pipe.IsPressureController() || pipe.IsBooster() || pipe.IsReliefDevice() ||
+           pipe.OneWay() == TResistancePipe::TOneWay::OpenControlValve;
+  });
+}
+
+void TControllers::ShareSpeeds() {
+  if (FNeighbourhoods.Count == 0) return;
+  constexpr double tolerance = 1e-3;  // of the pressure
+  struct TRegulator {
+    int Place;
+    double Set;
+    TControllerLink* Link;
+  };
+  std::vector<TRegulator> regulators;
+  for (TControllerLink* link : FLinks)
+    if (const double set = link->StaticSetBehind(); set > 0)
+      regulators.push_back({FNeighbourhoods.Of(*link->FDemandNode), set, link});
+  std::ranges::stable_sort(regulators, {}, [](const TRegulator& regulator) {
+    return std::pair(regulator.Place, regulator.Set);
+  });
+  const auto isOther = [](const TRegulator& a, const TRegulator& b) {
+    return a.Place != b.Place || b.Set > (1 + tolerance) * a.Set;
+  };
+  for (auto first = regulators.begin(); first != regulators.end();) {
+    const auto last = std::adjacent_find(first, regulators.end(), isOther);
+    const auto end = last == regulators.end() ? last : last + 1;
+    double flow = 0, weighed = 0;
+    for (const TRegulator& regulator : std::ranges::subrange(first, end)) {
+      const double own = std::max(regulator.Link->FMassFlow, 0.0);
+      flow += own;
+      weighed += own * regulator.Link->OwnVelocityPressure();
+    }
+    const auto shared =
+        end - first > 1 ? std::optional(flow > 0 ? weighed / flow : 0) : std::nullopt;
+    for (; first != end; ++first) first->Link->ShareVelocityPressure(shared);
+  }
 }
 
 void TControllers::FindPushed() {
@@ -116,6 +167,7 @@ bool TControllers::Prepare() {
     // One without flow is not asked for its loss.
     if (link->IsRuled()) link->TakeDrop();
   }
+  ShareSpeeds();
   LoosenLinks();
   return hasTurned;
 }

@@ -9,6 +9,7 @@
 
 #include "foundation/SolverWarningIdsU.h"
 #include "solver/SolveRunU.h"
+#include "solver/TemperatureLevelsU.h"
 #include "solver/TimetableU.h"
 
 namespace {
@@ -145,34 +146,9 @@ bool TSolveRun::CloseFailedPressureControllers() {
 }
 
 bool TSolveRun::LetSeparatorsStandAside(bool isSettled) {
-  const auto mayStandAside = [isSettled](const TBaseNode* separator) {
-    return !separator->FAttachedPipes.empty() && (isSettled || separator->HasGivenUp());
-  };
-  if (std::ranges::none_of(FObjects.Separators, mayStandAside)) return false;
-  const std::vector<char> hasPressure = SpreadFrom(
-      FObjects, [](const TBaseNode& node) { return node.FKind == ekKnownPressure; },
-      FollowsPressures);
-  const std::vector<char> isFed = SpreadFrom(
-      FObjects,
-      [](const TBaseNode& node) {
-        const bool sends = node.FKind == ekKnownFlow && (node.FMassFlow < 0 || node.FVirtual);
-        return sends || (node.FKind == ekKnownPressure && !node.IsSeparator());
-      },
-      FollowsDirections);
-  const auto found = std::ranges::find_if(FObjects.Separators, [&](const TBaseNode* separator) {
-    return mayStandAside(separator) &&
-           separator->IsInVain(isFed[separator->FInternalNumber], hasPressure);
-  });
-  if (found == FObjects.Separators.end()) return false;
-  // One at a time, since the others depend on it.
-  (*found)->StandAside(FObjects, hasPressure);
-  SeparatorsHaveChanged();
-  return true;
-}
-
-void TSolveRun::SeparatorsHaveChanged() {
-  NumberSubNetworks(FindPlaces(FObjects));
-  ChangeDone();
+  const bool hasChanged = FSeparators.StandAside(isSettled);
+  if (hasChanged) SeparatorsHaveChanged();
+  return hasChanged;
 }
 
 bool TSolveRun::JoinSeparators(bool isDone) {
@@ -180,12 +156,14 @@ bool TSolveRun::JoinSeparators(bool isDone) {
       !FHasFixedHeat ||
       FContext.IterationCount > FContext.HeatTransferStartIteration() + HeatSpreadingIterations;
   if (!isDone && !(FWarmFlows.IsActive() && hasWarmed)) return false;
-  const auto found = std::ranges::find_if(FObjects.Separators, [&](TBaseNode* separator) {
-    return !separator->FAttachedPipes.empty() && separator->JoinsOrParts(FObjects, isDone);
-  });
-  if (found == FObjects.Separators.end()) return false;
-  SeparatorsHaveChanged();
-  return true;
+  const bool hasChanged = FSeparators.JoinOrPart(isDone);
+  if (hasChanged) SeparatorsHaveChanged();
+  return hasChanged;
+}
+
+void TSolveRun::SeparatorsHaveChanged() {
+  NumberSubNetworks(FindPlaces(FObjects));
+  ChangeDone();
 }
 
 std::vector<char> TSolveRun::FindFedNodes() {
@@ -333,7 +311,7 @@ bool TSolveRun::UpdateReliefDevices() {
     const TBaseNode* vessel = device->FSupplyNode->FRestsOn;
     device->Lift(vessel && FControllers.IsPushed(*vessel));
   }
-  FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
+  FFlowOrder.Forget();
   if (lifted.front()->FStatus == esClosed) Reopen({lifted.front()});
   for (const TResistancePipe* device : lifted) {
     FAllotment.AskAgainBehind(*device);
@@ -348,7 +326,7 @@ bool TSolveRun::UpdateReliefDevices() {
   for (const TResistancePipe* device : lifted) FControllers.OpenShut(device->FSubnetNumber);
   FAllotment.YieldToUsers();  // those behind it have waited so far
   FAllotment.StopMachines();
-  if (FIsHeated) SetTemperatureLevels();
+  if (FIsHeated) SetTemperatureLevels(FObjects, FIsHeated);
   FNoConvergeCount = 2;
   return true;
 }

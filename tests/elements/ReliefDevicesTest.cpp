@@ -888,4 +888,20 @@ TEST(ReliefSizing, FollowsThePublishedTables) {
   EXPECT_NEAR(1e6 * area, 24400, 0.035 * 24400);
 }
 
+TEST(ReliefSizing, LetsThickLiquidsLoseTheMoreTheMoreFlows) {
+  constexpr double area = 126e-6;  // m²
+  const TReliefInput input{.Density = 900};
+  for (const double viscosity : {1e-3, 0.1, 1.0, 30.0}) {
+    double last = 0;
+    for (double flow = 1e-3; flow < 100; flow *= 1.5) {
+      const double loss = CalculateLiquidReliefLoss(input, flow, area, viscosity);
+      EXPECT_GT(loss, 1.4 * last) << viscosity << ' ' << flow;
+      last = loss;
+      // What passes at this loss is the same flow.
+      const double flux = std::sqrt(2 * input.Density * loss) * input.DischargeCoefficient;
+      EXPECT_NEAR(CalculateRatedFlow(area, flux, viscosity), flow, 1e-4 * flow) << viscosity;
+    }
+  }
+}
+
 }  // namespace

@@ -12,6 +12,7 @@
 #include "losses/PipeMathU.h"
 #include "network/ElementU.h"
 #include "platform/ErrorU.h"
+#include "solver/NetworkWalksU.h"
 #include "solver/SolverMixtureU.h"
 #include "solver/SolverServerU.h"
 
@@ -71,6 +72,25 @@ double LossBefore(const TResistancePipe& device) {
     loss += last->FPressureLoss;
   }
   return loss;
+}
+
+// Behind a device that others send a flow through already: what would stand there without it.
+double PressureAtRest(const TResistancePipe& device) {
+  std::vector<const TBaseNode*> reached{device.FDemandNode};
+  WalkOn(
+      reached,
+      [&device](const TResistancePipe& pipe, const TBaseNode& from) {
+        return !pipe.IsReliefDevice() && &pipe != &device && from.FKind != ekKnownPressure &&
+               FollowsPressures(pipe, from);
+      },
+      [&reached](const TBaseNode& node) {
+        return std::ranges::find(reached, &node) == reached.end();
+      });
+  double highest = 0;
+  for (const TBaseNode* node : reached)
+    if (node->FKind == ekKnownPressure)
+      highest = std::max(highest, node->FState.StagnationPressure);
+  return highest;
 }
 
 bool IsWater(const TBaseNode& node) {
@@ -178,8 +198,10 @@ void TVirtualReliefDevice::KeepInlet() {
   if (FKnowsInlet) return;
   TakeSetPressure(*FSupplyNode, Inlet().Density);
   // What only leads into the open has no pressure of its own yet.
+  const bool isAtRest = std::abs(FMassFlow) <= Context().Options.AssumedZeroFlow;
   FBackPressureAtRest =
-      std::max(FDemandNode->FState.StagnationPressure, FDemandNode->AtmosphericPressure());
+      std::max(isAtRest ? FDemandNode->FState.StagnationPressure : PressureAtRest(*this),
+               FDemandNode->AtmosphericPressure());
   FKnowsInlet = true;
 }
 

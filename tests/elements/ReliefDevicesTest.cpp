@@ -542,6 +542,20 @@ TEST(ReliefValves, TellOfTheBackPressureBehindAKnockOutPot) {
   }
 }
 
+// Though the flow of their vessel is known, and seems to pass them before they lift.
+TEST(ReliefValves, TellOfTheBackPressureThatAKnownFlowBuildsUp) {
+  for (const double header : {1.0, 3.5})
+    for (const double bore : {60.0, 200.0}) {
+      TElementFixture net;
+      const TPropertyValues air{{fmFluid, "air"}};
+      net.Equipment("v", ekReliefValve, TAddInfoReliefValve(),
+                    SetAt(10, {{fmReliefValveOrificeLetter, 4}}));
+      net.Flow("vessel", -1, air).Pressure("flare", header, air);
+      net.Line("vessel", "v", 1, 100).Line("v", "flare", 20, bore).Solve();
+      EXPECT_EQ(net.Warnings("v"), bore < 100 ? "43" : "") << header;
+    }
+}
+
 // As much as the overpressure, here some 15 % of the set pressure.
 TEST(ReliefValves, MayBuildUpMoreBackPressureInCaseOfFire) {
   constexpr int sole = 1, fire = 3;

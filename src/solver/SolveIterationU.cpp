@@ -62,7 +62,11 @@ void TSolveRun::Iterate() {
     if (Changes("a separator joins or parts", JoinSeparators(isDone)) ||
         (!isDone && Changes("a separator gives up", LetSeparatorsStandAside(false))))
       continue;
-    if (!isDone && mayGoOn) continue;
+    if (!isDone && mayGoOn) {
+      if (FContext.IterationCount == EarlyLiftingIteration)
+        Changes("relief devices lift early", UpdateReliefDevices());
+      continue;
+    }
     if (isDone) {
       if (Changes("elements give up their tasks", GiveUpTasks()) ||
           Changes("a separator stands aside", LetSeparatorsStandAside()))

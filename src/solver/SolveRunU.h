@@ -217,6 +217,9 @@ class TSolveRun {
   void SeparatorsHaveChanged();
   // Whether a known pressure tells that of a node, by internal number.
   std::vector<char> FindFedNodes();
+  // Whether nothing but relief devices leads on from there: what stands between a disk and a valve
+  // has the pressure of whichever opens first.
+  bool IsShutIn(const TBaseNode& node) const;
   // Those with most pressure for it come first.
   std::vector<TResistancePipe*> FindDevicesToLift();
   // What comes into a space and has no other way out raises its pressure, until the device lifts

@@ -434,6 +434,43 @@ TEST_F(TRandomDocuments, AreNotChangedByWhatIsNotJoinedToThem) {
     }
 }
 
+// From the first vessel of a network into a lower pressure, through a relief valve.
+TDraft WithFurtherLine(const TDraft& draft) {
+  TDraft more = draft;
+  const auto vessel = std::ranges::find(more.Nodes, ekKnownPressure, &TDraft::TNode::Kind);
+  const int start = int(vessel - more.Nodes.begin());
+  const int end = int(more.Nodes.size());
+  TDraft::TNode lower = *vessel;
+  double pressure = 0;
+  for (const auto& [property, value] : vessel->Values)
+    if (property == fmBoundaryPressure) pressure = value.toDouble();
+  lower.Values = lower.Values + TPropertyValues{{fmBoundaryPressure, 0.8 * pressure}};
+  more.Nodes.push_back(lower);
+  more.Nodes.push_back({ekReliefValve, TPlan::Holds(0.9 * pressure) +
+                                           TPlan::Named("Spring Loaded, gas and steam") +
+                                           TPropertyValues{{fmReliefValveOrificeLetter, 4}}});
+  more.Pipes.push_back({start, end + 1, 30, 60});
+  more.Pipes.push_back({end + 1, end, 30, 60});
+  return more;
+}
+
+TEST_F(TRandomDocuments, FlowAlikeWithAnotherLineAtTheirVessel) {
+  const auto [first, end] = Seeds(0, 20);
+  for (const char* medium : {"water", "air", "steam"})
+    for (unsigned seed = first; seed < end; ++seed) {
+      SCOPED_TRACE(medium + std::string(" ") + std::to_string(seed));
+      const TRandomDraft draft(seed, Medium(medium), TElements::Relief);
+      const TDraft more = WithFurtherLine(draft);
+      TDrawn alone(draft, seed), joined(more, seed);
+      EXPECT_EQ(alone.Result(), joined.Result());
+      std::vector<double> flows = joined.Flows();
+      flows.resize(draft.Pipes.size());
+      if (alone.Result() == crSolved) {
+        EXPECT_LT(LargestDifference(alone.Flows(), flows), 1e-3);
+      }
+    }
+}
+
 // Each time something lifts, the calculation begins anew, and so does the line that boils.
 TEST_F(TRandomDocuments, BoilAsMuchWhenAReliefValveLiftsAtTheSameVessel) {
   const auto flowOf = [](bool hasReliefValve) {

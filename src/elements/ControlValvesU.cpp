@@ -182,6 +182,12 @@ bool TVirtualControlValve::ChokesLiquid() const {
   return Point().Drop() > most.Drop && FMassFlow > nearly * most.Flow;
 }
 
+bool TVirtualControlValve::IsBeyondChoking() const {
+  constexpr double tolerance = 0.005;
+  return Range() == TRange::Open && !WasKept() && ChokesLiquid() &&
+         FMassFlow > (1 + tolerance) * MostLiquid().Flow;
+}
+
 bool TVirtualControlValve::IsRuledWhenOpen() const {
   if (ChokesLiquid()) return true;
   constexpr double nearChoking = 0.2;  // far from it, the loss of a gas tells its flow

@@ -15,6 +15,8 @@ class TVirtualControlValve : public TControllerLink {
  public:
   using TControllerLink::TControllerLink;
   void AssignDefaultResults(const TElementRow& element) override;
+  // Others take more through the open valve than passes before the liquid boils there.
+  bool IsBeyondChoking() const override;
 
  protected:
   // To be called before the element is replaced. Throws when nobody knows how much the valve lets

@@ -36,8 +36,8 @@ TTwoPhaseLossResult JoinPhases(TTwoPhaseLossResult result, const TTwoPhaseInput&
     result.PressureLoss = std::copysign(loss > most ? most : least, pipe.MassFlow);
   // Near the critical point the two are nearly alike and flow as one, so that nothing jumps where
   // either of them ends.
-  constexpr double different = 0.05;  // the gas, beside the liquid
-  const double alike = (f.GasDensity / f.LiquidDensity - different) / (1 - different);
+  constexpr double different = 0.05, same = 0.5;  // the density of the gas, beside the liquid
+  const double alike = (f.GasDensity / f.LiquidDensity - different) / (same - different);
   if (!(alike > 0)) return result;
   const double asOne = lossOf(flux, CalculateHomogeneousDensity(f, pipe.Quality),
                               CalculateTwoPhaseMixtureViscosity(f, pipe.Quality));
@@ -414,7 +414,8 @@ std::optional<TChokedEnd> FindChokedEnd(const TTwoPhaseInput& pipe, const TPipeF
   TExit exit = at(high);
   double pressure = high;
   const double head = flux * flux * exit.Volume / 2;
-  if (exit.Excess > 0 && fluid.Flash(entering, inlet, inlet, pipe.Heat).Quality == 0)
+  constexpr double rounding = 1e-9;  // of the quality
+  if (exit.Excess > 0 && fluid.Flash(entering, inlet, inlet, pipe.Heat).Quality <= rounding)
     // A liquid leaves before it boils.
     return TChokedEnd{inlet + head, inlet + head * Square(SecondFlowRatio), 1 / exit.Volume};
   if (exit.Excess > 0) {

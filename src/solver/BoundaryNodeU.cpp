@@ -228,9 +228,7 @@ bool TBoundaryNode::OnlySupplies() const {
 
 void TBoundaryNode::RestoreSupplyFluid() {
   if (FKind != ekKnownPressure || !OnlySupplies()) return;
-  if (FDecomposedKind == TDecomposedKind::dkTandemBoundary ||
-      FDecomposedKind == TDecomposedKind::dkKnockOut || !FOriginal.Fluid)
-    return;
+  if (FDecomposedKind == TDecomposedKind::dkTandemBoundary || !FOriginal.Fluid) return;
   FFluid = FOriginal.Fluid;
   FState.Temperature = FOriginal.Temperature;
   FState.PhaseState = FOriginal.PhaseState;

@@ -107,19 +107,25 @@ void TControllers::FindPushed() {
            std::ranges::any_of(node.FAttachedPipes, endsAt);
   };
   FIsPushed = SpreadFrom(FNetwork, sends, passesPressure);
-  // Where a vessel takes what is sent, no pressure rises for it.
+  // Where a vessel takes what is sent, however much that is, no pressure rises for it.
   const std::vector<char> isRelieved = SpreadFrom(
       FNetwork, [](const TBaseNode& node) { return node.FKind == ekKnownPressure; },
       [&](const TResistancePipe& pipe, const TBaseNode& from) {
         const TControllerLink* link = ControllerOf(pipe);
         const bool leadsAway = link && link->HasDirection() && link->FSupplyNode == &from;
-        return passesPressure(pipe, from) && !leadsAway;
+        const bool passesAll = !link || std::isinf(link->LargestFlow());
+        return passesPressure(pipe, from) && passesAll && !leadsAway;
       });
   std::ranges::transform(FIsPushed, isRelieved, FIsPushed.begin(), std::greater());
 }
 
 bool TControllers::IsPushed(const TBaseNode& node) const {
   return !node.FAttachedPipes.empty() && !FIsPushed.empty() && FIsPushed[node.FInternalNumber];
+}
+
+bool TControllers::IsPushedOpen(const TControllerLink& device) const {
+  const bool hasLifted = std::isinf(device.MissingToLift());
+  return hasLifted && IsPushed(*device.FSupplyNode);
 }
 
 bool TControllers::IsSuckedThrough(const TControllerLink& link, double flow) const {
@@ -411,8 +417,9 @@ double TControllers::PriorityOf(const TRow& row) const {
   constexpr double ofMissed = 1e6;
   constexpr double ofWall = 1e9;
   const bool isShut = row.Range == TRange::Shut;
-  // Nothing gets through a relief device that has not lifted, however much would pass the others.
-  if (isShut && row.Link->IsReliefDevice() && !FIsDriven) return ofWall;
+  // Nothing gets through a relief device that has not lifted, however much would pass the others,
+  // nor is anything drawn through one that has.
+  if (isShut && row.Link->IsReliefDevice() && !FIsDriven && !IsPushedOpen(*row.Link)) return ofWall;
   double priority = 1;
   if (isShut) priority = row.Link->OpensEitherWay() ? 1 / ofShut : ofShut;
   // What is sent against several relief devices goes on being left over at the same one.

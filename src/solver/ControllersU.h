@@ -109,6 +109,8 @@ class TControllers {
   // one lifts it.
   void FindPushed();
   bool IsSuckedThrough(const TControllerLink& link, double flow) const;
+  // Whether a device that has lifted opens again for what is sent against it.
+  bool IsPushedOpen(const TControllerLink& device) const;
   bool AddLinksThatLeaveTheirRange();
   class TTrickle;
   // Which way round links stand that nothing passes but the trickle, where it matters.

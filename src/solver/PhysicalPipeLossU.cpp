@@ -499,8 +499,22 @@ void TPhysicalPipe::SetChokedState(const TGasPipeResult& choked, double outlet) 
   TakeGasOutlet(choked, outlet);
 }
 
+// Whether the others leave nothing for a user, however low his pressure falls. While some of them
+// still ask for flows that cannot be had, it only seems so.
+bool TPhysicalPipe::IsLeftOut() {
+  constexpr double nothing = 2e3;  // Pa
+  constexpr int mostTimes = 8;
+  if (!FDemandNode->IsChokedUser() || Inlet().StagnationPressure > nothing) {
+    FTimesLeftOut = 0;
+  } else if (Context().CanConverge()) {
+    ++FTimesLeftOut;
+  }
+  return FTimesLeftOut > mostTimes;
+}
+
 // A pipe that turned round, or whose fluid is no longer a gas, has let go of its boundary.
 void TPhysicalPipe::ReleaseChokedExit() {
+  if (IsLeftOut()) FCloseRequest = true;
   const bool hasTurned = FSupplyNode->FAttachedPipes.size() == 1 &&
                          (FSupplyNode->FKind == ekKnownPressure) &&
                          static_cast<TBoundaryNode*>(FSupplyNode)->FIsSonic;
@@ -509,15 +523,6 @@ void TPhysicalPipe::ReleaseChokedExit() {
   const int end = FDemandNode->FKind;
   if (!hasTurned && end != ekKnownPressure && end != ekKnownFlow) return;
   auto& boundary = static_cast<TBoundaryNode&>(hasTurned ? *FSupplyNode : *FDemandNode);
-  // The others leave nothing for this user. The first pressures, which may be far too low, only
-  // seem to say so.
-  constexpr int mostTrials = 3;
-  const bool isLeftOut =
-      hasTurned && boundary.FOriginalKind == ekKnownFlow && IsGasPhase(Inlet().PhaseState);
-  if (isLeftOut && ++FTimesLeftOut > mostTrials) {
-    FCloseRequest = true;
-    return;
-  }
   boundary.ReleaseChoked();
   FBoundaryHasChanged = boundary.FOriginalKind == ekKnownFlow;
 }

@@ -10,6 +10,7 @@
 #include "network/ElementU.h"
 #include "physprops/PhaseSplitU.h"
 #include "platform/ErrorU.h"
+#include "solver/ControllerLinkU.h"
 #include "solver/PhysicalPipeU.h"
 #include "solver/SolverMixtureU.h"
 #include "solver/SolverNetworkU.h"

@@ -494,8 +494,22 @@ void TPhysicalPipe::SetChokedState(const TGasPipeResult& choked, double outlet) 
   TakeGasOutlet(choked, outlet);
 }
 
+// Whether the others leave nothing for a user, however low his pressure falls. While some of them
+// still ask for flows that cannot be had, it only seems so.
+bool TPhysicalPipe::IsLeftOut() {
+  constexpr double nothing = 2e3;  // Pa
+  constexpr int mostTimes = 8;
+  if (!FDemandNode->IsChokedUser() || Inlet().StagnationPressure > nothing) {
+    FTimesLeftOut = 0;
+  } else if (Context().CanConverge()) {
+    ++FTimesLeftOut;
+  }
+  return FTimesLeftOut > mostTimes;
+}
+
 // A pipe that turned round, or whose fluid is no longer a gas, has let go of its boundary.
 void TPhysicalPipe::ReleaseChokedExit() {
+  if (IsLeftOut()) FCloseRequest = true;
   const bool hasTurned = FSupplyNode->FAttachedPipes.size() == 1 &&
                          (FSupplyNode->FKind == ekKnownPressure) &&
                          static_cast<TBoundaryNode*>(FSupplyNode)->FIsSonic;
@@ -504,15 +518,6 @@ void TPhysicalPipe::ReleaseChokedExit() {
   const int end = FDemandNode->FKind;
   if (!hasTurned && end != ekKnownPressure && end != ekKnownFlow) return;
   auto& boundary = static_cast<TBoundaryNode&>(hasTurned ? *FSupplyNode : *FDemandNode);
-  // The others leave nothing for this user. The first pressures, which may be far too low, only
-  // seem to say so.
-  constexpr int mostTrials = 3;
-  const bool isLeftOut =
-      hasTurned && boundary.FOriginalKind == ekKnownFlow && IsGasPhase(Inlet().PhaseState);
-  if (isLeftOut && ++FTimesLeftOut > mostTrials) {
-    FCloseRequest = true;
-    return;
-  }
   boundary.ReleaseChoked();
   FBoundaryHasChanged = boundary.FOriginalKind == ekKnownFlow;
 }
@@ -736,6 +741,7 @@ void TPhysicalPipe::BoilOnTheWay() {
                            .ReynoldsNo = FReynoldsNo};
     liquid.Derivative = TLossDerivative::Secant;
     liquid.UpdateOutlet = true;
+    FTwoPhaseDensity = in.Density;
     LoseOutside(*choked, liquid);
     TakePipeLoss(liquid);
     return;
@@ -759,9 +765,11 @@ void TPhysicalPipe::BoilOnTheWay() {
   loss.FrictionFactor = FFrictionFactor;
   loss.ReynoldsNo = FReynoldsNo;
   FTwoPhaseDensity = share * in.Density + (1 - share) * boils.ColumnDensity;
-  // The longer it takes to boil the less it loses.
-  const double perInlet =
-      share * (1 - share) * (boils.PressureLoss - liquidLoss) / (ofLiquid * liquidFall);
+  // The longer it takes to boil the less it loses, and the more a falling column weighs.
+  const double perInlet = share * (1 - share) *
+                          (boils.PressureLoss - liquidLoss +
+                           std::max(WeightOf(in.Density - boils.ColumnDensity), 0.0)) /
+                          (ofLiquid * liquidFall);
   TakeEndShares(loss.PressureLoss,
                 share > 0 ? loss.PressureLoss / (1 + perInlet) : boils.LossOfInlet,
                 boils.LossOfOutlet);

@@ -94,6 +94,7 @@ class TPhysicalPipe final : public TResistancePipe {
   bool UpdateChokedInside(const TGasPipeResult& choked);
   bool IsGasAtAtmosphere() const;
   void SetChokedState(const TGasPipeResult& choked, double outlet);
+  bool IsLeftOut();
   void ReleaseChokedExit();
   double GetLiquidPressureLoss();
   bool ChangesHeatAsLiquid() const;
@@ -138,7 +139,7 @@ class TPhysicalPipe final : public TResistancePipe {
 
   std::unique_ptr<TSpecialState> FSpecial;
   bool FIsFast = false;   // its gas nears the speed of sound
-  int FTimesLeftOut = 0;  // by the others, who drew its gas back from a user
+  int FTimesLeftOut = 0;  // iterations in which others left nothing for its user
   double FFlowShare = 0;  // of the last flow between the ends in √(ρ·p) at the inlet, m²
   double FLastStep = 0;   // by which the flow of solids or of a paste last changed
   double FPace = 1;

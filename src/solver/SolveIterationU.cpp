@@ -12,8 +12,9 @@
 namespace {
 
 constexpr double LargestIdleDerivative = 10000;
-// A pipe that turned round this often has no direction.
-constexpr int MostSwaps = 15;
+// A pipe that turned round this often has no direction. Where it brings vapour from one end and
+// liquid from the other, it mostly finds one once the flows go only a share of the way.
+constexpr int MostSwaps = 2 * UnsettledIteration;
 constexpr int MostNeededSwaps = 60;  // likewise, where a flow that was asked for has no other way
 
 constexpr bool IsLiquidOutflow(int phase) {
@@ -32,7 +33,8 @@ constexpr bool IsLiquidOutflow(int phase) {
 //   that a user draws the wrong way, or a one-way lets back, ends with them. With a relief device
 //   all three wait until it has lifted, in RunReplacementPasses.
 // - Then entered heat begins, and after it fluids part at tanks, as light and heavy as it makes
-//   them.
+//   them. What then boils below the pressure of the air, and only keeps the others from their flows,
+//   stays a liquid.
 // - Tees get their losses once the flows are near their end, since these change them little.
 // - What is shut opens again, or silts up on trial, only when nothing else changes any more.
 void TSolveRun::Iterate() {
@@ -56,7 +58,11 @@ void TSolveRun::Iterate() {
     if (Changes("a separator joins or parts", JoinSeparators(isDone)) ||
         (!isDone && Changes("a separator gives up", LetSeparatorsStandAside(false))))
       continue;
-    if (!isDone && mayGoOn) continue;
+    if (!isDone && mayGoOn) {
+      if (FContext.IterationCount == EarlyLiftingIteration)
+        Changes("relief devices lift early", UpdateReliefDevices());
+      continue;
+    }
     if (isDone) {
       if (Changes("elements give up their tasks", GiveUpTasks()) ||
           Changes("a separator stands aside", LetSeparatorsStandAside()))
@@ -70,7 +76,9 @@ void TSolveRun::Iterate() {
         FContext.FlowsHaveSettled();
         continue;
       }
-      if (Changes("fluids part at a tank", SeparateFluidsAtTanks())) continue;
+      if (Changes("fluids part at a tank", SeparateFluidsAtTanks()) ||
+          Changes("a vacuum stays a liquid", KeepVacuumsLiquid()))
+        continue;
     }
     // A network that does not settle may do so once an element has given up its task.
     ++changes;

@@ -193,6 +193,9 @@ class TSolveRun {
   bool CloseTurned(TResistancePipe::TOneWay kind);
   bool CloseBackFlowElements();
   bool CloseReversedBoosters();
+  // What boils below the pressure of the air and leaves no way on for a flow that was asked for
+  // stays a liquid.
+  bool KeepVacuumsLiquid();
   // Light fluid stands on top of the heavy one of a tank, and neither gets past the other. Links
   // that seemed to carry some of both have to do without, and close where the flow then turns.
   bool SeparateFluidsAtTanks();
@@ -208,6 +211,9 @@ class TSolveRun {
   void SeparatorsHaveChanged();
   // Whether a known pressure tells that of a node, by internal number.
   std::vector<char> FindFedNodes();
+  // Whether nothing but relief devices leads on from there: what stands between a disk and a valve
+  // has the pressure of whichever opens first.
+  bool IsShutIn(const TBaseNode& node) const;
   // Those with most pressure for it come first.
   std::vector<TResistancePipe*> FindDevicesToLift();
   // What comes into a space and has no other way out raises its pressure, until the device lifts

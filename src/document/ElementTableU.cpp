@@ -47,7 +47,10 @@ bool TElementTable::IsChosen(const TRVBaseRow& row) const {
   // Shown numbers carry their unit with them.
   const bool isUnit =
       row.HasFlags(rfIsInput) && static_cast<const TRVInputRow&>(row).EditorType == etUnitList;
-  if (isUnit && FFilter.Form == TTextForm::Shown) return false;
+  // The number leads each line, and the kind stands above them.
+  const bool isHeading =
+      row.PropertyId == fmComponentNumber || row.PropertyId == fmComponentKindStr;
+  if ((isUnit || isHeading) && FFilter.Form == TTextForm::Shown) return false;
   switch (FFilter.Columns) {
     case TColumnChoice::Print:
       return row.HasFlags(rfAvailableInPrint | rfVisibleInPrint);

@@ -15,10 +15,10 @@
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/PipeDatabaseU.h"
+#include "physprops/FluidPartsU.h"
 #include "physprops/PhysicalPropertiesServerU.h"
 #include "physprops/PropertyCodesU.h"
 #include "platform/VariantU.h"
-#include "solver/FluidPartsU.h"
 #include "solver/PrepareNetworkU.h"
 
 namespace {
@@ -178,10 +178,7 @@ TStringIntList GetSupplySolidNames(TNetwork& network, bool unique) {
 }
 
 QStringList EnteredComponents(const TElementRow& source) {
-  QStringList names;
-  for (const TFluidPart& part : FluidPartsOfText(source.Text(fmFluidMixtureFractions)))
-    names += part.Name;
-  return names;
+  return FluidNamesOfText(source.Text(fmFluidMixtureFractions));
 }
 
 TJson GetNetworkFluidRecords(TNetwork& network) {

@@ -166,7 +166,8 @@ constexpr TWarningNote Notes[] = {
      "can make it chatter. Widen the discharge line, or use a balanced or pilot-operated valve."},
     {swOverpressureTooHigh,
      "The pressure at the relief valve rises further above its set pressure than the overpressure "
-     "allowed. Choose a larger orifice or add a second valve."},
+     "allowed. Choose a larger orifice or add a second valve. One that is sized for a flow needs a "
+     "larger design flow: see what else comes, such as through a regulator that stands open."},
     {swSpeedTooLowOrSlipTooHigh,
      "What leaks back inside the pump or compressor is more than it displaces, so it would deliver "
      "nothing; a tenth of its displacement was assumed. Raise the speed, or check the slip data of "

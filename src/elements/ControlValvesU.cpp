@@ -168,12 +168,24 @@ TLiquidChoking TVirtualControlValve::MostLiquid() const {
   return LiquidChoking(FValve, Pipes(), Fluid());
 }
 
+double TVirtualControlValve::MostFlow() const {
+  if (IsSized() || !HasGasLaw() || !Context().CanConverge()) return MostLiquid().Flow;
+  const TGasOpening opening = GasOpening();
+  return opening.FlowAt(opening.LargestDrop()).Flow;
+}
+
 bool TVirtualControlValve::ChokesLiquid() const {
   if (FStatus != esOpen) return false;
   // With much less flow the loss of the valve tells the way.
   constexpr double nearly = 0.9;
   const TLiquidChoking most = MostLiquid();
   return Point().Drop() > most.Drop && FMassFlow > nearly * most.Flow;
+}
+
+bool TVirtualControlValve::IsBeyondChoking() const {
+  constexpr double tolerance = 0.005;
+  return Range() == TRange::Open && !WasKept() && ChokesLiquid() &&
+         FMassFlow > (1 + tolerance) * MostLiquid().Flow;
 }
 
 bool TVirtualControlValve::IsRuledWhenOpen() const {
@@ -312,7 +324,11 @@ double TVirtualPressureControlValve::SetPressure() const {
                                       Inlet().Density, FSupplyNode->AtmosphericPressure());
 }
 
-double TVirtualPressureControlValve::HeldVelocityPressure(double massFlow) const {
+double TVirtualPressureControlValve::StaticSetBehind() const {
+  return FIsStatic && FHolds == THolds::Downstream && FStatus == esOpen ? SetPressure() : 0;
+}
+
+double TVirtualPressureControlValve::VelocityPressureWhereHeld(double massFlow) const {
   if (!FIsStatic || FHolds == THolds::Difference) return 0;
   const bool isInlet = FHolds == THolds::Upstream;
   const double area = isInlet ? FCSA : FOutCSA;
@@ -342,7 +358,8 @@ double TVirtualPressureControlValve::MissingThrottling(const TPoint& point) cons
 
 TControllerLink::TCondition TVirtualPressureControlValve::HeldCondition() const {
   const double missing = MissingThrottling(Point());
-  const double ofFlow = FMassFlow != 0 ? -2 * HeldVelocityPressure(FMassFlow) / FMassFlow : 0;
+  const bool hasOwnSpeed = FMassFlow != 0 && !SharedVelocityPressure();
+  const double ofFlow = hasOwnSpeed ? -2 * HeldVelocityPressure(FMassFlow) / FMassFlow : 0;
   switch (FHolds) {
     case THolds::Upstream:
       return {.OfSupply = 1, .OfFlow = ofFlow, .Missing = missing};
@@ -359,17 +376,17 @@ TControllerLink::TRange TVirtualPressureControlValve::Next(TRange range, const T
   if (FStatus == esIgnoreLosses) return TRange::Open;
   const double tolerance = RangeTolerance * std::abs(point.Supply);
   const double missing = MissingThrottling(point);
+  const auto isTooMuch = [&] { return point.Flow > (1 + RangeTolerance) * MostFlow(); };
   switch (range) {
     case TRange::Open:
-      // One that is passed the wrong way is about to be turned round.
-      return point.Flow > 0 && missing > tolerance ? TRange::Holding : TRange::Open;
+      // One that is passed the wrong way is about to be turned round. Where users ask for more than
+      // it passes, the pressure behind it has yet to fall.
+      return point.Flow > 0 && missing > tolerance && !isTooMuch() ? TRange::Holding : TRange::Open;
     case TRange::Holding:
       if (!isKept) return missing > 0 ? TRange::Shut : TRange::Open;
       if (point.Flow < -Context().Options.AssumedZeroFlow) return TRange::Shut;
-      return point.Drop() < OpenLoss(point.Flow) - tolerance ||
-                     point.Flow > (1 + RangeTolerance) * MostLiquid().Flow
-                 ? TRange::Open
-                 : TRange::Holding;
+      return point.Drop() < OpenLoss(point.Flow) - tolerance || isTooMuch() ? TRange::Open
+                                                                            : TRange::Holding;
     case TRange::Shut:
       // Users behind it have nobody else.
       if (!isKept) return point.Flow > 0 ? TRange::Holding : TRange::Open;
@@ -444,8 +461,7 @@ TControllerLink::TRange TVirtualFlowControlValve::Next(TRange range, const TPoin
       return point.Flow > (1 + RangeTolerance) * set ? TRange::Holding : TRange::Open;
     case TRange::Holding:
       if (!isKept) return point.Flow > set ? TRange::Shut : TRange::Open;
-      return point.Drop() < OpenLoss(set) || set > MostLiquid().Flow ? TRange::Open
-                                                                     : TRange::Holding;
+      return point.Drop() < OpenLoss(set) || set > MostFlow() ? TRange::Open : TRange::Holding;
     case TRange::Shut:
       if (!isKept) return point.Flow > 0 ? TRange::Open : TRange::Shut;
       return point.Drop() > RangeTolerance * point.Supply ? TRange::Open : TRange::Shut;

@@ -15,6 +15,8 @@ class TVirtualControlValve : public TControllerLink {
  public:
   using TControllerLink::TControllerLink;
   void AssignDefaultResults(const TElementRow& element) override;
+  // Others take more through the open valve than passes before the liquid boils there.
+  bool IsBeyondChoking() const override;
 
  protected:
   // To be called before the element is replaced. Throws when nobody knows how much the valve lets
@@ -38,6 +40,7 @@ class TVirtualControlValve : public TControllerLink {
   // What passes at most, whatever the pressure behind the valve; no end to it where that is no
   // liquid.
   TLiquidChoking MostLiquid() const;
+  double MostFlow() const;  // likewise, of a gas, too
   bool BoilsAlready() const;
 
   bool IsIdle() const;  // and reports the results of an element that does nothing
@@ -71,6 +74,8 @@ class TVirtualPressureControlValve final : public TVirtualControlValve {
   bool HasDirection() const override { return false; }
   bool IsPressureController() const override { return true; }
   TControlState ControlState() const override;
+  double StaticSetBehind() const override;
+  double OwnVelocityPressure() const override { return VelocityPressureWhereHeld(FMassFlow); }
   void AssignResults(const TElementRow& element) override;
   void AssignDefaultResults(const TElementRow& element) override;
 
@@ -83,7 +88,10 @@ class TVirtualPressureControlValve final : public TVirtualControlValve {
   double SetPressure() const;  // Pa
   // Pa by which the valve should take more than it does.
   double MissingThrottling(const TPoint& point) const;
-  double HeldVelocityPressure(double massFlow) const;
+  double VelocityPressureWhereHeld(double massFlow) const;
+  double HeldVelocityPressure(double massFlow) const {
+    return SharedVelocityPressure().value_or(VelocityPressureWhereHeld(massFlow));
+  }
 
   THolds FHolds = THolds::Downstream;
   bool FIsStatic = true;  // the pressure that it holds

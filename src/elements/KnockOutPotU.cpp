@@ -98,7 +98,7 @@ void TKnockOutPot::BeginSeparation() {
   if (!IsParting()) return;
   FRunsOutFor = 0;
   FVaporAtRest = FLiquidExcess = 0;
-  FLiquidPressure = {};
+  FLiquidPressure = 0;
   if (!FFixedPressure) SetStagnationPressure(FirstPressure());
   UpdateSeparation();
   FSeparation.Highest = nullptr;
@@ -125,7 +125,9 @@ void TKnockOutPot::UpdateSeparation(double ofPressure) {
   if (!vapor.Node) return;
   const double needed = vapor.Node->FState.StagnationPressure;
   constexpr double nextToNone = 1e-4;  // of the feed
-  if (std::abs(Leaving(FVapor)) <= nextToNone * std::abs(Arriving())) FVaporAtRest = needed;
+  // Whatever leaves there needs more.
+  const bool isAtRest = std::abs(Leaving(FVapor)) <= nextToNone * std::abs(Arriving());
+  FVaporAtRest = isAtRest ? needed : std::min(FVaporAtRest, needed);
   if (needed <= FSeparation.Pressure) return;
   // Vapour that cannot leave by itself raises the pressure only until there is none.
   const double dissolving =
@@ -153,26 +155,92 @@ double TKnockOutPot::PressureForLiquid() {
 }
 
 double TKnockOutPot::PressureAtLiquid() const {
-  const bool isFollowed = FFluid && FFluid->Count() == 1 && FLiquidPressure.Value > 0;
-  return isFollowed ? FLiquidPressure.Value : FLiquid.Node->FState.StagnationPressure;
+  return FLiquidPressure > 0 ? FLiquidPressure : FLiquid.Node->FState.StagnationPressure;
+}
+
+// Beginning with the outlet, the links that pass on what it delivers, whatever else is connected.
+std::vector<TResistancePipe*> TKnockOutPot::WayOfLiquid() const {
+  constexpr size_t most = 10;
+  std::vector<TResistancePipe*> way = {FLiquid.Pipe};
+  while (way.size() < most) {
+    const TBaseNode& node = *way.back()->FDemandNode;
+    if (node.FKind != ekConnector || node.FAttachedPipes.size() != 2) break;
+    TResistancePipe* next = node.FAttachedPipes[node.FAttachedPipes[0] == way.back() ? 1 : 0];
+    const bool passesOn = next->FSupplyNode == &node && node.FFluid == FLiquid.Node->FFluid &&
+                          !ControllerOf(*next) && next->FHeatLossModel == hlNone;
+    if (!passesOn) break;
+    way.push_back(next);
+  }
+  return way;
 }
 
 // A liquid that boils only a little needs far more pressure for the same way than one that does
-// not, and with that pressure it does not boil. What it has lies between the two.
-void TKnockOutPot::FollowLiquidPressure() {
-  constexpr double growth = 1.05;
-  const double found = FLiquid.Node->FState.StagnationPressure;
-  const double ofVapor = FVapor.Node->FState.StagnationPressure;
-  auto& [value, step, lastMiss] = FLiquidPressure;
-  // Nothing boils there where the pot has the pressure that the liquid asks for.
-  if (value == 0 || std::min(value, found) > ofVapor) {
-    FLiquidPressure = {.Value = found};
-    return;
+// not, and with that pressure it does not boil. What each link asks for lies between the two.
+double TKnockOutPot::PressureBefore(TResistancePipe& link, double first,
+                                    const std::function<void(double)>& arrive) {
+  constexpr double exact = 1e-8;  // of the pressure
+  constexpr int mostTrials = 40;
+  TFluidState& inlet = link.FSupplyNode->FState;
+  const auto missingAt = [&](double pressure) {
+    inlet.StagnationPressure = pressure;
+    arrive(pressure);
+    const double loss = link.GetPressureLoss();
+    link.UpdateWeight();
+    return link.FDemandNode->FState.StagnationPressure + loss - link.ElevationPressureDifference() -
+           pressure;
+  };
+  // The more pressure it has the less it asks for, so the answer lies on this side of it.
+  double low = first, high = first;
+  double ofLow = missingAt(first), ofHigh = ofLow;
+  if (ofLow > 0) {
+    ofHigh = missingAt(high = first + ofLow);
+  } else {
+    constexpr double least = 0.01;
+    ofLow = missingAt(low = std::max(first + ofHigh, least * first));
   }
-  const double miss = found - value;
-  step = miss * lastMiss < 0 ? step / 2 : std::min(growth * step, 1.0);
-  lastMiss = miss;
-  value += step * miss;
+  double pressure = inlet.StagnationPressure;
+  for (int i = 0; i < mostTrials && high - low > exact * high && ofLow > 0 && ofHigh < 0; ++i) {
+    // Halves in between, lest one end stays.
+    pressure = i % 3 == 2 ? (low + high) / 2 : low + (high - low) * ofLow / (ofLow - ofHigh);
+    const double missing = missingAt(pressure);
+    if (std::abs(missing) < exact * high) break;
+    (missing < 0 ? high : low) = pressure;
+    (missing < 0 ? ofHigh : ofLow) = missing;
+  }
+  return pressure;
+}
+
+void TKnockOutPot::DeliverLiquid(const std::function<void()>& deliver) {
+  FLiquidPressure = 0;
+  deliver();
+  TBoundaryNode& node = *FLiquid.Node;
+  if (FFluid->Count() > 1 || !Context().CanConverge() || FLiquid.Pipe->FSupplyNode != &node) return;
+  const TMixtureFluid fluid(*node.FFluid);
+  const double pot = FState.StagnationPressure;
+  const TEnthalpyState leaving{FState.Temperature, 0, psTwoPhasePure};
+  const std::vector<TResistancePipe*> way = WayOfLiquid();
+  for (size_t i = way.size(); i-- > 0;) {
+    TResistancePipe& link = *way[i];
+    const double flow = std::exchange(link.FMassFlow, -node.FMassFlow);
+    TBaseNode& inlet = *link.FSupplyNode;
+    const double asked = inlet.FState.StagnationPressure;
+    const double found = PressureBefore(link, asked, [&](double pressure) {
+      if (i == 0) {
+        FLiquidPressure = pressure;
+        return deliver();
+      }
+      const TEnthalpyState state = fluid.Flash(leaving, pot, pressure, 0);
+      inlet.FState.Temperature = state.Temperature;
+      inlet.FState.PhaseState = state.PhaseState;
+      inlet.FState.Quality = state.Quality;
+      inlet.UpdateGivenState();
+    });
+    link.FMassFlow = flow;
+    // Nothing boils there where the pot has the pressure that the liquid asks for.
+    if (i > 0 || found < pot) continue;
+    FLiquidPressure = 0;
+    deliver();
+  }
 }
 
 double TKnockOutPot::DissolvingPressure(double most) const {
@@ -249,7 +317,7 @@ bool TKnockOutPot::JoinsOrParts(TSolverNetwork& network, bool isSettled) {
     Part(FLiquid, network);
     FKind = ekKnownPressure;
     FPassesLiquid = false;
-    FLiquidPressure = {};
+    FLiquidPressure = 0;
     return true;
   }
   if (isSettled || !isLiquid || FHasPassed || FLiquid.Node->FAttachedPipes.empty()) return false;
@@ -287,7 +355,7 @@ void TKnockOutPot::DeliverBoilingLiquid(double massFlow) {
   const bool isMixture = FFluid->Count() > 1;
   double pressure = FState.StagnationPressure;
   double temperature = FState.Temperature;
-  if (!FFixedPressure && !isMixture && there > 0) {
+  if (!FFixedPressure && !isMixture && there > 0 && FSeparation.Highest != FVapor.Node) {
     // The pot is about to take the higher pressure of its outlets. As long as that may be this one,
     // it counts as the pot's: how much boils would change with every trial.
     constexpr double near = 0.01;
@@ -321,7 +389,6 @@ void TKnockOutPot::UpdateOutlets() {
     FVapor.Node->SetBoundaryFlow(0);
     return;
   }
-  FollowLiquidPressure();
   const double feed = Arriving();
   FRunsOutFor = RunsOutByItsFeed() ? FRunsOutFor + 1 : 0;
   if (!(feed > 0)) {
@@ -344,9 +411,11 @@ void TKnockOutPot::UpdateOutlets() {
     if (isGas) {
       Deliver(FVapor, feed, temperature, psFixedGas, 1);
     } else {
-      Deliver(FLiquid, feed, temperature - subcooling, psLiquid, 0);
-      if (FFluid->Count() == 1)
-        BoilOnItsWayOut(feed, temperature - subcooling, psLiquid, FState.StagnationPressure);
+      DeliverLiquid([&] {
+        Deliver(FLiquid, feed, temperature - subcooling, psLiquid, 0);
+        if (FFluid->Count() == 1)
+          BoilOnItsWayOut(feed, temperature - subcooling, psLiquid, FState.StagnationPressure);
+      });
     }
     UpdateSeparation();
     return;
@@ -372,7 +441,7 @@ void TKnockOutPot::UpdateOutlets() {
           ? (FCalculatedQuality - qualityOf(flashTo((1 - step) * pressure))) / (step * pressure)
           : 0;
   const double vapor = FCalculatedQuality * feed;
-  DeliverBoilingLiquid(feed - vapor);
+  DeliverLiquid([&] { DeliverBoilingLiquid(feed - vapor); });
   const bool isMixture = FFluid->Count() > 1;
   Deliver(FVapor, vapor, flash.Temperature + (isMixture ? 0 : Superheat), psFixedGas, 1);
   UpdateSeparation(ofPressure);

@@ -1,16 +1,15 @@
 // Knock-out pots part a boiling feed into its vapour and its liquid.
 #pragma once
 
-#include "solver/BoundaryNodeU.h"
+#include "solver/SeparatorsU.h"
 #include "solver/TimetableU.h"
 
-class TKnockOutPot final : public TBoundaryNode {
+class TKnockOutPot final : public TSeparator {
  public:
-  using TBoundaryNode::TBoundaryNode;
+  using TSeparator::TSeparator;
   void Init(const TElementRow& element) override;
   // Throws when one of its three pipes is missing.
   void Decompose(TSolverNetwork& network);
-  bool IsSeparator() const override { return true; }
   void UpdateOutlets() override;
   void TakeFeedPressure(double pressure) override;
   const TSeparation* Separation() const override { return IsParting() ? &FSeparation : nullptr; }
@@ -29,11 +28,6 @@ class TKnockOutPot final : public TBoundaryNode {
     TResistancePipe* Pipe = nullptr;
     TBoundaryNode* Node = nullptr;
   };
-  struct TFollowedPressure {
-    double Value = 0;  // 0 as long as there is none
-    double Step = 1;   // the share of what it misses by that it takes up at once
-    double LastMiss = 0;
-  };
   void AddOutlet(TOutlet& outlet, TSolverNetwork& network);
   // Makes a boundary of an outlet, or a joint of it and the pot.
   void Part(const TOutlet& outlet, TSolverNetwork& network);
@@ -49,7 +43,11 @@ class TKnockOutPot final : public TBoundaryNode {
   void UpdateSeparation(double ofPressure = 0);
   double PressureForLiquid();       // that its outlet asks for
   double PressureAtLiquid() const;  // where its outlet begins
-  void FollowLiquidPressure();
+  // Leaves its outlet with the pressure that its way asks for.
+  void DeliverLiquid(const std::function<void()>& deliver);
+  std::vector<TResistancePipe*> WayOfLiquid() const;
+  static double PressureBefore(TResistancePipe& link, double first,
+                               const std::function<void(double)>& arrive);
   // At which none of the vapour is left, up to this one.
   double DissolvingPressure(double most) const;
   double Arriving() const;  // by the feed
@@ -67,8 +65,8 @@ class TKnockOutPot final : public TBoundaryNode {
   double FFeedPressure = 0;              // 0 where nobody can tell
   double FCalculatedQuality = 0;
   TSeparation FSeparation;
-  int FRunsOutFor = 0;  // so many iterations, by its feed
-  TFollowedPressure FLiquidPressure;
-  double FLiquidExcess = 0;  // of the pressure that a mixture needs there over that of the pot
-  double FVaporAtRest = 0;   // the pressure at its outlet when next to nothing left there
+  int FRunsOutFor = 0;         // so many iterations, by its feed
+  double FLiquidPressure = 0;  // with which it begins its way, where that boils it; else 0
+  double FLiquidExcess = 0;    // of the pressure that a mixture needs there over that of the pot
+  double FVaporAtRest = 0;     // the pressure at its outlet when next to nothing left there
 };

@@ -118,7 +118,8 @@ double TVirtualProcessEquipment::GetPressureLoss() {
   UpdateThickening();
   if (HasFixedLoss()) return TThresholdLink::GetPressureLoss();
   if (FStatus == esIgnoreLosses) return GetZeroPressureLoss();
-  return TakeLoss(Loss(Input()));
+  const TResistanceResult loss = Loss(Input());
+  return loss.PressureLoss == 0 ? GetZeroPressureLoss() : TakeLoss(loss);
 }
 
 void TVirtualProcessEquipment::AssignResults(const TElementRow& element) {

@@ -367,9 +367,15 @@ TControllerLink::TCondition TVirtualReliefDevice::OpenCondition() const {
             .Missing = drop + slope * (FMassFlow - known) - point.Drop()};
   }
   const double change = step * std::abs(point.Supply);
-  const double ofSupply = (LiftedFlow(point.Supply + change, point.Demand) - flow) / change;
   const double ofDemand = (LiftedFlow(point.Supply, point.Demand + change) - flow) / change;
-  return {.OfSupply = -std::max(ofSupply, 0.0),
+  double ofSupply =
+      std::max((LiftedFlow(point.Supply + change, point.Demand) - flow) / change, 0.0);
+  // The flow falls faster and faster with the pressure, so that its slope may lead below the one at
+  // which the valve shuts. It passes what it does between the two.
+  const double above = point.Supply - FSetPressure;
+  if (above > 0 && flow - FMassFlow > ofSupply * above)
+    ofSupply = (flow - LiftedFlow(FSetPressure, point.Demand)) / above;
+  return {.OfSupply = -ofSupply,
           .OfDemand = -std::min(ofDemand, 0.0),
           .OfFlow = 1,
           .Missing = flow - FMassFlow};
@@ -419,6 +425,12 @@ bool TVirtualReliefDevice::IsStarved() const {
   return std::max(LossBefore(*this), missing) > most * setPressure;
 }
 
+bool TVirtualReliefDevice::IsOverrun() const {
+  constexpr double rounding = 0.01;  // of the set pressure; relieving pressures are entered by hand
+  const double setPressure = FSetPressure - FSupplyNode->AtmosphericPressure();
+  return StaticPressure() - FMAWP > rounding * setPressure;
+}
+
 void TVirtualReliefDevice::AssignSizes(const TElementRow& element) {
   const TReliefInput input = InputAt(StaticPressure(), OutStaticPressure());
   const TMixtureFluid fluid(*FSupplyNode->FFluid);
@@ -432,6 +444,7 @@ void TVirtualReliefDevice::AssignSizes(const TElementRow& element) {
   } else if (IsHeldByBackPressure()) {
     AddWarning(swBackpressureTooHigh);
   }
+  if (IsOverrun()) AddWarning(swOverpressureTooHigh);
   if (IsStarved()) AddWarning(swReliefInletLossTooHigh);
   if (FIsIso && input.Boils()) AddWarning(swReliefOnlyApiSupported);
   if (FAutoSize == 0) return;

@@ -47,6 +47,7 @@ class TVirtualReliefDevice final : public TVirtualSonicSizeChange {
   void TakeSetPressure(const TBaseNode& node, double density);
   bool IsHeldByBackPressure() const;
   bool IsStarved() const;     // by what is lost before it
+  bool IsOverrun() const;     // by more than it takes at the relieving pressure
   bool IsUnsuitable() const;  // for the phase that it gets
   bool IsBalanced() const;
   // Whether it does so without being wide open.

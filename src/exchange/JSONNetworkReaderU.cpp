@@ -21,9 +21,9 @@
 #include "network/FilePropertiesU.h"
 #include "network/PipeDatabaseU.h"
 #include "network/ToDoU.h"
+#include "physprops/FluidPartsU.h"
 #include "platform/FilesU.h"
 #include "platform/TextCodecU.h"
-#include "solver/FluidPartsU.h"
 
 namespace {
 
@@ -115,6 +115,18 @@ constexpr int NamesOfEntries[] = {fmFluid,
 
 // A pump has a range of them.
 constexpr int BoosterSettings[] = {fmBoosterImpellerDiameter, fmBoosterOperatingSpeed};
+
+// Choices that tell where an element has its data from, or whether the calculation finds it.
+constexpr int ChoicesOfSource[] = {fmAutoSize,
+                                   fmUseComponentDatabase,
+                                   fmUseKrFromDatabase,
+                                   fmUsePipeDatabaseRoughness,
+                                   fmUsePipeDatabaseProperties,
+                                   fmUsePipeDatabaseScaling,
+                                   fmUsePipeInsulationDatabase,
+                                   fmPipeFrictionModel,
+                                   fmPipeGeometry,
+                                   fmHeatExchangerPressureLossModel};
 
 template <size_t Count>
 bool IsOneOf(const int (&ids)[Count], int id) {
@@ -286,9 +298,9 @@ class TElementsReader {
     const TElementRow element = FNetwork.Row(id);
     TRVInputRowList& rows = FRows.Inputs(element.Kind());
     rows.ResetValues();
-    const QSet<int> given = ReadValues(id, *data, rows);
+    QSet<int> given = ReadValues(id, *data, rows);
     TellUnknownInputs(element, *data, rows);
-    rows.EvaluateConditions(&element);
+    ChooseForGiven(element, rows, given);
 
     // What the file gives holds over what entries of databases bring, and this over the defaults.
     TPropertyValues defaults, values;
@@ -358,6 +370,51 @@ class TElementsReader {
       }
     }
     return given;
+  }
+
+  // What the file gives and its choices hide, by property.
+  static QMap<int, const TRVInputRow*> FindHidden(const TElementRow& element, TRVInputRowList& rows,
+                                                  const QSet<int>& given) {
+    rows.EvaluateConditions(&element);
+    QMap<int, const TRVInputRow*> hidden;
+    for (int i = 0; i < rows.Count(); ++i)
+      if (const TRVInputRow* row = rows.GetRow(i);
+          given.contains(row->PropertyId) && row->EditorType != etUnitList)
+        hidden.insert(row->PropertyId, row);
+    for (int i = 0; i < rows.Count(); ++i)
+      if (IsKeptInJSON(*rows.GetRow(i))) hidden.remove(rows.GetRow(i)->PropertyId);
+    return hidden;
+  }
+
+  // Shows the rows by their conditions. Where the file leaves a choice open, most of what it gives
+  // shall count: a relief valve with a component is not to be sized, though a new one is.
+  void ChooseForGiven(const TElementRow& element, TRVInputRowList& rows, QSet<int>& given) {
+    auto hidden = FindHidden(element, rows, given);
+    if (hidden.isEmpty()) return;
+    QSet<int> refused;
+    for (const int choice : ChoicesOfSource) {
+      TRVInputRow* row = rows.FindRow(choice);
+      if (!row) continue;
+      const bool isOpen = !given.contains(choice);
+      QVariant chosen = row->Value;
+      for (const TStringItem& other : row->PickList) {
+        rows.SetRowValue(*row, other.Id);
+        const auto left = FindHidden(element, rows, given);
+        for (const int property : hidden.keys())
+          if (!left.contains(property)) refused.insert(property);
+        if (!isOpen || left.size() >= hidden.size()) continue;
+        hidden = left;
+        chosen = other.Id;
+        given.insert(choice);
+      }
+      rows.SetRowValue(*row, chosen);
+    }
+    for (const TRVInputRow* row : FindHidden(element, rows, given))
+      if (refused.contains(row->PropertyId) && !row->HasOriginalValue())
+        Tell(element.Id(), row->PropertyId,
+             Text("_JsonInputHidden",
+                  "%1: it does not count beside the other inputs and was left out."),
+             {row->Name});
   }
 
   // A misspelt input would leave its default in force without a word. Each is told once a kind.

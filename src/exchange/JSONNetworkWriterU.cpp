@@ -13,9 +13,9 @@
 #include "network/ElementValuesU.h"
 #include "network/FilePropertiesU.h"
 #include "network/ToDoU.h"
+#include "physprops/FluidPartsU.h"
 #include "platform/FilesU.h"
 #include "program/RVSettingsU.h"
-#include "solver/FluidPartsU.h"
 #include "solver/PrepareNetworkU.h"
 
 namespace {

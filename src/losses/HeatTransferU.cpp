@@ -378,36 +378,56 @@ void Append(THeatResult& sum, const THeatResult& next) {
   sum.ChangesPhase = true;
 }
 
-// In pieces. The heat that is left until the mixture is as warm as its surroundings tells how much
-// it gives off, so that it never passes them.
-THeatResult HeatMixture(THeatInput piece, TEnthalpyState state, const TPipeFluid& fluid,
-                        const TPipeSurroundings& pipe) {
+}  // namespace
+
+THeatResult CalculateHeatByEnthalpy(const THeatInput& input, double quality,
+                                    const TPipeFluid& fluid, const TPipeSurroundings& pipe) {
   constexpr int pieces = 12;
-  const double flow = std::abs(piece.MassFlow);
-  const double pressureStep = (piece.OutletPressure - piece.InletPressure) / pieces;
+  const double flow = std::abs(input.MassFlow);
+  const double pressureStep = (input.OutletPressure - input.InletPressure) / pieces;
   const double ambient = pipe.AmbientTemperature;
+  THeatInput piece = input;
   if (!(piece.PipeLength > 0)) piece.PipeLength = piece.Length;
   piece.Length /= pieces;
   piece.Properties = nullptr;
+  TEnthalpyState state{input.InletTemperature, quality, input.PhaseState};
   THeatResult sum;
-  sum.OutletTemperature = piece.InletTemperature;
+  double gain = 0;
   for (int i = 0; i < pieces; ++i) {
-    const double inlet = piece.InletTemperature;
-    piece.OutletPressure = piece.InletPressure + pressureStep;
-    const double left = fluid.HeatUntil(state, piece.InletPressure, ambient, piece.OutletPressure);
-    const double specificHeat = left / (ambient - inlet);
-    if (!(specificHeat > 0) || !std::isfinite(specificHeat)) break;
-    piece.Fluid.SpecificHeat = specificHeat;
-    THeatResult heat = CalculatePipeHeatTransfer(piece, pipe);
-    state = fluid.Flash(state, piece.InletPressure, piece.OutletPressure, heat.Gain() / flow);
-    piece.InletTemperature = heat.OutletTemperature = state.Temperature;
-    Append(sum, heat);
-    piece.InletPressure = piece.OutletPressure;
+    // It may be throttled past the temperature around it, which then gives some of that back.
+    const double pressure = piece.InletPressure + pressureStep;
+    state = fluid.Flash(state, piece.InletPressure, pressure, 0);
+    piece.InletPressure = piece.OutletPressure = pressure;
+    piece.InletTemperature = state.Temperature;
+    // What is left until it is as warm as its surroundings tells how much it gives off, so that it
+    // never passes them; and better so what this piece of the way takes for each degree.
+    const double left = fluid.HeatUntil(state, pressure, ambient, pressure);
+    double perDegree = left / (ambient - state.Temperature);
+    if (!(perDegree > 0) || !std::isfinite(perDegree)) continue;
+    THeatResult heat;
+    TEnthalpyState next;
+    double taken = 0;  // J/kg
+    for (int pass = 0; pass < 2; ++pass) {
+      piece.Fluid.SpecificHeat = perDegree;
+      heat = CalculatePipeHeatTransfer(piece, pipe);
+      taken = std::clamp(heat.Gain() / flow, std::min(left, 0.0), std::max(left, 0.0));
+      next = fluid.Flash(state, pressure, pressure, taken);
+      constexpr double endless = 1e9;  // it boils
+      perDegree =
+          std::min(FiniteOr(taken / (next.Temperature - state.Temperature), endless), endless);
+      if (!(perDegree > 0)) break;
+    }
+    state = next;
+    gain += flow * taken;
+    if (!sum.HasCoefficients) sum = heat;
   }
+  sum.OutletTemperature = state.Temperature;
+  sum.TemperatureChange = input.InletTemperature - state.Temperature;
+  sum.IsCooling = gain < 0;
+  sum.HeatTransferred = std::abs(gain);
+  sum.ChangesPhase = true;
   return sum;
 }
-
-}  // namespace
 
 THeatResult CalculateHeatThroughBoiling(const THeatInput& input, double quality,
                                         const TPipeFluid& fluid, const TPipeSurroundings& pipe) {
@@ -422,7 +442,7 @@ THeatResult CalculateHeatThroughBoiling(const THeatInput& input, double quality,
         IsGasPhase(input.PhaseState) ? IsGasPhase(phase) : IsLiquidPhase(phase) || phase == psSolid;
     if (IsSupercriticalPhase(phase) || isSame) return sum;
   }
-  if (fluid.IsMixture()) return HeatMixture(input, inlet, fluid, pipe);
+  if (fluid.IsMixture()) return CalculateHeatByEnthalpy(input, quality, fluid, pipe);
 
   const double ambient = pipe.AmbientTemperature;
   const double boiling = fluid.BoilingPoint(input.OutletPressure);

@@ -112,3 +112,6 @@ THeatResult CalculatePipeHeatTransfer(const THeatInput& input, const TPipeSurrou
 // outlet temperature is only near the one that follows from the heat.
 THeatResult CalculateHeatThroughBoiling(const THeatInput& input, double quality,
                                         const TPipeFluid& fluid, const TPipeSurroundings& pipe);
+// The same by the state that belongs to each enthalpy on the way, for mixtures and dense fluids.
+THeatResult CalculateHeatByEnthalpy(const THeatInput& input, double quality,
+                                    const TPipeFluid& fluid, const TPipeSurroundings& pipe);

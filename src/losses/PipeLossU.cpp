@@ -100,8 +100,9 @@ TPipeLossResult CalculateDarcyPressureLoss(const TPipeLossInput& pipe) {
     secondFactor = pipe.Friction.Near(result.ReynoldsNo, result.FrictionFactor, SecondFlowRatio);
   }
   const double k = 0.5 * pipe.Length / (pipe.Density * pipe.Diameter * area * area);
-  result.PressureLoss = k * result.FrictionFactor * flow * std::abs(flow);
-  result.SecondLoss = k * secondFactor * secondFlow * std::abs(secondFlow);
+  // The factor of what is left of a dying flow is beyond all numbers in the end.
+  result.PressureLoss = FiniteOr(k * result.FrictionFactor * flow * std::abs(flow), 0);
+  result.SecondLoss = FiniteOr(k * secondFactor * secondFlow * std::abs(secondFlow), 0);
   result.Derivative = TLossDerivative::Secant;
   result.UpdateOutlet = true;
   result.ForceGasOutlet = true;
@@ -174,10 +175,6 @@ double DampedSecondLoss(double loss, double secondLoss) {
   return std::abs(secondLoss) > std::abs(least) ? secondLoss : least;
 }
 
-// A plug holds any pressure up to the one that moves it. Slower than any flow worth the name it
-// creeps, so that the pressure across it is settled.
-static constexpr double PlugVelocity = 1e-3;
-
 double EffectiveViscosity(const TPipeRheology& rheology, double velocity, double diameter) {
   const double v = std::max(std::abs(velocity), PlugVelocity);
   const double k = rheology.ViscosityCoefficient;
@@ -223,8 +220,9 @@ TPipeLossResult CalculateNonNewtonianPressureLoss(const TPipeLossInput& pipe,
                    ? CalculateBinghamFrictionFactor(at, rheology)
                    : CalculatePowerLawFrictionFactor(at, rheology);
     const double area = at.FlowArea();
-    return 0.5 * friction.FrictionFactor * at.Length * flow * std::abs(flow) /
-           (at.Density * at.Diameter * area * area);
+    return FiniteOr(0.5 * friction.FrictionFactor * at.Length * flow * std::abs(flow) /
+                        (at.Density * at.Diameter * area * area),
+                    0);
   };
   TDarcyFriction friction;
   TDarcyFriction secondFriction;

@@ -103,6 +103,9 @@ struct TPipeRheology {
 // Of the Newtonian liquid that loses as much at this speed in laminar flow, Pa·s.
 double EffectiveViscosity(const TPipeRheology& rheology, double velocity, double diameter);
 
+// m/s. A plug holds any pressure up to the one that moves it. Slower than any flow worth the name
+// it creeps, so that the pressure across it is settled.
+inline constexpr double PlugVelocity = 1e-3;
 TPipeLossResult CalculateNonNewtonianPressureLoss(const TPipeLossInput& pipe,
                                                   const TPipeRheology& rheology);
 TDarcyFriction CalculatePowerLawFrictionFactor(const TPipeLossInput& pipe,

@@ -253,12 +253,23 @@ double BoilingFlux(const TReliefInput& input, const TPipeFluid& fluid, double pr
   return input.BackPressureCorrection * CalculateSubcooledFlux(flow, saturation);
 }
 
+double ReynoldsNoOf(double massFlow, double area, double viscosity) {
+  return massFlow * std::sqrt(4 / (3.14159265358979 * area)) / viscosity;
+}
+
 // After API 520 part I.
-double ViscosityCorrection(double massFlow, double area, double viscosity) {
-  if (!(viscosity > 0)) return 1;
-  const double re = massFlow * std::sqrt(4 / (3.14159265358979 * area)) / viscosity;
+double ViscosityCorrection(double re) {
   if (!(re > 0.1)) return 1;
   return std::min(1 / (0.9935 + 2.878 / std::sqrt(re) + 342.75 / std::pow(re, 1.5)), 1.0);
+}
+
+// Of a valve that has its size. There, what creeps would lose the more the slower it is by this
+// correlation. It is laminar: from where the loss grows with the flow alone, it goes on to do so.
+double FlowCorrection(double massFlow, double area, double viscosity) {
+  constexpr double laminar = 78.1;
+  if (!(viscosity > 0 && massFlow > 0)) return 1;
+  const double re = ReynoldsNoOf(massFlow, area, viscosity);
+  return ViscosityCorrection(std::max(re, laminar)) * std::sqrt(std::min(re / laminar, 1.0));
 }
 
 }  // namespace
@@ -306,7 +317,8 @@ double CalculateReliefArea(double massFlow, double flux, double viscosity) {
   const double ofThin = massFlow / flux;
   double area = ofThin;
   for (int i = 0; i < mostSteps; ++i) {
-    const double next = ofThin / ViscosityCorrection(massFlow, area, viscosity);
+    const double re = viscosity > 0 ? ReynoldsNoOf(massFlow, area, viscosity) : 0;
+    const double next = ofThin / ViscosityCorrection(re);
     if (!(next > (1 + precision) * area)) break;
     area = next;
   }
@@ -315,8 +327,8 @@ double CalculateReliefArea(double massFlow, double flux, double viscosity) {
 
 double CalculateRatedFlow(double area, double flux, double viscosity) {
   double flow = area * flux;
-  for (int i = 0; i < 20 && viscosity > 0; ++i)
-    flow = (flow + area * flux * ViscosityCorrection(flow, area, viscosity)) / 2;
+  for (int i = 0; i < 30 && viscosity > 0; ++i)
+    flow = area * flux * FlowCorrection(flow, area, viscosity);
   return flow;
 }
 
@@ -324,7 +336,7 @@ double CalculateLiquidReliefLoss(const TReliefInput& input, double massFlow, dou
                                  double viscosity) {
   const double coefficient = input.DischargeCoefficient * input.CombinationCoefficient *
                              input.BackPressureCorrection *
-                             ViscosityCorrection(massFlow, area, viscosity);
+                             FlowCorrection(massFlow, area, viscosity);
   const double flux = massFlow / area / coefficient;
   return flux * flux / 2 / input.Density;
 }

@@ -36,8 +36,8 @@ TTwoPhaseLossResult JoinPhases(TTwoPhaseLossResult result, const TTwoPhaseInput&
     result.PressureLoss = std::copysign(loss > most ? most : least, pipe.MassFlow);
   // Near the critical point the two are nearly alike and flow as one, so that nothing jumps where
   // either of them ends.
-  constexpr double different = 0.05;  // the gas, beside the liquid
-  const double alike = (f.GasDensity / f.LiquidDensity - different) / (1 - different);
+  constexpr double different = 0.05, same = 0.5;  // the density of the gas, beside the liquid
+  const double alike = (f.GasDensity / f.LiquidDensity - different) / (same - different);
   if (!(alike > 0)) return result;
   const double asOne = lossOf(flux, CalculateHomogeneousDensity(f, pipe.Quality),
                               CalculateTwoPhaseMixtureViscosity(f, pipe.Quality));

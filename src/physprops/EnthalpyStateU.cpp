@@ -329,15 +329,19 @@ bool FollowsEnthalpy(const TPPMixture& mixture, double TinC, int phaseState) {
                                           : !IsGasPhase(phaseState) && reduced > ofLiquid;
 }
 
-namespace {
-
-bool FollowsEnthalpy(const TPPMixture& mixture, const TEnthalpyState& state) {
-  return FollowsEnthalpy(mixture, state.Temperature, state.PhaseState);
+bool FollowsEnthalpy(const TPPMixture& mixture, const TStateChange& change) {
+  const TEnthalpyState& inlet = change.Inlet;
+  const bool getsDense = inlet.PhaseState == psGas &&
+                         mixture.Constants().IsAboveCriticalPressure(change.OutletPressure);
+  return FollowsEnthalpy(mixture, inlet.Temperature,
+                         getsDense ? psSupercriticalGas : inlet.PhaseState);
 }
+
+namespace {
 
 // A liquid without heat that does not boil.
 bool StaysAsItIs(const TPPMixture& mixture, const TStateChange& change) {
-  if (change.Heat != 0 || FollowsEnthalpy(mixture, change.Inlet)) return false;
+  if (change.Heat != 0 || FollowsEnthalpy(mixture, change)) return false;
   if (IsGasPhase(change.Inlet.PhaseState)) return !change.CoolsByExpansion;
   if (KeepsPhase(change.Inlet.PhaseState)) return true;
   const double T = change.Inlet.Temperature;
@@ -351,7 +355,7 @@ bool StaysAsItIs(const TPPMixture& mixture, const TStateChange& change) {
 double OutletEnthalpy(const TPPMixture& mixture, const TStateChange& change) {
   const TEnthalpyState& inlet = change.Inlet;
   const bool isThrottled =
-      FollowsEnthalpy(mixture, inlet) || (IsGasPhase(inlet.PhaseState) && change.CoolsByExpansion);
+      FollowsEnthalpy(mixture, change) || (IsGasPhase(inlet.PhaseState) && change.CoolsByExpansion);
   return change.Heat +
          EnthalpyOf(mixture, inlet, isThrottled ? change.InletPressure : change.OutletPressure);
 }

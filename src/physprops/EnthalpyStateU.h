@@ -39,6 +39,8 @@ struct TStateChange {
   // its heat makes it.
   bool CoolsByExpansion = true;
 };
+// The same for a gas that is pressed until it is as dense as a liquid.
+bool FollowsEnthalpy(const TPPMixture& mixture, const TStateChange& change);
 // J/kg that it leaves with. What is throttled keeps its enthalpy.
 double OutletEnthalpy(const TPPMixture& mixture, const TStateChange& change);
 // A phase that somebody has set stays as it is.

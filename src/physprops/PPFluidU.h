@@ -131,6 +131,7 @@ struct TPPFluid : TFluidConstants {
   // turned into the nearest power law over its range of shear rates at first use.
   double NNViscosityCoefficient() const;
   double NNViscosityExponent() const;
+  // For scripts and files: the program itself does not call it.
   bool HasHBCassonConverted() const { return FHasHBCassonConverted; }
 
   bool GasPropertiesDefined() const;
@@ -196,6 +197,7 @@ struct TNodeFluidList {
   int Count() const { return static_cast<int>(Items.size()); }
   void Clear() { Items.clear(); }
   void Add(const QString& name, double massFraction) { Items.push_back({name, massFraction}); }
-  int IndexOfFluidName(QStringView name) const;  // in any case; -1 when there is none
   void UpdateDefinedProperties();
+  // For scripts and files: the program itself does not call it.
+  int IndexOfFluidName(QStringView name) const;  // in any case; -1 when there is none
 };

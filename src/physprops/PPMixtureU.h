@@ -45,19 +45,13 @@ class TPPMixture {
   const TItem& GetItem(int index) const { return FItems[static_cast<size_t>(index)]; }
   const std::vector<TItem>& Items() const { return FItems; }
 
-  // Setting a fraction of the mixture's own basis works the other fractions out again.
-  void SetMassFraction(int index, double fraction);
-  void SetMoleFraction(int index, double fraction);
   int MixType() const { return FMixType; }
   // Works the derived fractions out, and everything else that was derived from the fluid records:
   // call it after changing a record that the mixture holds.
   void RefreshMixtureFractions();
 
-  void SortByBPtInC(double PinPa, bool ascending);
-
   bool IsGasOnlyPhase() const;             // no fluid ever forms a liquid
   bool IsNonNewtonianNonSettling() const;  // some fluid is a non-Newtonian liquid
-  bool IsVaporDefined() const;             // false when some fluid has no vapour properties
 
   // The calculator of this mixture's properties.
   TPhysicalProperty PP() const { return TPhysicalProperty(*this); }
@@ -71,6 +65,13 @@ class TPPMixture {
     if (!FHasConstants) UpdateConstants();
     return FConstants;
   }
+
+  // --- For scripts and files: the program itself calls none of these
+  // Setting a fraction of the mixture's own basis works the other fractions out again.
+  void SetMassFraction(int index, double fraction);
+  void SetMoleFraction(int index, double fraction);
+  void SortByBPtInC(double PinPa, bool ascending);
+  bool IsVaporDefined() const;  // false when some fluid has no vapour properties
   int EquationOfState() const { return Constants().EquationOfState; }
 
  private:

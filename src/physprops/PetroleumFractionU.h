@@ -12,12 +12,6 @@ constexpr std::array<double, 7> DistillationPercentages = {0, 10, 30, 50, 70, 90
 using TDistillation = std::array<double, 7>;  // °C at these percentages
 
 TDistillation D86ToTbp(const TDistillation& temperatures);
-TDistillation TbpToD86(const TDistillation& temperatures);
-
-TPolyFitConstants ConvertD86ToTbp(const TDistillation& temperatures);
-TPolyFitConstants ConvertTbpToD86(const TDistillation& temperatures);
-TPolyFitConstants ConvertD86ToTBPCurve(const TPolyFitConstants& curve);
-TPolyFitConstants ConvertTBPToD86Curve(const TPolyFitConstants& curve);
 
 struct TPetroleumFraction {
   int Status = 0;  // 1 when the estimate failed; members not reached keep these values
@@ -33,3 +27,10 @@ TPetroleumFraction EstimatePetroleumFractionProperties(bool isD86, const TPolyFi
                                                        double specificGravity);
 // From the mean average boiling point in K instead of a curve.
 TPetroleumFraction EstimatePetroleumFractionProperties(double boilingPoint, double specificGravity);
+
+// --- For scripts and files: the program itself calls none of these
+TDistillation TbpToD86(const TDistillation& temperatures);
+TPolyFitConstants ConvertD86ToTbp(const TDistillation& temperatures);
+TPolyFitConstants ConvertTbpToD86(const TDistillation& temperatures);
+TPolyFitConstants ConvertD86ToTBPCurve(const TPolyFitConstants& curve);
+TPolyFitConstants ConvertTBPToD86Curve(const TPolyFitConstants& curve);

@@ -148,28 +148,68 @@ bool IsAqueous(const TPPFluid& fluid) {
 }
 
 // The pressure of a gas over the mole fraction that water dissolves of it, Pa: the constants of
-// Fernández-Prini, Alvarez and Harvey, 2003. Most others are about as soluble as methane.
+// Fernández-Prini, Alvarez and Harvey, 2003.
+struct TGasInWater {
+  const char16_t* Formula;
+  double A, B, C;
+
+  double HenrysConstant(double TinK) const {
+    constexpr double critical = 647.096, hottest = 640;  // of water, K
+    const double T = std::clamp(TinK, KelvinAtZeroC + 0.01, hottest);
+    const double Tr = T / critical;
+    return WaterSaturationPressure(T - KelvinAtZeroC) *
+           std::exp((A + B * std::pow(1 - Tr, 0.355)) / Tr +
+                    C * std::pow(Tr, -0.41) * std::exp(1 - Tr));
+  }
+};
+constexpr TGasInWater MethaneInWater = {u"CH4", -10.44708, 4.66491, 12.12986};
+constexpr TGasInWater NitrogenInWater = {u"N2", -9.67578, 4.72162, 11.70585};
+constexpr TGasInWater OxygenInWater = {u"O2", -9.44833, 4.43822, 11.42005};
+constexpr TGasInWater ArgonInWater = {u"Ar", -8.40954, 4.29587, 10.52779};
+constexpr TGasInWater GasesInWater[] = {MethaneInWater,
+                                        NitrogenInWater,
+                                        OxygenInWater,
+                                        ArgonInWater,
+                                        {u"CO2", -8.55445, 4.01195, 9.52345},
+                                        {u"H2S", -4.51499, 5.23538, 4.42126},
+                                        {u"H2", -4.73284, 6.08954, 6.06066},
+                                        {u"CO", -10.52862, 5.13259, 12.01421},
+                                        {u"C2H6", -19.67563, 4.51222, 20.62567},
+                                        {u"He", -3.52839, 7.12983, 4.47770},
+                                        {u"SF6", -16.56118, 2.15289, 20.35440}};
+
+// Those that dissolve much better than methane, and how much faster that fades with warmth.
+struct TSolubleGas {
+  const char16_t* Formula;
+  double TimesMethane;  // at 25 °C
+  double FadesBy;       // K
+};
+constexpr TSolubleGas SolubleGases[] = {{u"C2H4", 3.4, 200}, {u"C3H6", 3.4, 1000},
+                                        {u"C4H6", 10, 2500}, {u"C2H2", 29, 200},
+                                        {u"N2O", 18, 1000},  {u"Cl2", 65, 700}};
+
+// Each part of the air dissolves by its own pressure.
+double HenrysConstantOfAir(double TinK) {
+  return 1 /
+         (0.7808 / NitrogenInWater.HenrysConstant(TinK) +
+          0.2095 / OxygenInWater.HenrysConstant(TinK) + 0.0093 / ArgonInWater.HenrysConstant(TinK));
+}
+
 double HenrysConstant(const TPPFluid& gas, double TinK) {
-  struct TSolute {
-    const char16_t* Formula;
-    double A, B, C;
-  };
-  constexpr TSolute methane = {u"CH4", -10.44708, 4.66491, 12.12986};
-  constexpr TSolute solutes[] = {
-      {u"N2", -9.67578, 4.72162, 11.70585},    {u"O2", -9.44833, 4.43822, 11.42005},
-      {u"CO2", -8.55445, 4.01195, 9.52345},    {u"H2S", -4.51499, 5.23538, 4.42126},
-      {u"H2", -4.73284, 6.08954, 6.06066},     {u"CO", -10.52862, 5.13259, 12.01421},
-      {u"C2H6", -19.67563, 4.51222, 20.62567}, {u"Ar", -8.40954, 4.29587, 10.52779},
-      {u"He", -3.52839, 7.12983, 4.47770}};
-  const auto known = std::find_if(std::begin(solutes), std::end(solutes),
-                                  [&](const TSolute& s) { return gas.Formula == s.Formula; });
-  const TSolute& solute = known == std::end(solutes) ? methane : *known;
-  constexpr double critical = 647.096, hottest = 640;  // of water, K
-  const double T = std::clamp(TinK, KelvinAtZeroC + 0.01, hottest);
-  const double Tr = T / critical;
-  return WaterSaturationPressure(T - KelvinAtZeroC) *
-         std::exp((solute.A + solute.B * std::pow(1 - Tr, 0.355)) / Tr +
-                  solute.C * std::pow(Tr, -0.41) * std::exp(1 - Tr));
+  if (IsAir(gas)) return HenrysConstantOfAir(TinK);
+  // A mixture of gases names what it has most of first.
+  const QString formula = gas.Formula.section(u'+', 0, 0);
+  for (const TGasInWater& known : GasesInWater)
+    if (formula == known.Formula) return known.HenrysConstant(TinK);
+  // Most others are about as soluble as methane.
+  const double asMethane = MethaneInWater.HenrysConstant(TinK);
+  for (const TSolubleGas& known : SolubleGases) {
+    if (formula != known.Formula) continue;
+    constexpr double warm = KelvinAtZeroC + 25, hot = KelvinAtZeroC + 100;
+    const double T = std::clamp(TinK, KelvinAtZeroC, hot);
+    return asMethane / known.TimesMethane * std::exp(known.FadesBy * (1 / warm - 1 / T));
+  }
+  return asMethane;
 }
 
 // Gases do not dissolve in water as they do in their like, nor in the drops of alcohol or glycol

@@ -2,9 +2,8 @@
 
 #include "foundation/JsonValueU.h"
 #include "foundation/PropertyIdsU.h"
-#include "foundation/TextUtilsU.h"
+#include "physprops/FluidPartsU.h"
 #include "platform/ClientDataSetU.h"
-#include "platform/StringListU.h"
 #include "platform/VariantU.h"
 
 namespace {
@@ -66,14 +65,10 @@ TNodeFluidList TPhysicalPropertiesServer::BuildNodeFluidsFromElement(
     return list;
   }
 
-  // Names and fractions in turn. Blanks belong to the names.
-  const QStringList parts =
-      SplitDelimited(VarToText(element(fmFluidMixtureFractions)), u';', TSplitRule::Strict);
   TPPMixture mixture;
-  for (qsizetype i = 0; i + 1 < parts.size(); i += 2) {
-    const double fraction = StrToFloatDot(parts[i + 1]);
-    if (const TPPFluid* fluid = FFluids.FindByName(parts[i])) {
-      mixture.Add(*fluid, mixType == fbMole ? fbMole : fbMass, fraction);
+  for (const TFluidPart& part : FluidPartsOfText(VarToText(element(fmFluidMixtureFractions)))) {
+    if (const TPPFluid* fluid = FFluids.FindByName(part.Name)) {
+      mixture.Add(*fluid, mixType == fbMole ? fbMole : fbMass, part.Share);
     } else {
       list.LacksComponent = true;
     }

@@ -100,24 +100,16 @@ class TPhysicalProperty {
   // Of the gas where a mixture is one but for what condenses of it.
   TReferenceDensityValue NTPDensity() const;  // at 0 °C and 101325 Pa
   TReferenceDensityValue STPDensity() const;  // at 15 °C and 101325 Pa
-  TPropertyValue SpecificVolume(int phase, double TinC, double PinPa) const;
   std::vector<double> ComponentDensities(double TinC, double PinPa) const;
   // The pressure at which the gas has this density; that of an ideal gas when none is found.
   double GetGasPressureFromDensity(double relativeTolerance, double TinC, double rho) const;
 
   // --- Heat
   TPropertyValue Cp(int phase, double TinC, double PinPa) const;
-  TPropertyValue Cv(int phase, double TinC, double PinPa) const;
   static TPropertyValue DoPureLiquidCp(const TFluidConstants& fluid, double TinC, double PinPa);
   static TPropertyValue DoPureGasCp(const TFluidConstants& fluid, double TinC, double PinPa);
-  double IdealGasCp(double TinC) const;  // of a single fluid, else 0
   TPropertyValue Enthalpy(int phase, double TinC, double PinPa) const;
-  double Entropy(int phase, double TinC, double PinPa) const;
   TIsentropicChange CompressedTo(double outletPressure, int phase, double TinC, double PinPa) const;
-  // The temperature between two guesses, or around them when they are equal, at which the enthalpy
-  // is `HinJkg`.
-  TPropertyValue GetTemperatureFromEnthalpy(int phase, double tolerance, double HinJkg,
-                                            double PinPa, double minGuess, double maxGuess) const;
 
   // --- Saturation
   // At which the first bubble forms, be it of a gas that was dissolved.
@@ -130,19 +122,14 @@ class TPhysicalProperty {
   TPropertyValue VaporizationEnthalpy(double TinC) const;
   static TPropertyValue GetPureVaporizationEnthalpy(const TFluidConstants& fluid, double TinC);
   TPropertyValue MPtInC() const;
-  TPropertyValue TcInC() const;
 
   // --- Transport
   TPropertyValue Viscosity(int phase, double TinC, double PinPa) const;
   TPropertyValue ThermalConductivity(int phase, double TinC, double PinPa) const;
   double SurfaceTension(double TinC) const;
-  // From the densities at PinPa and at p2; a p2 equal to PinPa is replaced by 0.85 PinPa.
-  TSonicVelocity SonicVelocity(int phase, double TinC, double PinPa, double p2) const;
   double IdealSonicVelocity(int phase, double TinC, double PinPa) const;
   // Of a gas as it is: that of an ideal one is up to a half too high near the dew point.
   double GasSonicVelocity(double TinC, double PinPa) const;
-  // `Z` is the compressibility factor that Density gave for the same state.
-  TPropertyValue JTCoefficient(int phase, double TinC, double PinPa, double Z) const;
 
   // --- Non-Newtonian liquids: single fluids only
   TShearRateCheck CheckShearRate(double shearRate) const;
@@ -153,7 +140,6 @@ class TPhysicalProperty {
   // --- Everything at once, for the solver. They return the status of the last member that could
   // not be computed, ppOk when all were.
   int GetLiquidPhysicalProperties(double TinC, double PinPa, TLiquidProperties& set) const;
-  int GetLiquidPhysicalPropertiesEx(double TinC, double PinPa, TLiquidProperties& set) const;
   // The viscosity is the apparent one; the rheology constants come from GetNNLiquidConstants.
   int GetNNLiquidPhysicalProperties(double TinC, double PinPa, double shearRate,
                                     TLiquidProperties& set) const;
@@ -161,6 +147,22 @@ class TPhysicalProperty {
   void GetVaporPhysicalProperties(double TinC, double PinPa, bool keepVapor,
                                   TVaporProperties& set) const;
   TTwoPhaseProperties GetTwoPhaseProperties(double TinC, double PinPa) const;
+
+  // --- For scripts and files: the program itself calls none of these
+  TPropertyValue SpecificVolume(int phase, double TinC, double PinPa) const;
+  TPropertyValue Cv(int phase, double TinC, double PinPa) const;
+  double IdealGasCp(double TinC) const;  // of a single fluid, else 0
+  double Entropy(int phase, double TinC, double PinPa) const;
+  // The temperature between two guesses, or around them when they are equal, at which the enthalpy
+  // is `HinJkg`.
+  TPropertyValue GetTemperatureFromEnthalpy(int phase, double tolerance, double HinJkg,
+                                            double PinPa, double minGuess, double maxGuess) const;
+  TPropertyValue TcInC() const;
+  // From the densities at PinPa and at p2; a p2 equal to PinPa is replaced by 0.85 PinPa.
+  TSonicVelocity SonicVelocity(int phase, double TinC, double PinPa, double p2) const;
+  // `Z` is the compressibility factor that Density gave for the same state.
+  TPropertyValue JTCoefficient(int phase, double TinC, double PinPa, double Z) const;
+  int GetLiquidPhysicalPropertiesEx(double TinC, double PinPa, TLiquidProperties& set) const;
 
  private:
   friend class TPPMixture;

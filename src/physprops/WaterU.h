@@ -30,8 +30,6 @@ TWaterState LiquidWaterState(double PinPa, double TinC);
 
 double WaterDensity(double PinPa, double TinC);
 double WaterEnthalpy(double PinPa, double TinC);
-double WaterCp(double PinPa, double TinC);
-double WaterCv(double PinPa, double TinC);
 double SteamHeatCapacityRatio(double TinC);
 double WaterThermalConductivity(double PinPa, double TinC);
 double WaterViscosity(double PinPa, double TinC);
@@ -53,5 +51,9 @@ struct THelmholtzDerivatives {
   double Delta = 0, Tau = 0, TauTau = 0, DeltaDelta = 0, DeltaTau = 0;
 };
 THelmholtzDerivatives WaterRegion3(double density, double TinK);
+double Region3Density(double PinMPa, double TinK);  // above the critical temperature
+
+// --- For scripts and files: the program itself calls none of these
+double WaterCp(double PinPa, double TinC);
+double WaterCv(double PinPa, double TinC);
 double Region3Pressure(double density, double TinK);  // MPa
-double Region3Density(double PinMPa, double TinK);    // above the critical temperature

@@ -80,13 +80,17 @@ void TAllotment::CloseWrongWays() {
   }
 }
 
-void TAllotment::LetUsersWait() {
-  const std::vector<char> isFed = SpreadFrom(
+std::vector<char> TAllotment::FindFed() const {
+  return SpreadFrom(
       FNetwork,
       [](const TBaseNode& node) {
         return node.FKind == ekKnownPressure || (node.FKind == ekKnownFlow && node.FMassFlow < 0);
       },
       MayFeed);
+}
+
+void TAllotment::LetUsersWait() {
+  const std::vector<char> isFed = FindFed();
   for (TBoundaryNode* user : FUsers)
     if (user->FKind == ekKnownFlow && user->FFlowDirection > 0 && !user->FAttachedPipes.empty())
       user->Wait(!isFed[user->FInternalNumber]);
@@ -123,6 +127,8 @@ double TAllotment::MissingShare(TLargestFlow& largest, bool isFed, TMachines mac
       take(FPlaces.Of(*node), node->FMassFlow);
     }
   }
+  const std::vector<char> mayBegin =
+      machines == TMachines::BeginAgain ? FindFed() : std::vector<char>();
   for (const TResistancePipe* pipe : FNetwork.Pipes) {
     const TControllerLink* link = ControllerOf(*pipe);
     const int supply = FPlaces.Of(*pipe->FSupplyNode);
@@ -130,7 +136,9 @@ double TAllotment::MissingShare(TLargestFlow& largest, bool isFed, TMachines mac
     // Nobody relies on a relief device before it has lifted, or on what the pressures have shut.
     if (!link || supply == demand) continue;
     const bool mayGiveWay = machines == TMachines::GiveWay;
-    if (!mayGiveWay && (StaysShut(*link) || IsShut(*pipe))) continue;
+    const bool beginsAgain = machines == TMachines::BeginAgain && link->IsBooster() &&
+                             mayBegin[pipe->FSupplyNode->FInternalNumber];
+    if (!mayGiveWay && (StaysShut(*link) || (IsShut(*pipe) && !beginsAgain))) continue;
     double flow = link->LargestFlow();
     if (link->IsBooster() && std::isfinite(flow) && !mayGiveWay) {
       const double set = machines == TMachines::PassLeast ? link->LeastFlow() : flow;
@@ -253,6 +261,16 @@ void TAllotment::AskAgainBehind(const TResistancePipe& device) {
     if (user->FKind == ekConnector && !user->FAttachedPipes.empty() &&
         isBehind[user->FInternalNumber])
       user->TakeEnteredFlow();
+}
+
+std::vector<char> TAllotment::FindOverfilled() {
+  std::vector<char> isOverfilled(FNetwork.Nodes.size(), false);
+  FPlaces = FindPlaces(FNetwork, LimitsFlow);
+  TLargestFlow largest(FPlaces.Count + 2);
+  if (MissingShare(largest, false, TMachines::BeginAgain) > FlowRounding)
+    for (const TBaseNode* node : FNetwork.Nodes)
+      isOverfilled[node->FInternalNumber] = largest.IsReached(FPlaces.Of(*node));
+  return isOverfilled;
 }
 
 bool TAllotment::CutOffWaiting() {

@@ -55,6 +55,9 @@ class TAllotment {
   void LetUsersWait();
   // Those who were left without may get their flow through one that has lifted.
   void AskAgainBehind(const TResistancePipe& device);
+  // Of all nodes, whether more is sent there than finds a way on while these devices are shut, so
+  // that the pressure rises until one of them lifts.
+  std::vector<char> FindOverfilled();
 
   // --- Once the flows have settled
   // Those for whom no relief device has lifted. Whether there were any.
@@ -72,9 +75,11 @@ class TAllotment {
   static void CutOff(TBaseNode& user);
   // Of what users take (isFed) or send beyond all that limits a flow, the share that finds no way.
   // Then tells who still looks for one. Machines pass the flow that they are made for or the least
-  // that they can, or give way as relief devices do.
-  enum class TMachines { PassAll, PassLeast, GiveWay };
+  // that they can, or give way as relief devices do. Those that had to stop may begin again.
+  enum class TMachines { PassAll, PassLeast, GiveWay, BeginAgain };
   double MissingShare(TLargestFlow& largest, bool isFed, TMachines machines) const;
+  // Of all nodes, whether something comes there while the relief devices stay as they are.
+  std::vector<char> FindFed() const;
   bool IsForced(const TResistancePipe& pipe) const;
 
   const TSolverNetwork& FNetwork;

@@ -248,9 +248,7 @@ void TBoundaryNode::FlashFeed() {
 void TBoundaryNode::RestoreSupplyFluid() {
   if (FKind == ekKnownFlow) return FlashFeed();
   if (FKind != ekKnownPressure || !OnlySupplies()) return;
-  if (FDecomposedKind == TDecomposedKind::dkTandemBoundary ||
-      FDecomposedKind == TDecomposedKind::dkKnockOut || !FOriginal.Fluid)
-    return;
+  if (FDecomposedKind == TDecomposedKind::dkTandemBoundary || !FOriginal.Fluid) return;
   FFluid = FOriginal.Fluid;
   FState.Temperature = FOriginal.Temperature;
   FState.PhaseState = FOriginal.PhaseState;

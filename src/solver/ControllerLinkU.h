@@ -4,6 +4,7 @@
 #pragma once
 
 #include <limits>
+#include <optional>
 
 #include "solver/SolverLinkU.h"
 
@@ -77,6 +78,13 @@ class TControllerLink : public TResistancePipe {
   // derivative then only ties the two ends together.
   void TakeDrop();
 
+  // The static pressure that it holds behind it, Pa; 0 when it holds none.
+  virtual double StaticSetBehind() const { return 0; }
+  // What the speed there adds to that, Pa.
+  virtual double OwnVelocityPressure() const { return 0; }
+  // Takes that of several in its place, or nothing for its own again.
+  void ShareVelocityPressure(std::optional<double> shared) { FSharedVelocityPressure = shared; }
+
   // Whether it may be shut to let others keep their conditions.
   virtual bool CanShut() const { return true; }
 
@@ -103,6 +111,7 @@ class TControllerLink : public TResistancePipe {
   // How many iterations in a row could not keep the condition of its range: others decide its flow.
   int Misses() const { return FMisses; }
   int TimesShut() const { return FTimesShut; }
+  const std::optional<double>& SharedVelocityPressure() const { return FSharedVelocityPressure; }
   virtual double OpenLoss(double massFlow) const = 0;  // Pa
   // Whether conditions rule an open link as well. The loss of a valve does not tell the flow of a
   // gas once that chokes, nor does the head of a pump where its curve is flat.
@@ -122,6 +131,7 @@ class TControllerLink : public TResistancePipe {
   int FMisses = 0;
   int FTimesShut = 0;
   bool FIsWatched = false;
+  std::optional<double> FSharedVelocityPressure;
 };
 
 // Null for other links; faster than a cast for pipes, which most links are.

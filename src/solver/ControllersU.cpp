@@ -8,7 +8,7 @@
 #include <numeric>
 #include <span>
 
-#include "solver/NetworkWalksU.h"
+#include "solver/PhysicalPipeU.h"
 #include "solver/SolverNetworkU.h"
 
 namespace {
@@ -37,9 +37,60 @@ void TControllers::Restart(int unknownCount) {
     TControllerLink* link = ControllerOf(*pipe);
     if (!link) continue;
     link->Watch(false);
+    link->ShareVelocityPressure({});
     FLinks.push_back(link);
   }
   FindPushed();
+  FindNeighbourhoods();
+}
+
+void TControllers::FindNeighbourhoods() {
+  FNeighbourhoods = {};
+  const auto holdsPressure = [](const TControllerLink* link) {
+    return link->StaticSetBehind() > 0;
+  };
+  if (std::ranges::count_if(FLinks, holdsPressure) < 2) return;
+  // Longer pipes lose so much that the speed decides nothing.
+  constexpr double longest = 250;  // diameters
+  FNeighbourhoods = FindPlaces(FNetwork, [](const TResistancePipe& pipe) {
+    if (pipe.IsPhysicalPipe())
+      return static_cast<const TPhysicalPipe&>(pipe).FLength > longest * pipe.FDiameter;
+    return pipe.IsPressureController() || pipe.IsBooster() || pipe.IsReliefDevice() ||
+           pipe.OneWay() == TResistancePipe::TOneWay::OpenControlValve;
+  });
+}
+
+void TControllers::ShareSpeeds() {
+  if (FNeighbourhoods.Count == 0) return;
+  constexpr double tolerance = 1e-3;  // of the pressure
+  struct TRegulator {
+    int Place;
+    double Set;
+    TControllerLink* Link;
+  };
+  std::vector<TRegulator> regulators;
+  for (TControllerLink* link : FLinks)
+    if (const double set = link->StaticSetBehind(); set > 0)
+      regulators.push_back({FNeighbourhoods.Of(*link->FDemandNode), set, link});
+  std::ranges::stable_sort(regulators, {}, [](const TRegulator& regulator) {
+    return std::pair(regulator.Place, regulator.Set);
+  });
+  const auto isOther = [](const TRegulator& a, const TRegulator& b) {
+    return a.Place != b.Place || b.Set > (1 + tolerance) * a.Set;
+  };
+  for (auto first = regulators.begin(); first != regulators.end();) {
+    const auto last = std::adjacent_find(first, regulators.end(), isOther);
+    const auto end = last == regulators.end() ? last : last + 1;
+    double flow = 0, weighed = 0;
+    for (const TRegulator& regulator : std::ranges::subrange(first, end)) {
+      const double own = std::max(regulator.Link->FMassFlow, 0.0);
+      flow += own;
+      weighed += own * regulator.Link->OwnVelocityPressure();
+    }
+    const auto shared =
+        end - first > 1 ? std::optional(flow > 0 ? weighed / flow : 0) : std::nullopt;
+    for (; first != end; ++first) first->Link->ShareVelocityPressure(shared);
+  }
 }
 
 void TControllers::FindPushed() {
@@ -56,19 +107,25 @@ void TControllers::FindPushed() {
            std::ranges::any_of(node.FAttachedPipes, endsAt);
   };
   FIsPushed = SpreadFrom(FNetwork, sends, passesPressure);
-  // Where a vessel takes what is sent, no pressure rises for it.
+  // Where a vessel takes what is sent, however much that is, no pressure rises for it.
   const std::vector<char> isRelieved = SpreadFrom(
       FNetwork, [](const TBaseNode& node) { return node.FKind == ekKnownPressure; },
       [&](const TResistancePipe& pipe, const TBaseNode& from) {
         const TControllerLink* link = ControllerOf(pipe);
         const bool leadsAway = link && link->HasDirection() && link->FSupplyNode == &from;
-        return passesPressure(pipe, from) && !leadsAway;
+        const bool passesAll = !link || std::isinf(link->LargestFlow());
+        return passesPressure(pipe, from) && passesAll && !leadsAway;
       });
   std::ranges::transform(FIsPushed, isRelieved, FIsPushed.begin(), std::greater());
 }
 
 bool TControllers::IsPushed(const TBaseNode& node) const {
   return !node.FAttachedPipes.empty() && !FIsPushed.empty() && FIsPushed[node.FInternalNumber];
+}
+
+bool TControllers::IsPushedOpen(const TControllerLink& device) const {
+  const bool hasLifted = std::isinf(device.MissingToLift());
+  return hasLifted && IsPushed(*device.FSupplyNode);
 }
 
 bool TControllers::IsSuckedThrough(const TControllerLink& link, double flow) const {
@@ -108,6 +165,7 @@ bool TControllers::Prepare() {
     // One without flow is not asked for its loss.
     if (link->IsRuled()) link->TakeDrop();
   }
+  ShareSpeeds();
   LoosenLinks();
   return hasTurned;
 }
@@ -359,8 +417,9 @@ double TControllers::PriorityOf(const TRow& row) const {
   constexpr double ofMissed = 1e6;
   constexpr double ofWall = 1e9;
   const bool isShut = row.Range == TRange::Shut;
-  // Nothing gets through a relief device that has not lifted, however much would pass the others.
-  if (isShut && row.Link->IsReliefDevice() && !FIsDriven) return ofWall;
+  // Nothing gets through a relief device that has not lifted, however much would pass the others,
+  // nor is anything drawn through one that has.
+  if (isShut && row.Link->IsReliefDevice() && !FIsDriven && !IsPushedOpen(*row.Link)) return ofWall;
   double priority = 1;
   if (isShut) priority = row.Link->OpensEitherWay() ? 1 / ofShut : ofShut;
   // What is sent against several relief devices goes on being left over at the same one.

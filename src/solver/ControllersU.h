@@ -19,6 +19,7 @@
 
 #include "solver/ControllerLinkU.h"
 #include "solver/NetworkPartU.h"
+#include "solver/NetworkWalksU.h"
 #include "solver/NodalEquationsU.h"
 
 class TSolverNetwork;
@@ -78,6 +79,11 @@ class TControllers {
 
     TTried Tried() const { return {Range, Misses, KeepsSpeed}; }
   };
+  // Those that hold one static pressure in the same place share what flows there, as their pipes
+  // let them: they count the mean of their speeds. By its own, the one that passes more would hold
+  // more behind it, and push the others shut.
+  void FindNeighbourhoods();
+  void ShareSpeeds();
   void LoosenLinks();
   void AddRow(TControllerLink& link);
   void FindResponse(TRow& row);
@@ -103,6 +109,8 @@ class TControllers {
   // one lifts it.
   void FindPushed();
   bool IsSuckedThrough(const TControllerLink& link, double flow) const;
+  // Whether a device that has lifted opens again for what is sent against it.
+  bool IsPushedOpen(const TControllerLink& device) const;
   bool AddLinksThatLeaveTheirRange();
   class TTrickle;
   // Which way round links stand that nothing passes but the trickle, where it matters.
@@ -115,6 +123,7 @@ class TControllers {
   int FUnknownCount = 0;
   std::vector<TControllerLink*> FLinks;
   std::vector<char> FIsPushed;  // of nodes, where there are relief devices
+  TPlaces FNeighbourhoods;      // where several links hold a static pressure
   std::vector<std::pair<TControllerLink*, const TBaseNode*>> FWaysIn;  // with the inlets they need
 
   // Of the present step.

@@ -61,6 +61,7 @@ inline constexpr TExpectation JunctionsAddNothing{"_ExpectJunctionsAddNothing",
                                                   "junctions add no energy"};
 inline constexpr TExpectation AboveVacuum{"_ExpectAboveVacuum",
                                           "nothing flows below absolute zero"};
+inline constexpr TExpectation HeatLeaves{"_ExpectHeatLeaves", "as much heat leaves as comes in"};
 inline constexpr TExpectation PumpsSuckLiquid{"_ExpectPumpsSuckLiquid",
                                               "no pump sucks more than boils"};
 

@@ -143,8 +143,10 @@ void TResistancePipe::AssignResults(const TElementRow& element) {
   const bool hasBoiled =
       IsLiquidPhase(in.PhaseState) && (IsTwoPhase(FOut.PhaseState) || isGasOutlet);
   // Heaters boil their liquid above its vapor pressure.
-  if (hasBoiled && !IsPhysicalPipe() && passage.Out.StaticPressure() < in.VaporPressure)
-    AddWarning(swFlashing);
+  const bool boilsByPressure = hasBoiled && passage.Out.StaticPressure() < in.VaporPressure;
+  const bool boilsFromGas =
+      FSupplyNode->IsDenseGas() && IsTwoPhase(FOut.PhaseState) && FHeatLossModel == hlNone;
+  if ((boilsByPressure || boilsFromGas) && !IsPhysicalPipe()) AddWarning(swFlashing);
   if (hasBoiled && !IsSupercriticalPhase(in.PhaseState) &&
       (IsPhysicalPipe() || FHeatLossModel != hlNone))
     AddWarning(swPhaseChange);

@@ -20,11 +20,7 @@ struct TNetworkPart {
   const TBaseNode* LimitedBy = nullptr;  // to less than a whole step
   double SettlingShare = 1;
   double FlowStep = 1;
-  // Of the changes of its pressures alone. They may change by less each time they turn back.
-  double PressureShare = 1;
-  double LastPressureChange = 0;
-  double LargestPressureChange = std::numeric_limits<double>::infinity();
-  bool PressuresTurned = false;
+  double PressureShare = 1;  // of the changes of its pressures alone, behind separators
   // The iteration from which its flows go only part of the way.
   static constexpr int Never = std::numeric_limits<int>::max();
   int UnsettledSince = Never;
@@ -36,8 +32,6 @@ struct TNetworkPart {
   void Restart() {
     IsGas = false;
     SettlingShare = FlowStep = PressureShare = 1;
-    LastPressureChange = 0;
-    LargestPressureChange = std::numeric_limits<double>::infinity();
     UnsettledSince = Never;
     Swings = 0;
   }

@@ -16,19 +16,8 @@ void TNodalEquations::Restart(int unknownCount) {
   };
   for (const TResistancePipe* pipe : FNetwork.Pipes)
     addPair(*pipe->FSupplyNode, *pipe->FDemandNode);
-  FSeparators.clear();
-  FHasBalance.assign(FUnknownCount, true);
-  for (const TBaseNode* separator : FNetwork.Separators) {
-    const TBaseNode::TSeparation* separation = separator->Separation();
-    if (!separation) continue;
-    FSeparators.push_back(separator);
-    if (IsUnknown(*separator)) FHasBalance[separator->FInternalNumber] = false;
-    for (const TBaseNode::TSeparation::TOutlet& outlet : separation->Outlets) {
-      if (!outlet.Node) continue;
-      addPair(*outlet.Node, *separator);
-      addPair(*outlet.Node, separation->Feed->OtherEnd(*separator));
-    }
-  }
+  FSeparators.Restart(FNetwork, FUnknownCount);
+  FSeparators.ForPairs(addPair);
   FMatrix.Analyse(FUnknownCount, FPairs);
   FIsLopsided = false;
   FChanges.assign(FUnknownCount, 0.0);
@@ -65,13 +54,13 @@ bool TNodalEquations::Solve() {
     FChanges[i] =
         node.FKind == ekKnownFlow ? -static_cast<TBoundaryNode&>(node).GetBoundaryFlow() : 0;
   }
-  bool isLopsided = !FSeparators.empty();
+  bool isLopsided = !FSeparators.IsEmpty();
   for (const TLink& link : FLinks) {
     if (link.Supply < FUnknownCount) FChanges[link.Supply] -= link.Flow;
     if (link.Demand < FUnknownCount) FChanges[link.Demand] += link.Flow;
     isLopsided = isLopsided || !link.Shares.AreAlike();
   }
-  AddSeparatedFlows();
+  FSeparators.AddFlows(*this, FChanges);
   if (isLopsided) {
     FactoriseLopsided();
   } else {
@@ -111,7 +100,7 @@ void TNodalEquations::FactoriseLopsided() {
                               {.A = supplyBalances ? -ofDemand : 0},
                               {.A = demandBalances ? -ofSupply : 0});
   }
-  AddSeparations();
+  FSeparators.AddTo(FLopsidedMatrix, *this, int(FLinks.size()));
   FLopsidedMatrix.Factorise();
 }
 
@@ -119,57 +108,10 @@ double TNodalEquations::PressurePerUnknown(const TBaseNode& node) const {
   return IsGas(node) ? 1 / std::abs(node.FState.StagnationPressure) : 1;
 }
 
-void TNodalEquations::AddSeparatedFlows() {
-  for (const TBaseNode* separator : FSeparators) {
-    const TBaseNode::TSeparation& separation = *separator->Separation();
-    const TResistancePipe& feed = *separation.Feed;
-    const double arriving = feed.FDemandNode == separator ? feed.FQwFlow : -feed.FQwFlow;
-    // In place of the known flows, which are those of the last iteration
-    for (const TBaseNode::TSeparation::TOutlet& outlet : separation.Outlets)
-      if (outlet.Node && IsUnknown(*outlet.Node))
-        FChanges[outlet.Node->FInternalNumber] += outlet.Share * arriving + outlet.Node->FMassFlow;
-    if (IsUnknown(*separator))
-      FChanges[separator->FInternalNumber] =
-          (separation.Highest ? separation.Highest->FState.StagnationPressure
-                              : separation.Pressure) -
-          separator->FState.StagnationPressure;
-  }
-}
-
-// Its outlets have the balance: what leaves there - share · feed = 0, and the separator itself:
-// its pressure - that of the highest outlet = 0.
-void TNodalEquations::AddSeparations() {
-  int pair = int(FLinks.size());
-  for (const TBaseNode* separator : FSeparators) {
-    const TBaseNode::TSeparation& separation = *separator->Separation();
-    const TResistancePipe& feed = *separation.Feed;
-    const TBaseNode& other = feed.OtherEnd(*separator);
-    const int own = separator->FInternalNumber;
-    const bool arrives = feed.FDemandNode == separator;
-    const double arriving = arrives ? feed.FMassFlow : -feed.FMassFlow;
-    // How that follows the pressures at its ends
-    const double slope = FSlopes[-feed.FInternalNumber];
-    const TResistancePipe::TEndShares& shares = FLinks[-feed.FInternalNumber].Shares;
-    const double ofOwn = -slope * (arrives ? shares.Outlet : shares.Inlet);
-    const double ofOther = slope * (arrives ? shares.Inlet : shares.Outlet);
-    const double perUnknown = PressurePerUnknown(*separator);
-    for (const TBaseNode::TSeparation::TOutlet& outlet : separation.Outlets) {
-      if (!outlet.Node) continue;
-      const int node = outlet.Node->FInternalNumber;
-      const int ofSeparator = pair++;
-      const int ofFeed = pair++;
-      if (!IsUnknown(*outlet.Node)) continue;
-      const double leaving = outlet.Share * ofOwn + outlet.Slope * arriving * perUnknown;
-      const double highest =
-          separation.Highest == outlet.Node ? PressurePerUnknown(*outlet.Node) : 0;
-      if (IsUnknown(*separator))
-        FLopsidedMatrix.AddPair(ofSeparator, node, own, {.A = -leaving}, {.A = -highest});
-      if (IsUnknown(other))
-        FLopsidedMatrix.AddPair(ofFeed, node, other.FInternalNumber, {.A = -outlet.Share * ofOther},
-                                {});
-    }
-    if (IsUnknown(*separator)) FLopsidedMatrix.AddDiagonal(own, {.A = perUnknown});
-  }
+TNodalEquations::TEndSlopes TNodalEquations::EndSlopesOf(const TResistancePipe& pipe) const {
+  const int number = -pipe.FInternalNumber;
+  const TResistancePipe::TEndShares& shares = FLinks[number].Shares;
+  return {.Inlet = FSlopes[number] * shares.Inlet, .Outlet = FSlopes[number] * shares.Outlet};
 }
 
 bool TNodalEquations::SolveFor(std::span<double> values) {

@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "solver/NetworkPartU.h"
+#include "solver/SeparatorsU.h"
 #include "solver/SolverLinkU.h"
 #include "solver/SparseBlockLuU.h"
 #include "solver/SparseLdltU.h"
@@ -49,17 +50,23 @@ class TNodalEquations {
   // Whether some link follows the pressure at one end more than at the other, as what boils does.
   bool IsLopsided() const { return FIsLopsided; }
 
+  // --- For those who add equations of their own
+  bool IsUnknown(const TBaseNode& node) const { return node.FInternalNumber < FUnknownCount; }
+  // Of a pressure with the unknown that stands for it.
+  double PressurePerUnknown(const TBaseNode& node) const;
+  // How the flow of a link grows with the unknown at its inlet, and falls with that at its outlet.
+  struct TEndSlopes {
+    double Inlet = 0;
+    double Outlet = 0;
+  };
+  TEndSlopes EndSlopesOf(const TResistancePipe& pipe) const;
+
  private:
   void Factorise();
   void FactoriseLopsided();
-  // Adds what separators deliver to the right-hand side, or to the matrix.
-  void AddSeparatedFlows();
-  void AddSeparations();
-  bool IsUnknown(const TBaseNode& node) const { return node.FInternalNumber < FUnknownCount; }
-  // The equation of a separator is not that of its balance.
-  bool HasBalance(int node) const { return node < FUnknownCount && FHasBalance[node]; }
-  // Of a pressure with the unknown that stands for it.
-  double PressurePerUnknown(const TBaseNode& node) const;
+  bool HasBalance(int node) const {
+    return node < FUnknownCount && FSeparators.LeavesBalance(node);
+  }
   bool IsGas(const TSolverAbstractBase& object) const { return FParts[object.FSubnetNumber].IsGas; }
 
   const TSolverNetwork& FNetwork;
@@ -69,10 +76,9 @@ class TNodalEquations {
   TSparseBlockLu FLopsidedMatrix;  // takes its place where they are
   bool FIsLopsided = false;
   std::vector<TValuePair> FPairWork;
-  std::vector<TSparseLdlt::TPair> FPairs;     // of the links, then of the separators
-  std::vector<char> FHasBalance;              // of unknowns
-  std::vector<const TBaseNode*> FSeparators;  // that part something
-  std::vector<double> FChanges;               // at first the right-hand side
+  std::vector<TSparseLdlt::TPair> FPairs;  // of the links, then of the separators
+  TSeparatorRows FSeparators;
+  std::vector<double> FChanges;  // at first the right-hand side
   struct TLink {
     int Supply = 0;
     int Demand = 0;

@@ -14,6 +14,7 @@
 #include "platform/FloatGuardU.h"
 #include "solver/BoundaryNodeU.h"
 #include "solver/PhysicalPipeStateU.h"
+#include "solver/SeparatorsU.h"
 #include "solver/SolverMixtureU.h"
 #include "solver/TimetableU.h"
 
@@ -252,30 +253,18 @@ double TPhysicalPipe::GetGasPressureLoss() {
     gas.StagnationPressure += FPressureLoss - *loss;
     FPressureLoss = *loss;
   }
-  TakeGasOutlet(gas);
-  UpdateGasFlowDerivative();
   const double weight = ElevationPressureDifference();
+  TakeGasOutlet(gas, gas.StagnationPressure + weight, weight);
+  UpdateGasFlowDerivative();
   // A higher pressure at the end turns the flow, however fast it is.
   const bool isDriven =
       FDemandNode->FState.StagnationPressure < Inlet().StagnationPressure + weight;
   constexpr double slow = 0.3;  // of the speed of sound
   if (isDriven && gas.ExitVelocity > slow * gas.OutSonicVelocity) FollowBothEnds(gas);
-  // The column of gas has its weight too, and expands or is pressed together under it.
-  FOut.StagnationPressure += weight;
-  const double share = 1 + weight / FExitStaticPressure;
-  if (weight != 0 && share > 0 && IsGasPhase(FOut.PhaseState)) {
-    const TMixtureFluid fluid(*FSupplyNode->FFluid);
-    const double pressure = FExitStaticPressure * share;
-    const double ratio = fluid.GasDensity(FOut.Temperature, pressure) /
-                         fluid.GasDensity(FOut.Temperature, FExitStaticPressure);
-    FExitStaticPressure = pressure;
-    FOut.StaticDensity = FOut.Density *= ratio;
-    FExitVelocity /= ratio;
-  }
   return FPressureLoss;
 }
 
-void TPhysicalPipe::TakeGasOutlet(const TGasPipeResult& gas) {
+void TPhysicalPipe::TakeGasOutlet(const TGasPipeResult& gas, double outlet, double weight) {
   if (FFrictionLossEquation != fmoFixedFactor) FFrictionFactor = gas.FrictionFactor;
   FReynoldsNo = gas.ReynoldsNo;
   FInletStaticDensity = gas.StaticDensity;
@@ -284,7 +273,7 @@ void TPhysicalPipe::TakeGasOutlet(const TGasPipeResult& gas) {
   FOut = Inlet();
   FOut.PhaseState = gas.PhaseState;
   FOut.Quality = VaporShare(Inlet());
-  FOut.StagnationPressure = gas.StagnationPressure;
+  FOut.StagnationPressure = outlet;
   FOut.Temperature = gas.Temperature;
   FOut.StaticDensity = FOut.Density = gas.Density;
   FOut.SonicVelocity = gas.OutSonicVelocity;
@@ -293,6 +282,7 @@ void TPhysicalPipe::TakeGasOutlet(const TGasPipeResult& gas) {
   FExitVelocity = gas.ExitVelocity;
   FExitStaticPressure = gas.ExitStaticPressure;
   FExitStaticTemperature = gas.ExitStaticTemperature;
+  CarryWeight(weight);
 
   FHeatTransferred = gas.HeatTransferred;
   if (FHeatLossModel == hlNone) {
@@ -300,14 +290,38 @@ void TPhysicalPipe::TakeGasOutlet(const TGasPipeResult& gas) {
     if (IsTwoPhase(FOut.PhaseState)) UpdateTwoPhaseOutlet();
     return;
   }
-  if (FHeatLossModel == hlFixedHeat) ApplyHeat(HeatedFlow(), FixedHeat());
+  if (FHeatLossModel == hlFixedHeat) {
+    ApplyHeat(HeatedFlow(), FixedHeat());
+  } else if (outlet != gas.StagnationPressure + weight) {
+    FOut.Temperature = OutletState(FSupplyNode->FFluid->Mixture(),
+                                   {{gas.Temperature, 1, psGas}, gas.StagnationPressure, outlet})
+                           .Temperature;
+  }
   if (gas.Coefficients.HasCoefficients) Special().Heat = gas.Coefficients;
+  if (ExchangesHeat(FHeatLossModel) && CarriesDenseFluid()) {
+    DoFullHeatTransferCalculation();
+    UpdateOutletProperties(true);
+    return;
+  }
   const bool isMixture = FSupplyNode->FFluid->Count() > 1;
   const bool condenses =
       isMixture
           ? !IsGasPhase(FSupplyNode->FFluid->PP().Phase(FOut.Temperature, FOut.StagnationPressure))
           : gas.Condenses || IsTwoPhase(FOut.PhaseState);
   if (condenses) Condense();
+}
+
+// A column of gas expands or is pressed together under its own weight.
+void TPhysicalPipe::CarryWeight(double weight) {
+  const double pressure = FExitStaticPressure + weight;
+  if (weight == 0 || !(pressure > 0) || !(FExitStaticPressure > 0)) return;
+  const TMixtureFluid fluid(*FSupplyNode->FFluid);
+  const double ratio = FiniteOr(fluid.GasDensity(FOut.Temperature, pressure) /
+                                    fluid.GasDensity(FOut.Temperature, FExitStaticPressure),
+                                1);
+  FExitStaticPressure = pressure;
+  FOut.StaticDensity = FOut.Density *= ratio;
+  FExitVelocity /= ratio;
 }
 
 // What becomes liquid on its way leaves room to the rest, as in a pipe to which a little of it has
@@ -415,7 +429,7 @@ bool TPhysicalPipe::TakeFlowBetweenEnds() {
   FIsFast = IsFast(gas);
   FLimitedFlow = gas.MassFlow;
   FPressureLoss = Inlet().StagnationPressure - end + ElevationPressureDifference();
-  TakeGasOutlet(gas);
+  TakeGasOutlet(gas, gas.StagnationPressure);
   UpdateGasFlowDerivative();
   FollowBothEnds(gas);
   return true;
@@ -482,16 +496,7 @@ void TPhysicalPipe::SetChokedState(const TGasPipeResult& choked, double outlet) 
   FSonicFlow = FLimitedFlow = choked.MassFlow;
   FFlowPerLoss = FPrevFlowPerLoss = choked.MassFlow / in.StagnationPressure;
   FPressureLoss = in.StagnationPressure - outlet + ElevationPressureDifference();
-  TakeGasOutlet(choked);
-  FOut.StagnationPressure = outlet;
-  if (FHeatLossModel == hlNone) {
-    Throttle(HeatedFlow());
-  } else {
-    FOut.Temperature =
-        OutletState(FSupplyNode->FFluid->Mixture(),
-                    {{choked.Temperature, 1, psGas}, choked.StagnationPressure, outlet})
-            .Temperature;
-  }
+  TakeGasOutlet(choked, outlet);
 }
 
 // A pipe that turned round, or whose fluid is no longer a gas, has let go of its boundary.
@@ -727,14 +732,15 @@ void TPhysicalPipe::BoilOnTheWay() {
   pipe.Fluid = fluid.TwoPhaseProperties(in.Temperature, pipe.StagnationPressure);
   const std::optional<TChokedEnd> choked = ChokeAtEnd(pipe);
   if (choked && choked->Pressure >= pipe.StagnationPressure) {
-    // It begins to boil where it leaves.
+    // It begins to boil where it leaves, and weighs what a liquid does on all of the way. Cold
+    // ones, which would do so only in a vacuum, are let through with a warning.
+    if (choked->Pressure > FDemandNode->AtmosphericPressure()) FTwoPhaseDensity = in.Density;
     TPipeLossResult liquid{.PressureLoss = FPressureLoss,
                            .SecondLoss = Square(SecondFlowRatio) * FPressureLoss,
                            .FrictionFactor = FFrictionFactor,
                            .ReynoldsNo = FReynoldsNo};
     liquid.Derivative = TLossDerivative::Secant;
     liquid.UpdateOutlet = true;
-    FTwoPhaseDensity = in.Density;
     LoseOutside(*choked, liquid);
     TakePipeLoss(liquid);
     return;
@@ -791,10 +797,12 @@ bool TPhysicalPipe::ChangesByEnthalpy() const {
   const bool isFree = in.PhaseState == psTwoPhasePure || !IsFixedPhaseState(in.PhaseState);
   const bool isByDarcy =
       FFrictionLossEquation == fmoMoody || FFrictionLossEquation == fmoFixedFactor;
-  if (FHeatLossModel != hlNone || !isFree || !isByDarcy || !(end > 0) || !FSupplyNode->FFluid)
-    return false;
+  if (!isFree || !isByDarcy || !(end > 0) || !FSupplyNode->FFluid) return false;
   const TPPMixture& mixture = FSupplyNode->FFluid->Mixture();
   const TMixtureConstants& constants = mixture.Constants();
+  // Other fluids that exchange heat have correlations for each phase.
+  if (FHeatLossModel != hlNone && !constants.IsAboveCriticalPressure(in.StagnationPressure))
+    return false;
   const double reduced = (in.Temperature + KelvinAtZeroC) / constants.MeanCriticalTemperature;
   if (mixture.Count() > 1 || !constants.HasPseudoCritical || !(reduced > 0.75 && reduced < 1.4))
     return false;
@@ -830,10 +838,7 @@ void TPhysicalPipe::TakeEndShares(double loss, double ofInlet, double ofOutlet) 
       FHeatLossModel == hlTemperatureChange ? few * Inlet().SpecificHeat : 0;  // J/kg
   if (FHeatLossModel == hlFixedHeat || HeatTaken(FMassFlow) > mostHeat || !FLeavesAtEndPressure)
     return;
-  // What a pot parts boils at whatever pressure it has there.
-  if (FSupplyNode->FDecomposedKind == TDecomposedKind::dkKnockOut &&
-      Inlet().Quality <= TBaseNode::TraceOfVapor && IsTwoPhase(Inlet().PhaseState))
-    return;
+  if (DeliversBoilingLiquid(*FSupplyNode)) return;
   constexpr double most = 1000;
   constexpr double least = 0.01;
   const double fall = DrivingPressure();
@@ -938,6 +943,15 @@ double TPhysicalPipe::GetTwoPhasePressureLoss() {
   return TakePipeLoss(result);
 }
 
+bool TPhysicalPipe::CarriesDenseFluid() const {
+  const TFluidState& in = Inlet();
+  if (!IsGasPhase(in.PhaseState) && !IsLiquidPhase(in.PhaseState)) return false;
+  return FollowsEnthalpy(FSupplyNode->FFluid->Mixture(),
+                         {.Inlet = {in.Temperature, VaporShare(in), in.PhaseState},
+                          .InletPressure = in.StagnationPressure,
+                          .OutletPressure = FOut.StagnationPressure});
+}
+
 THeatResult TPhysicalPipe::ExchangedHeat(double massFlow) const {
   const TFluidState& in = Inlet();
   const TPipeSurroundings& surroundings = FSpecial->Surroundings;
@@ -954,6 +968,8 @@ THeatResult TPhysicalPipe::ExchangedHeat(double massFlow) const {
                                    .SpecificHeat = in.SpecificHeat,
                                    .ThermalConductivity = in.ThermalConductivity},
                          .Properties = isPlain ? &fluid : nullptr};
+  if (CarriesDenseFluid())
+    return CalculateHeatByEnthalpy(input, VaporShare(in), fluid, surroundings);
   return isPlain || IsTwoPhase(in.PhaseState)
              ? CalculateHeatThroughBoiling(input, VaporShare(in), fluid, surroundings)
              : CalculatePipeHeatTransfer(input, surroundings);
@@ -970,28 +986,14 @@ void TPhysicalPipe::DoFullHeatTransferCalculation() {
   FHeatTransferred = heat.Gain();
   if (!heat.ChangesPhase) {
     SetOutTemperature(heat.OutletTemperature);
-    if (FollowsEnthalpy(FSupplyNode->FFluid->Mixture(), in.Temperature, in.PhaseState))
-      CoolDenseFluid();
     return;
   }
   ApplyHeat(HeatedFlow(), FHeatTransferred);
+  if (CarriesDenseFluid()) return;
   // No fluid gets past the temperature around it.
   const double ambient = FSpecial->Surroundings.AmbientTemperature;
   FOut.Temperature = heat.IsCooling ? std::max(FOut.Temperature, std::min(ambient, in.Temperature))
                                     : std::min(FOut.Temperature, std::max(ambient, in.Temperature));
-}
-
-// Near its critical point a liquid also cools as its pressure falls, and the surroundings give some
-// of that back on the way.
-void TPhysicalPipe::CoolDenseFluid() {
-  const TFluidState& in = Inlet();
-  const TPPMixture& mixture = FSupplyNode->FFluid->Mixture();
-  const TStateChange throttled{.Inlet = {in.Temperature, in.Quality, in.PhaseState},
-                               .InletPressure = in.StagnationPressure,
-                               .OutletPressure = FOut.StagnationPressure};
-  const double exchange = Conductance() / (std::abs(FMassFlow) * in.SpecificHeat);
-  const double kept = FiniteOr(-std::expm1(-exchange) / exchange, 1);
-  FOut.Temperature += kept * (OutletState(mixture, throttled).Temperature - in.Temperature);
 }
 
 // W/K, by the coefficient that was found last.

@@ -108,9 +108,12 @@ class TPhysicalPipe final : public TResistancePipe {
   // Raises the end pressure of a boiling flow to that at which it is as fast as sound.
   std::optional<TChokedEnd> ChokeAtEnd(TTwoPhaseInput& pipe);
   void LoseOutside(const TChokedEnd& end, TPipeLossResult& result);
-  void CoolDenseFluid();
   double Conductance() const;
-  void TakeGasOutlet(const TGasPipeResult& gas);
+  // What leaves the pipe with such a pressure behind it. The weight is that of the column of gas
+  // which the pressures of the result lack.
+  void TakeGasOutlet(const TGasPipeResult& gas, double outlet, double weight = 0);
+  void CarryWeight(double weight);
+  bool CarriesDenseFluid() const;                    // whose temperature follows its pressure, too
   THeatResult ExchangedHeat(double massFlow) const;  // with the surroundings
   std::optional<double> CondensingLoss();
   void Condense();

@@ -6,8 +6,8 @@
 #include "datastore/RDBDatabaseU.h"
 #include "foundation/JsonU.h"
 #include "foundation/JsonValueU.h"
+#include "physprops/FluidPartsU.h"
 #include "physprops/PhysicalPropertiesServerU.h"
-#include "solver/FluidPartsU.h"
 #include "solver/SolverDataU.h"
 #include "solver/SolverServerU.h"
 

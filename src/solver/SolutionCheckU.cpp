@@ -3,15 +3,20 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <numbers>
 #include <optional>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
+#include "foundation/PhysicalConstantsU.h"
+#include "losses/PipeMathU.h"
+#include "platform/FloatGuardU.h"
 #include "solver/ControllerLinkU.h"
 #include "solver/ControllersU.h"
 #include "solver/FetchAheadU.h"
 #include "solver/NetworkWalksU.h"
+#include "solver/PhysicalPipeU.h"
 #include "solver/SolverNetworkU.h"
 
 namespace {
@@ -192,14 +197,50 @@ class TSolutionCheck {
           reached, ways,
           [&](const TResistancePipe&, const TBaseNode& from) { return isIdle(from); },
           [&](const TBaseNode& node) { return seen.insert(&node).second; });
-      const auto [lowest, highest] = std::ranges::minmax(reached, {}, &TBaseNode::FTrueElevation);
-      const double held = mostLightened * heated->Inlet().Density * FContext.Options.Gravity *
-                          (highest->FTrueElevation - lowest->FTrueElevation);
-      FHeldByHeat[heated] = held;
+      std::unordered_set<const TResistancePipe*> held{heated};
       for (const TBaseNode* node : reached)
-        if (isIdle(*node))
-          for (const TResistancePipe* link : ways.At(*node)) FHeldByHeat[link] = held;
+        if (isIdle(*node)) held.insert(ways.At(*node).begin(), ways.At(*node).end());
+      const auto [lowest, highest] = std::ranges::minmax(reached, {}, &TBaseNode::FTrueElevation);
+      const double pressure = mostLightened * heated->Inlet().Density * FContext.Options.Gravity *
+                                  (highest->FTrueElevation - lowest->FTrueElevation) +
+                              HeldByThickening(held);
+      for (const TResistancePipe* link : held) FHeldByHeat[link] = pressure;
     }
+  }
+
+  // Oil that is cooled gets thicker, flows the slower and gets the colder for it; heated gas does
+  // so while it gets hotter. So there is a least pressure that drives them at all: a larger flow
+  // loses more, and so does a smaller one.
+  double HeldByThickening(const std::unordered_set<const TResistancePipe*>& way) const {
+    const TResistancePipe* exchanger = nullptr;
+    double heat = 0;              // W
+    double lossPerViscosity = 0;  // of a laminar flow of 1 m³/s, 1/m³
+    for (const TResistancePipe* link : way) {
+      if (link->FHeatLossModel == hlFixedHeat) {
+        exchanger = link;
+        heat += link->FFixedHeattransferred;
+      }
+      if (link->IsPhysicalPipe())
+        lossPerViscosity += 128 / std::numbers::pi *
+                            static_cast<const TPhysicalPipe*>(link)->FLength /
+                            Power4(link->FDiameter);
+    }
+    const TFluidState& in = exchanger->Inlet();
+    const bool isGas = IsGasPhase(in.PhaseState);
+    if (!exchanger->FSupplyNode->FFluid || !(isGas || IsLiquidPhase(in.PhaseState))) return 0;
+    const TPhysicalProperty property = exchanger->FSupplyNode->FFluid->PP();
+    const double absolute = in.Temperature - AbsoluteZero;
+    double least = std::numeric_limits<double>::infinity();
+    for (double change = 1; change < absolute / 2; change *= 1.2) {  // K
+      const double flow = std::abs(heat) / (in.SpecificHeat * change);
+      const double temperature = in.Temperature + std::copysign(change, heat);
+      const double viscosity =
+          property.Viscosity(in.PhaseState, temperature, in.StagnationPressure).Value;
+      const double density =
+          isGas ? in.Density * absolute / (temperature - AbsoluteZero) : in.Density;
+      least = std::min(least, lossPerViscosity * viscosity * flow / density);
+    }
+    return FiniteOr(least, 0);
   }
 
   void OpenWaysCarryFlow(const TResistancePipe& link) {
@@ -235,8 +276,10 @@ class TSolutionCheck {
     const auto range = link.Range();
     const bool isOpening = range == TControllerLink::TRange::Open ||
                            (range == TControllerLink::TRange::Holding && !link.CanShut());
-    // Others may overrule a set flow.
-    if (!isOpening || link.FixesFlow() || std::abs(link.FMassFlow) <= FTrickle) return;
+    // Others may overrule a set flow. What they ask for beyond choking is an error of its own.
+    if (!isOpening || link.FixesFlow() || link.IsBeyondChoking() ||
+        std::abs(link.FMassFlow) <= FTrickle)
+      return;
     const TControllerLink::TCondition condition = link.ConditionIn(range);
     // Of the flow. No opening keeps to its law better, and the table by which a relief valve passes
     // superheated steam has steps.

@@ -47,6 +47,11 @@ bool BringsFluid(const TBaseNode& node) {
   return boundary && (boundary->FFluid || boundary->FHasUnknownFluid);
 }
 
+// Of a sprinkler or a pipe: the fluid leaves there, and none comes in.
+bool IsOpenEnd(const TBaseNode& node) {
+  return node.FKind == ekKnownPressure && !BringsFluid(node);
+}
+
 bool HasBooster(const TBaseNode& node) {
   return IsBoosterKind(node.FKind) ||
          std::any_of(node.FAttachedPipes.begin(), node.FAttachedPipes.end(),
@@ -79,7 +84,7 @@ bool TSolveRun::BuildNetwork() {
   if (!PropagateFluids()) return false;
   DecomposeBoundaryPairs();
   // What a separator parts, flows on by itself: gas is solved for in another way than liquid.
-  if (!FObjects.Separators.empty()) NumberSubNetworks(FindPlaces(FObjects));
+  if (FSeparators.Exist()) NumberSubNetworks(FindPlaces(FObjects));
   FAllotment.YieldToUsers();
   Rebuild();
   while (LetSeparatorsStandAside()) {
@@ -136,7 +141,7 @@ bool TSolveRun::CreateNodes() {
       return false;
     }
     FHasTee = FHasTee || IsTeeKind(node->FKind);
-    if (node->IsSeparator()) FObjects.Separators.push_back(node);
+    if (auto* separator = dynamic_cast<TSeparator*>(node)) FObjects.Separators.push_back(separator);
     if (IsBoundaryKind(node->FKind) && node->FKind != ekKnownFlow) Supply.HasPressure = true;
     if (node->FStatus != esClosed && BringsFluid(*node)) Supply.HasFluid = true;
     if (node->FKind == ekKnownFlow && node->FStatus != esClosed) {
@@ -314,6 +319,7 @@ bool TSolveRun::RemoveClosedPipes() {
                 [](const TResistancePipe* pipe) { return pipe->FStatus == esClosed; });
   std::erase_if(FObjects.Nodes, [this](TBaseNode* node) {
     if (!node->FAttachedPipes.empty()) return false;
+    if (FParts.empty() && IsOpenEnd(*node)) FDryEnds.push_back(node->ElementId());
     if (!node->HasOwnResults()) return true;
     const TClosedElement element{node->ElementId(), 0, node->FDecomposedKind};
     const bool isTee = IsTeeKind(node->FOriginalKind);
@@ -399,22 +405,6 @@ void TSolveRun::FillBesideReliefDevices(const std::vector<TSources>& ofParts) {
   }
 }
 
-void TSolveRun::TellFeedPressures() {
-  for (TBaseNode* separator : FObjects.Separators) {
-    const std::vector<char> isJoined = SpreadFrom(
-        FObjects, *separator,
-        [](const TResistancePipe& pipe, const TBaseNode&) { return !ControllerOf(pipe); });
-    double highest = 0;
-    for (const TBaseNode* node : FObjects.Nodes)
-      if (isJoined[node->FInternalNumber] && node != separator && node->FKind == ekKnownPressure) {
-        const double weight = node->FState.Density * FContext.Options.Gravity;  // of a metre
-        highest = std::max(highest, node->FState.StagnationPressure +
-                                        weight * (node->FElevation - separator->FElevation));
-      }
-    separator->TakeFeedPressure(highest);
-  }
-}
-
 bool TSolveRun::PropagateFluids() {
   std::vector<TSources> sources(FParts.size());
   std::vector<double> pressures(FParts.size(), 0.0);
@@ -431,7 +421,7 @@ bool TSolveRun::PropagateFluids() {
   }
   CarriesNothing = FParts.empty() && !HasIdlePressure();
   if (FHasReliefDevice) FillBesideReliefDevices(sources);
-  TellFeedPressures();
+  FSeparators.TellFeedPressures();
   for (TBaseNode* node : FObjects.Nodes) {
     const TBoundaryNode* source = sources[node->FSubnetNumber].Best();
     if (!source) {
@@ -505,7 +495,7 @@ int TSolveRun::CloseCutOffParts(const TPlaces& places, bool isBuilding) {
     const TBaseNode& node = *object;
     TPart& part = parts[places.Of(node)];
     // How much a separator delivers shows only later.
-    const bool isSeparated = node.FDecomposedKind == TDecomposedKind::dkKnockOut;
+    const bool isSeparated = IsOfSeparator(node);
     const bool hasFlow = node.FKind == ekKnownFlow && (node.FMassFlow != 0 || isSeparated);
     part.HasPressure = part.HasPressure || node.FKind == ekKnownPressure;
     part.HasFlow = part.HasFlow || hasFlow;
@@ -521,11 +511,7 @@ int TSolveRun::CloseCutOffParts(const TPlaces& places, bool isBuilding) {
   // the rest has a fluid.
   const bool hasFluid = SupplyOfOthers.HasFluid || std::ranges::any_of(parts, &TPart::HasFluid);
   if (isBuilding && hasFluid) {
-    const auto isDry = [](const TPart& part) { return !part.HasFluid && !part.IsFed; };
-    for (const TBaseNode* node : FObjects.Nodes)
-      if (node->FKind == ekKnownPressure && isDry(parts[places.Of(*node)]))
-        FDryEnds.push_back(node->ElementId());
-    for (TPart& part : parts) part.HasPressure = part.HasPressure && !isDry(part);
+    for (TPart& part : parts) part.HasPressure = part.HasPressure && (part.HasFluid || part.IsFed);
   }
   if (std::ranges::all_of(parts, &TPart::HasPressure)) return 0;
   for (const TPart& part : parts) {
@@ -559,59 +545,4 @@ void TSolveRun::CloseCutPairs(std::vector<TResistancePipe*>& closed) {
   };
   std::erase_if(FObjects.Pairs,
                 [&](TVirtualLinkBoundary* pair) { return closeIfCut(*pair, *pair); });
-}
-
-void TSolveRun::SetTemperatureLevels() {
-  // A valve that fills a circuit leaves it to itself once it is shut. Without heat the water keeps
-  // the temperature that it came with.
-  const TPlaces places = FIsHeated ? FindPlaces(FObjects, IsShut) : FindPlaces(FObjects);
-  std::vector<TBaseNode*> levels(places.Count, nullptr);
-  std::vector<char> isClosed(places.Count, true);
-  // A gas cools as it loses pressure and gets warm in its fan, so that it needs a level also where
-  // it passes a fan that is sized for a flow.
-  std::vector<char> mayBeGasCircuit(places.Count, FObjects.Separators.empty());
-  const auto checkPair = [&](const TBoundaryPair& pair) {
-    const int from = places.Of(*pair.FSupplyNode);
-    const int to = places.Of(*pair.FDemandNode);
-    if (from == to) return;
-    isClosed[from] = isClosed[to] = false;
-    mayBeGasCircuit[from] = mayBeGasCircuit[to] = false;
-  };
-  for (const TVirtualLinkBoundary* pair : FObjects.Pairs) checkPair(*pair);
-  for (TBaseNode* node : FObjects.Nodes) {
-    node->FSetsLevel = node->FSetsGasLevel = false;
-    const int part = places.Of(*node);
-    if (node->FKind == ekKnownPressure) {
-      if (levels[part]) isClosed[part] = mayBeGasCircuit[part] = false;
-      levels[part] = node;
-    } else if (node->FKind == ekKnownFlow &&
-               (node->FVirtual ? !FObjects.Separators.empty()
-                               : static_cast<TBoundaryNode*>(node)->GetBoundaryFlow() != 0)) {
-      isClosed[part] = false;
-      if (!node->FVirtual) mayBeGasCircuit[part] = false;
-    }
-    if (!IsGasPhase(node->FState.PhaseState)) mayBeGasCircuit[part] = false;
-  }
-  for (const TResistancePipe* pipe : FObjects.Pipes) {
-    const int part = places.Of(*pipe->FSupplyNode);
-    if (ExchangesHeat(pipe->FHeatLossModel)) isClosed[part] = false;
-    if (pipe->FHeatLossModel != hlNone) mayBeGasCircuit[part] = false;
-  }
-  for (int part = 0; part < places.Count; ++part) {
-    TBaseNode* node = levels[part];
-    if (!node || !(isClosed[part] || mayBeGasCircuit[part])) continue;
-    // A vessel may stand at the end of a line that carries nothing.
-    const auto* vessel = dynamic_cast<const TBoundaryNode*>(node);
-    const double temperature = vessel ? vessel->FOriginal.Temperature : node->FState.Temperature;
-    const TResistancePipe* line = nullptr;
-    while (node->FAttachedPipes.size() == (line ? 2 : 1)) {
-      const TResistancePipe* next = node->FAttachedPipes[node->FAttachedPipes[0] == line ? 1 : 0];
-      if (IsShut(*next)) break;
-      line = next;
-      node = line->FSupplyNode == node ? line->FDemandNode : line->FSupplyNode;
-    }
-    node->FState.Temperature = temperature;
-    node->FSetsGasLevel = mayBeGasCircuit[part];
-    node->FSetsLevel = !node->FSetsGasLevel;
-  }
 }

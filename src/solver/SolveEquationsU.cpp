@@ -11,6 +11,7 @@
 #include "solver/SolveRunU.h"
 #include "solver/SolverMixtureU.h"
 #include "solver/StopwatchU.h"
+#include "solver/TemperatureLevelsU.h"
 #include "solver/TimetableU.h"
 
 namespace {
@@ -34,10 +35,10 @@ void TSolveRun::Rebuild() {
   const TStopwatch watch(Times.Ordering);
   const bool hasClosed = RemoveClosedPipes();
   // Pairs of boundaries cut a part in two, too, and separators in three.
-  if (hasClosed || !FObjects.Pairs.empty() || !FObjects.Separators.empty()) RemoveCutOffParts();
+  if (hasClosed || !FObjects.Pairs.empty() || FSeparators.Exist()) RemoveCutOffParts();
   FIsHeated = std::ranges::any_of(
       FObjects.Pipes, [](const TResistancePipe* pipe) { return pipe->FHeatLossModel != hlNone; });
-  SetTemperatureLevels();
+  SetTemperatureLevels(FObjects, FIsHeated);
   OrderNodesAndPipes();
   InitializeEquations();
 }
@@ -67,17 +68,16 @@ void TSolveRun::OrderNodesAndPipes() {
   };
   FHasFixedHeat =
       std::ranges::any_of(nodes, hasFixedHeat) || std::ranges::any_of(FObjects.Pipes, hasFixedHeat);
-  FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
+  FFlowOrder.Forget();
 }
 
 void TSolveRun::InitializeEquations() {
   ReportStage(ssSizeEquations);
   if (FHasReliefDevice) FAllotment.LetUsersWait();
-  for (TBaseNode* separator : FObjects.Separators) separator->BeginSeparation();
+  FSeparators.Restart(FUnknownCount);
   FEquations.Restart(FUnknownCount);
   for (TNetworkPart& part : FParts) part.Restart();
   for (TBaseNode* node : FObjects.Nodes) node->FBoilCount = 0;
-  FLastChange.assign(FUnknownCount, 0.0);
   FWarmFlows.Restart(FBalancedCount);
   FControllers.Restart(FUnknownCount);
   FContext.IterationCount = 1;
@@ -113,7 +113,7 @@ bool TSolveRun::FindPressures() {
   if (FWarmFlows.IsActive()) FWarmFlows.Solve(FEquations.Changes(), FEquations.Slopes());
   if (!FControllers.Solve()) {
     FNoConvergeCount = std::max(FNoConvergeCount, 1);
-    if (FIsHeated) SetTemperatureLevels();
+    if (FIsHeated) SetTemperatureLevels(FObjects, FIsHeated);
   }
   ChangePressures();
   return true;
@@ -123,11 +123,10 @@ void TSolveRun::ChangePressures() {
   const std::vector<TBaseNode*>& nodes = FObjects.Nodes;
   const std::span<double> changes = FEquations.Changes();
   const bool isLopsided = FEquations.IsLopsided();
-  const bool hasSeparators = HasSeparators();
+  const bool hasSeparators = FSeparators.ArePartingFlows();
   bool isBlocked = LimitSteps();
-  FindPressureShares();
   FindSettlingShares();
-  if (hasSeparators) LetPartsGoTogether();
+  FSeparators.LimitSteps(changes);
   for (int i = 0; i < FUnknownCount; ++i) {
     TNetworkPart& part = PartOf(*nodes[i]);
     const double pressure = nodes[i]->FState.StagnationPressure;
@@ -168,54 +167,6 @@ void TSolveRun::FindGasParts() {
     if (!IsGasPhase(node->FState.PhaseState)) PartOf(*node).IsGas = false;
 }
 
-void TSolveRun::FindPressureShares() {
-  if (!HasSeparators()) return;
-  constexpr double leastLimit = 100;  // Pa; what swings by less has settled
-  struct TSwing {
-    double Turn = 0;    // below 0 when the changes lead back
-    double Square = 0;  // of the changes asked for
-  };
-  const std::span<const double> changes = FEquations.Changes();
-  std::vector<TSwing> swings(FParts.size());
-  for (int i = 0; i < FUnknownCount; ++i) {
-    TSwing& swing = swings[FObjects.Nodes[i]->FSubnetNumber];
-    swing.Turn += FLastChange[i] * changes[i];
-    swing.Square += changes[i] * changes[i];
-  }
-  const std::vector<char> isBehind = FindPartsBehindSeparators();
-  for (size_t i = 0; i < FParts.size(); ++i) {
-    TNetworkPart& part = FParts[i];
-    if (!isBehind[i]) {
-      part.PressureShare = 1;
-      continue;
-    }
-    const double asked = std::sqrt(swings[i].Square);
-    const bool hasTurned = swings[i].Turn < 0;
-    if (hasTurned) {
-      part.LargestPressureChange = std::max(part.LastPressureChange / 2, leastLimit);
-    } else if (!part.PressuresTurned) {
-      part.LargestPressureChange *= 3;
-    }
-    part.PressuresTurned = hasTurned;
-    part.PressureShare =
-        asked > part.LargestPressureChange ? part.LargestPressureChange / asked : 1;
-    part.LastPressureChange = part.PressureShare * asked;
-  }
-  for (int i = 0; i < FUnknownCount; ++i) FLastChange[i] = changes[i];
-}
-
-std::vector<char> TSolveRun::FindPartsBehindSeparators() const {
-  std::vector<char> isBehind(FParts.size(), false);
-  for (const TBaseNode* separator : FObjects.Separators) {
-    const TBaseNode::TSeparation* separation = separator->Separation();
-    if (!separation || !separator->FFluid || separator->FFluid->Count() == 1) continue;
-    for (const TBaseNode::TSeparation::TOutlet& outlet : separation->Outlets)
-      if (outlet.Node && outlet.Node != separation->Highest)
-        isBehind[outlet.Node->FSubnetNumber] = true;
-  }
-  return isBehind;
-}
-
 void TSolveRun::SlowDownBoilingParts() {
   // What boils loses more the lower its pressure, so that its flows may swing.
   for (const TBaseNode* node : FObjects.Nodes)
@@ -246,17 +197,6 @@ void TSolveRun::FindSettlingShares() {
   }
 }
 
-void TSolveRun::LetPartsGoTogether() {
-  const TNetworkPart slowest = *std::ranges::min_element(FParts, {}, &TNetworkPart::Step);
-  const double share =
-      std::ranges::min_element(FParts, {}, &TNetworkPart::SettlingShare)->SettlingShare;
-  for (TNetworkPart& part : FParts) {
-    part.Step = slowest.Step;
-    part.LimitedBy = slowest.LimitedBy;
-    part.SettlingShare = share;
-  }
-}
-
 double TSolveRun::PressureShare(const TNetworkPart& part) const {
   if (part.IsGas) return 1;
   // Where a node boils by turns, its pressure has to slow down with the flows.
@@ -270,6 +210,43 @@ bool TSolveRun::StandsStill(const TBaseNode& node) const {
                              [this](const TResistancePipe* pipe) { return pipe->PassesNothing(); });
 }
 
+// The nodes of branches that lead to known flows alone. These flow whatever the pressures are, so
+// that each pressure follows from the one before it, and holds up none but those behind it.
+std::vector<char> TSolveRun::FindFollowers() const {
+  std::vector<char> follows(FObjects.Nodes.size(), false);
+  std::vector<const TBaseNode*> ends;
+  const auto isEnd = [&](const TBaseNode& node) {
+    if (node.FInternalNumber >= FUnknownCount || IsOfSeparator(node)) return false;
+    return std::ranges::count_if(node.FAttachedPipes, [&](const TResistancePipe* pipe) {
+             const TBaseNode* other =
+                 pipe->FSupplyNode == &node ? pipe->FDemandNode : pipe->FSupplyNode;
+             return !follows[other->FInternalNumber];
+           }) <= 1;
+  };
+  for (const TBaseNode* node : FObjects.Nodes)
+    if (isEnd(*node)) ends.push_back(node);
+  while (!ends.empty()) {
+    const TBaseNode* node = ends.back();
+    ends.pop_back();
+    if (follows[node->FInternalNumber]) continue;
+    follows[node->FInternalNumber] = true;
+    for (const TResistancePipe* pipe : node->FAttachedPipes)
+      for (const TBaseNode* next : {pipe->FSupplyNode, pipe->FDemandNode})
+        if (!follows[next->FInternalNumber] && isEnd(*next)) ends.push_back(next);
+  }
+  return follows;
+}
+
+bool TSolveRun::FollowsSettled(const TBaseNode& node) const {
+  constexpr double settled = 0.01;  // of the pressure
+  return std::ranges::any_of(node.FAttachedPipes, [&](const TResistancePipe* pipe) {
+    const TBaseNode& next = pipe->FSupplyNode == &node ? *pipe->FDemandNode : *pipe->FSupplyNode;
+    return next.FInternalNumber >= FUnknownCount ||
+           std::abs(FEquations.Changes()[next.FInternalNumber]) <
+               settled * std::abs(next.FState.StagnationPressure);
+  });
+}
+
 bool TSolveRun::LimitSteps() {
   // A gas never reaches a vacuum, and far from its pressure the tangents mean nothing. A part of
   // the network in which some pressure would fall or rise too far goes only part of the way.
@@ -277,12 +254,22 @@ bool TSolveRun::LimitSteps() {
   if (FCarriesOneLiquid) return false;
   const std::span<const double> changes = FEquations.Changes();
   double smallest = SmallestStep;
+  bool isBlocked = false;
+  std::vector<char> follows;
   for (int i = 0; i < FUnknownCount; ++i) {
     const double largest = LargestChange(i);
     TNetworkPart& part = PartOf(*FObjects.Nodes[i]);
     if (std::abs(changes[i]) * part.Step > largest) {
       // Between shut valves any pressure will do, and it holds up nobody else.
       if (StandsStill(*FObjects.Nodes[i])) continue;
+      if (follows.empty()) follows = FindFollowers();
+      if (follows[i]) {
+        if (SmallestStep * std::abs(changes[i]) > largest && FollowsSettled(*FObjects.Nodes[i])) {
+          FBlockedElement = FObjects.Nodes[i]->ElementId();
+          isBlocked = true;
+        }
+        continue;
+      }
       part.Step = largest / std::abs(changes[i]);
       part.LimitedBy = FObjects.Nodes[i];
     }
@@ -290,7 +277,7 @@ bool TSolveRun::LimitSteps() {
     smallest = part.Step;
     FBlockedElement = FObjects.Nodes[i]->ElementId();
   }
-  return smallest < SmallestStep;
+  return isBlocked || smallest < SmallestStep;
 }
 
 double TSolveRun::FlowShare(const TResistancePipe& pipe) const {
@@ -307,7 +294,7 @@ bool TSolveRun::IsIdle(const TResistancePipe& pipe) const {
 }
 
 void TSolveRun::PipeHasTurned(TResistancePipe& pipe) {
-  FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
+  FFlowOrder.Forget();
   if (FWarmFlows.Holds(pipe.FSubnetNumber)) return;
   if (FContext.IterationCount > UnsettledIteration) SlowDown(PartOf(pipe));
   if (FContext.IterationCount > DirectionIteration && !IsIdle(pipe) && pipe.CarriesLiquid() &&
@@ -340,7 +327,7 @@ void TSolveRun::UpdateFlows() {
     return iteration > CloseIdleIteration + FContext.HeatTransferStartIteration() ||
            std::ranges::none_of(FObjects.Pipes, exchangesHeat);
   };
-  const bool hasSeparators = HasSeparators();
+  const bool hasSeparators = FSeparators.ArePartingFlows();
   const auto hasLifted = [](const TResistancePipe* pipe) {
     return pipe->IsReliefDevice() && std::isinf(pipe->MissingToLift());
   };
@@ -395,28 +382,6 @@ void TSolveRun::UpdateFlows() {
   if (mayClose) CloseIdlePipes();
 }
 
-bool TSolveRun::HasSeparators() const {
-  return std::ranges::any_of(FObjects.Separators, [](const TBaseNode* separator) {
-    return separator->Separation() != nullptr;
-  });
-}
-
-std::vector<char> TSolveRun::FindWaysOfSeparators(
-    const std::function<bool(const TResistancePipe*)>& isIdle) {
-  const auto isSeparated = [](const TBaseNode& node) {
-    return node.FDecomposedKind == TDecomposedKind::dkKnockOut;
-  };
-  // One that passes on nothing but liquid keeps its other outlet: vapour may yet come.
-  const auto isOutlet = [&](const TBaseNode* node) {
-    return isSeparated(*node) && !node->IsSeparator();
-  };
-  if (FObjects.Separators.empty() || std::ranges::none_of(FObjects.Nodes, isOutlet))
-    return std::vector<char>(FObjects.Nodes.size(), false);
-  return SpreadFrom(FObjects, isSeparated, [&](const TResistancePipe& pipe, const TBaseNode&) {
-    return isIdle(&pipe);
-  });
-}
-
 void TSolveRun::CloseIdlePipes() {
   const auto isIdle = [this](const TResistancePipe* pipe) {
     return pipe->PassesNothing() && pipe->FKind != ekGasRegulator && !PartOf(*pipe).IsSolved;
@@ -443,7 +408,7 @@ void TSolveRun::CloseIdlePipes() {
         isDriven(pipe))
       needsIdle[pipe->FSubnetNumber] = true;
 
-  const std::vector<char> maySeparate = FindWaysOfSeparators(isIdle);
+  const std::vector<char> maySeparate = FSeparators.FindWays(isIdle);
   bool hasClosed = false;
   for (TResistancePipe* pipe : pipes) {
     if (maySeparate[pipe->FSupplyNode->FInternalNumber] ||

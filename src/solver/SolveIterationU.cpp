@@ -36,8 +36,7 @@ constexpr bool IsLiquidOutflow(int phase) {
 //   that a user draws the wrong way, or a one-way lets back, ends with them. With a relief device
 //   all three wait until it has lifted, in RunReplacementPasses.
 // - Then entered heat begins, and after it fluids part at tanks, as light and heavy as it makes
-//   them. What then boils below the pressure of the air, and only keeps the others from their flows,
-//   stays a liquid.
+//   them.
 // - Tees get their losses once the flows are near their end, since these change them little.
 // - What is shut opens again, or silts up on trial, only when nothing else changes any more.
 void TSolveRun::Iterate() {
@@ -75,9 +74,7 @@ void TSolveRun::Iterate() {
         FContext.FlowsHaveSettled();
         continue;
       }
-      if (Changes("fluids part at a tank", SeparateFluidsAtTanks()) ||
-          Changes("a vacuum stays a liquid", KeepVacuumsLiquid()))
-        continue;
+      if (Changes("fluids part at a tank", SeparateFluidsAtTanks())) continue;
     }
     // A network that does not settle may do so once an element has given up its task.
     ++changes;
@@ -109,7 +106,7 @@ bool TSolveRun::RunIteration() {
     WarmStandingLegs([this](const TBaseNode& node) {
       return FWarmFlows.Holds(node.FSubnetNumber) && !PartOf(node).IsSolved;
     });
-  if (FControllers.Prepare()) FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
+  if (FControllers.Prepare()) FFlowOrder.Forget();
 
   TLossOutcome outcome;
   {
@@ -179,7 +176,7 @@ void TSolveRun::StirIdlePipes() {
     const bool isTurned =
         pipe->FSupplyNode->FUserNumber != static_cast<TPhysicalPipe*>(pipe)->FSupplyNumber;
     if (rise != 0 ? rise * pipe->FHeatDirection < 0 : isTurned) pipe->SwapNodes(true);
-    FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
+    FFlowOrder.Forget();
   }
 }
 
@@ -216,92 +213,12 @@ void TSolveRun::WarmStandingLegs(const std::function<bool(const TBaseNode&)>& ma
   }
 }
 
-bool TSolveRun::BeginCircle() {
-  if (FFlowOrder.size() == FObjects.Pipes.size()) return false;
-  FArrivedFlow.assign(FObjects.Nodes.size(), 0.0);
-  for (const TStep& step : FFlowOrder)
-    FArrivedFlow[step.Pipe->FDemandNode->FInternalNumber] += std::abs(step.Pipe->FMassFlow);
-  int first = -1;
-  double largest = 0;
-  for (size_t i = 0; i < FArrivals.size(); ++i) {
-    if (FArrivals[i] <= 0 || FArrivedFlow[i] <= largest) continue;
-    first = int(i);
-    largest = FArrivedFlow[i];
-  }
-  if (first < 0) return false;
-  const auto last = std::find_if(FFlowOrder.rbegin(), FFlowOrder.rend(), [&](const TStep& step) {
-    return step.Pipe->FDemandNode->FInternalNumber == first;
-  });
-  last->CompletesNode = true;
-  FArrivals[first] = 0;
-  FQueue.push_back(first);
-  return true;
-}
-
-void TSolveRun::OrderByFlow() {
-  const std::vector<TBaseNode*>& nodes = FObjects.Nodes;
-  const std::vector<TResistancePipe*>& pipes = FObjects.Pipes;
-  FArrivals.assign(nodes.size(), 0);
-  for (const TResistancePipe* pipe : pipes) ++FArrivals[pipe->FDemandNode->FInternalNumber];
-  FFlowOrder.clear();
-  FFlowOrder.reserve(pipes.size());
-  FQueue.clear();
-  for (size_t i = 0; i < nodes.size(); ++i)
-    if (FArrivals[i] == 0) FQueue.push_back(int(i));
-  for (TResistancePipe* pipe : pipes) pipe->FHasChecked = pipe->FOnlyReturns = false;
-
-  size_t next = 0;
-  const auto add = [&](TResistancePipe& pipe) {
-    if (pipe.FHasChecked) return;
-    pipe.FHasChecked = true;
-    const int node = pipe.FDemandNode->FInternalNumber;
-    const bool completes = --FArrivals[node] == 0;
-    FFlowOrder.push_back({&pipe, completes});
-    if (completes) FQueue.push_back(node);
-  };
-  const auto follow = [&] {
-    for (; next < FQueue.size(); ++next)
-      for (TResistancePipe* pipe : nodes[FQueue[next]]->FAttachedPipes)
-        if (pipe->FSupplyNode == nodes[FQueue[next]]) add(*pipe);
-  };
-  follow();
-  std::vector<int> circles;
-  while (FTakesGasIn && BeginCircle()) {
-    circles.push_back(FQueue.back());
-    follow();
-  }
-  // What is left runs in circles.
-  for (TResistancePipe* pipe : pipes) {
-    if (pipe->FHasChecked) continue;
-    add(*pipe);
-    follow();
-  }
-  for (const int start : circles) FindReturns(*nodes[start]);
-  FFlowOrderIsValid = true;
-}
-
-void TSolveRun::FindReturns(TBaseNode& start) {
-  // Heat changes it on its way.
-  if (FIsHeated || FHasFixedHeat) return;
-  const auto feeds = [](const TBaseNode& node) {
-    return node.FKind == ekKnownPressure || (node.FKind == ekKnownFlow && node.FMassFlow < 0);
-  };
-  const std::vector<char> isFedBeside = SpreadFrom(
-      FObjects, [&](const TBaseNode& node) { return &node != &start && feeds(node); },
-      [&](const TResistancePipe& pipe, const TBaseNode& from) {
-        return pipe.FSupplyNode == &from && &from != &start;
-      });
-  for (TResistancePipe* pipe : start.FAttachedPipes)
-    if (pipe->FDemandNode == &start)
-      pipe->FOnlyReturns = !isFedBeside[pipe->FSupplyNode->FInternalNumber];
-}
-
 TSolveRun::TLossOutcome TSolveRun::CalculatePressureLosses() {
   if (FCarriesOneLiquid) {
     if (const std::optional<TLossOutcome> outcome = CalculateOneLiquidLosses()) return *outcome;
     FCarriesOneLiquid = false;
   }
-  if (!FFlowOrderIsValid) OrderByFlow();
+  FFlowOrder.Update(FTakesGasIn, FIsHeated || FHasFixedHeat);
   TLossOutcome result = TLossOutcome::Done;
   FCriticalError = FCriticalElement = 0;
   for (TBaseNode* node : FObjects.Nodes) {
@@ -309,7 +226,7 @@ TSolveRun::TLossOutcome TSolveRun::CalculatePressureLosses() {
     // The pipes in which a vapour condenses say so anew.
     node->FHasChecked = node->FFluidChanged = node->FState.IsCondensing = false;
   }
-  for (const TStep& step : FFlowOrder) {
+  for (const TFlowOrder::TStep& step : FFlowOrder.Steps()) {
     TResistancePipe& pipe = *step.Pipe;
     pipe.FInternalCriticalErr = 0;
     TBaseNode& supply = *pipe.FSupplyNode;
@@ -349,7 +266,7 @@ bool TSolveRun::IsFrozen(const TResistancePipe& pipe) const {
 
 TSolveRun::TLossOutcome TSolveRun::EvaluatePipe(TResistancePipe& pipe) {
   if (pipe.Inlet().PhaseState == psNonNewtonian && pipe.FDiameter > 0) {
-    pipe.FNNShearRate = 8 * pipe.Velocity() / pipe.FDiameter;
+    pipe.FNNShearRate = pipe.NominalShearRate();
     pipe.FSupplyNode->UpdatePhysicalProperties(FCriticalError, pipe.FNNShearRate);
   }
   pipe.FOldPressureLoss = pipe.FPressureLoss;
@@ -462,7 +379,7 @@ void TSolveRun::BalanceDemandNode(TBaseNode& node, double shearRate) {
 
 void TSolveRun::UpdateControlElements() {
   for (TVirtualLinkBoundary* pair : FObjects.Pairs) pair->Update();
-  for (TBaseNode* separator : FObjects.Separators) separator->UpdateOutlets();
+  FSeparators.UpdateOutlets();
 }
 
 void TSolveRun::CloseLinksAboveLevel() {
@@ -493,8 +410,7 @@ void TSolveRun::CloseLinksAboveLevel() {
 
 void TSolveRun::UpdateWarmFlows() {
   if (FConverged || FCarriesOneLiquid) return;
-  if (FWarmFlows.IsActive() && FWarmFlows.Review())
-    FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
+  if (FWarmFlows.IsActive() && FWarmFlows.Review()) FFlowOrder.Forget();
   // What cools without the heat that has yet to come would be solved for at a standstill.
   const int start = FHasFixedHeat ? FContext.HeatTransferStartIteration() + 1 : WarmFlowsIteration;
   // Heat that the pipes exchange may make differences later.
@@ -531,20 +447,12 @@ void TSolveRun::AddNonConverged(const TSolverAbstractBase* object, const TMiss& 
   }
 }
 
-void TSolveRun::FindNodesFedByKnownFlow() {
-  FFedByKnownFlow = SpreadFrom(
-      FObjects,
-      [](const TBaseNode& node) { return node.FKind == ekKnownFlow && node.FMassFlow < 0; },
-      [](const TResistancePipe& pipe, const TBaseNode& from) { return pipe.FSupplyNode == &from; });
-  FFedByKnownFlowIsValid = true;
-}
-
 TMiss TSolveRun::MissOf(const TResistancePipe& pipe, double largestFlow,
                         const TTolerances& tolerances) {
   if (pipe.FMassFlow == 0) return {};
   // Heat that goes into a standing liquid makes no steady state; such a pipe is about to be closed.
   if (pipe.FHeatLossModel == hlFixedHeat && pipe.CarriesLiquid() && pipe.PassesNothing() &&
-      !HasSeparators())
+      !FSeparators.ArePartingFlows())
     return {&Expected::HeatFlowsOn};
   const double change =
       std::abs(pipe.FOldFlow - pipe.FMassFlow) / FlowShare(pipe) * std::max(1.0, pipe.FStiffness);
@@ -590,8 +498,7 @@ TMiss TSolveRun::MissOf(const TResistancePipe& pipe, double largestFlow,
     return {&Expected::FlowStays, change, allowedChange};
   const double warming = std::abs(pipe.FOut.Temperature - pipe.FOldTemperature);
   if (warming <= tolerances.Temperature) return {};
-  if (!FFedByKnownFlowIsValid) FindNodesFedByKnownFlow();
-  if (std::isfinite(pipe.FOut.Temperature) && FFedByKnownFlow[pipe.FSupplyNode->FInternalNumber])
+  if (std::isfinite(pipe.FOut.Temperature) && FFlowOrder.IsFedByKnownFlow(*pipe.FSupplyNode))
     return {};
   return {&Expected::TemperatureStays, warming, tolerances.Temperature};
 }
@@ -671,8 +578,7 @@ bool TSolveRun::CheckConvergence() {
   }
 
   if (isDone)
-    for (const TBaseNode* separator : FObjects.Separators) {
-      if (separator->PassesOnItsFeed(FFirstTolerances.Flow)) continue;
+    for (const TSeparator* separator : FSeparators.FindUnsettled(FFirstTolerances.Flow)) {
       isDone = false;
       AddNonConverged(separator, {&Expected::SeparatorsPassOn});
     }
@@ -725,8 +631,8 @@ bool TSolveRun::CheckConvergence() {
     node->FOldTemperature = node->FState.Temperature;
   }
   // Each side of a separator changes the others, so that none settles before them.
-  const bool maySettle = FContext.CanConverge() && !hasToFail && HeatTransferIterationsDone() &&
-                         FObjects.Separators.empty();
+  const bool maySettle =
+      FContext.CanConverge() && !hasToFail && HeatTransferIterationsDone() && !FSeparators.Exist();
   for (TNetworkPart& part : FParts) {
     if (part.HasFailed) {
       isDone = false;

@@ -33,7 +33,7 @@ bool TSolveRun::HasOneLiquid(const TBaseNode& node) const {
 
 void TSolveRun::FindOneLiquid() {
   FCarriesOneLiquid = false;
-  if (FObjects.Nodes.empty() || !FObjects.Separators.empty()) return;
+  if (FObjects.Nodes.empty() || FSeparators.Exist()) return;
   FLiquid = FObjects.Nodes[0]->FFluid;
   FLiquidTemperature = FObjects.Nodes[0]->FState.Temperature;
   if (!FLiquid || FLiquid->Count() != 1) return;

@@ -9,6 +9,7 @@
 
 #include "foundation/SolverWarningIdsU.h"
 #include "solver/SolveRunU.h"
+#include "solver/TemperatureLevelsU.h"
 #include "solver/TimetableU.h"
 
 namespace {
@@ -79,21 +80,6 @@ bool TSolveRun::MayCloseTank(const TResistancePipe& pipe) const {
                      });
 }
 
-bool TSolveRun::KeepVacuumsLiquid() {
-  bool hasChanged = false;
-  for (const TResistancePipe* pipe : FObjects.Pipes) {
-    if (!pipe->IsBeyondChoking()) continue;
-    for (TBaseNode* end : {pipe->FSupplyNode, pipe->FDemandNode}) {
-      const bool isVacuum = end->FState.StagnationPressure < end->AtmosphericPressure();
-      if (!end->FBoilsInVacuum || !isVacuum || !IsTwoPhase(end->FState.PhaseState)) continue;
-      end->FBoilsInVacuum = false;
-      PartOf(*end).IsSolved = false;
-      hasChanged = true;
-    }
-  }
-  return hasChanged;
-}
-
 bool TSolveRun::SeparateFluidsAtTanks() {
   // One at a time, since the others may flow then.
   const auto found = std::ranges::find_if(FObjects.Pipes, [](const TResistancePipe* pipe) {
@@ -160,34 +146,9 @@ bool TSolveRun::CloseFailedPressureControllers() {
 }
 
 bool TSolveRun::LetSeparatorsStandAside(bool isSettled) {
-  const auto mayStandAside = [isSettled](const TBaseNode* separator) {
-    return !separator->FAttachedPipes.empty() && (isSettled || separator->HasGivenUp());
-  };
-  if (std::ranges::none_of(FObjects.Separators, mayStandAside)) return false;
-  const std::vector<char> hasPressure = SpreadFrom(
-      FObjects, [](const TBaseNode& node) { return node.FKind == ekKnownPressure; },
-      FollowsPressures);
-  const std::vector<char> isFed = SpreadFrom(
-      FObjects,
-      [](const TBaseNode& node) {
-        const bool sends = node.FKind == ekKnownFlow && (node.FMassFlow < 0 || node.FVirtual);
-        return sends || (node.FKind == ekKnownPressure && !node.IsSeparator());
-      },
-      FollowsDirections);
-  const auto found = std::ranges::find_if(FObjects.Separators, [&](const TBaseNode* separator) {
-    return mayStandAside(separator) &&
-           separator->IsInVain(isFed[separator->FInternalNumber], hasPressure);
-  });
-  if (found == FObjects.Separators.end()) return false;
-  // One at a time, since the others depend on it.
-  (*found)->StandAside(FObjects, hasPressure);
-  SeparatorsHaveChanged();
-  return true;
-}
-
-void TSolveRun::SeparatorsHaveChanged() {
-  NumberSubNetworks(FindPlaces(FObjects));
-  ChangeDone();
+  const bool hasChanged = FSeparators.StandAside(isSettled);
+  if (hasChanged) SeparatorsHaveChanged();
+  return hasChanged;
 }
 
 bool TSolveRun::JoinSeparators(bool isDone) {
@@ -195,12 +156,14 @@ bool TSolveRun::JoinSeparators(bool isDone) {
       !FHasFixedHeat ||
       FContext.IterationCount > FContext.HeatTransferStartIteration() + HeatSpreadingIterations;
   if (!isDone && !(FWarmFlows.IsActive() && hasWarmed)) return false;
-  const auto found = std::ranges::find_if(FObjects.Separators, [&](TBaseNode* separator) {
-    return !separator->FAttachedPipes.empty() && separator->JoinsOrParts(FObjects, isDone);
-  });
-  if (found == FObjects.Separators.end()) return false;
-  SeparatorsHaveChanged();
-  return true;
+  const bool hasChanged = FSeparators.JoinOrPart(isDone);
+  if (hasChanged) SeparatorsHaveChanged();
+  return hasChanged;
+}
+
+void TSolveRun::SeparatorsHaveChanged() {
+  NumberSubNetworks(FindPlaces(FObjects));
+  ChangeDone();
 }
 
 std::vector<char> TSolveRun::FindFedNodes() {
@@ -263,30 +226,38 @@ std::vector<TResistancePipe*> TSolveRun::FindDevicesToLift() {
       continue;
     ask(*device);
   }
-  if (urged.empty() && !closedSpace)
+  // What stands above its set pressure on the side that is known lifts, whatever becomes of the
+  // other one.
+  for (TResistancePipe* device : undecided)
+    if (urged.empty() && device->UrgeToLift() > 0) ask(*device);
+  if (urged.empty()) {
+    const std::vector<char> isFull = closedSpace
+                                         ? SpreadFrom(FObjects, *closedSpace, FollowsPressures)
+                                         : FAllotment.FindOverfilled();
+    if (TResistancePipe* device = FindReliefOf(isFull, devices)) return {device};
+    if (closedSpace) return {};
     for (TResistancePipe* device : undecided) ask(*device);
-  if (!urged.empty()) return KeepOneOfEachSpace(urged);
-  if (!closedSpace) return {};
+  }
+  return KeepOneOfEachSpace(urged);
+}
 
-  // What comes in and has no other way out raises the pressure of the whole space, until the device
-  // lifts that lacks least.
-  const std::vector<char> isInside = SpreadFrom(FObjects, *closedSpace, FollowsPressures);
+TResistancePipe* TSolveRun::FindReliefOf(const std::vector<char>& isFull,
+                                         const std::vector<TResistancePipe*>& devices) {
   const auto standsInside = [&](const TBaseNode& node) {
     const TBaseNode* on = node.FRestsOn;
-    return on && !on->FAttachedPipes.empty() && isInside[on->FInternalNumber];
+    return on && !on->FAttachedPipes.empty() && isFull[on->FInternalNumber];
   };
   double least = std::numeric_limits<double>::infinity();
   TResistancePipe* found = nullptr;
   for (TResistancePipe* device : devices) {
-    if (!standsInside(*device->FSupplyNode) && device->OneWay() == TOneWay::No)
-      device->SwapNodes(true);
+    const bool leadsIn = !standsInside(*device->FSupplyNode) && standsInside(*device->FDemandNode);
+    if (leadsIn && device->OneWay() == TOneWay::No) device->SwapNodes(true);
     if (!standsInside(*device->FSupplyNode) || device->MissingToLift() >= least) continue;
     least = device->MissingToLift();
     found = device;
   }
-  if (!found) return {};
-  found->KeepInlet();
-  return {found};
+  if (found) found->KeepInlet();
+  return found;
 }
 
 std::vector<TResistancePipe*> TSolveRun::KeepOneOfEachSpace(std::vector<TResistancePipe*> devices) {
@@ -326,7 +297,7 @@ bool TSolveRun::UpdateReliefDevices() {
     const TBaseNode* vessel = device->FSupplyNode->FRestsOn;
     device->Lift(vessel && FControllers.IsPushed(*vessel));
   }
-  FFlowOrderIsValid = FFedByKnownFlowIsValid = false;
+  FFlowOrder.Forget();
   if (lifted.front()->FStatus == esClosed) Reopen({lifted.front()});
   for (const TResistancePipe* device : lifted) {
     FAllotment.AskAgainBehind(*device);
@@ -341,7 +312,7 @@ bool TSolveRun::UpdateReliefDevices() {
   for (const TResistancePipe* device : lifted) FControllers.OpenShut(device->FSubnetNumber);
   FAllotment.YieldToUsers();  // those behind it have waited so far
   FAllotment.StopMachines();
-  if (FIsHeated) SetTemperatureLevels();
+  if (FIsHeated) SetTemperatureLevels(FObjects, FIsHeated);
   FNoConvergeCount = 2;
   return true;
 }

@@ -25,6 +25,11 @@ constexpr double HottestFluid = 2000;
 
 constexpr double ClosedTemperature = 15;
 
+// Why a network that grows warmer or colder without end has no solution.
+QString HeatHasNoWayOut() {
+  return TMiss{&Expected::HeatLeaves}.Text();
+}
+
 }  // namespace
 
 TElementRow TSolveRun::RowOf(const TSolverAbstractBase& object) const {
@@ -37,7 +42,7 @@ void TSolveRun::AssignAllResults() {
   if (!hasFailed) {
     // Everything once more in full, from the flows and pressures as they are now.
     FContext.IsFinal = true;
-    FFlowOrderIsValid = false;
+    FFlowOrder.Forget();
     // Rounding may take their fluid for one that comes from a shut device.
     if (!FCarriesOneLiquid) WarmStandingLegs([](const TBaseNode&) { return true; });
     CalculatePressureLosses();
@@ -140,16 +145,16 @@ std::set<int> TSolveRun::ReportEndlessHeat() {
   };
   std::map<int, THeater> largest;  // by part
   std::set<int> endless;
-  for (const TStep& step : FFlowOrder) {
+  for (const TFlowOrder::TStep& step : FFlowOrder.Steps()) {
     const TResistancePipe& pipe = *step.Pipe;
     if (pipe.PassesNothing()) continue;
-    const double warmed = pipe.FOut.Temperature - pipe.Inlet().Temperature;
-    const double heat = std::abs(pipe.FMassFlow) * pipe.Inlet().SpecificHeat * warmed;
+    const double heat = pipe.FHeatLossModel != hlNone ? pipe.FHeatTransferred : 0;
     THeater& heater = largest[pipe.FSubnetNumber];
-    if (heat > heater.Heat) heater = {pipe.ElementId(), heat};
+    if (heater.ElementId == 0 || heat > heater.Heat) heater = {pipe.ElementId(), heat};
     if (pipe.FOut.Temperature > HottestFluid) endless.insert(pipe.FSubnetNumber);
   }
-  for (const int part : endless) ReportError(ceNotSolvable, largest[part].ElementId);
+  for (const int part : endless)
+    ReportError(ceNotSolvable, largest[part].ElementId, HeatHasNoWayOut());
   return endless;
 }
 
@@ -160,9 +165,10 @@ void TSolveRun::ReportImpossibleStates() {
   const auto report = [&](const auto& object) {
     const int error = FindImpossibleState(object);
     if (error > 0 && reported.insert(object.ElementId()).second)
-      ReportError(error, object.ElementId());
+      ReportError(error, object.ElementId(),
+                  error == ceNotSolvable ? HeatHasNoWayOut() : QString());
   };
-  for (const TStep& step : FFlowOrder) {
+  for (const TFlowOrder::TStep& step : FFlowOrder.Steps()) {
     // Heat brings what little is left of a flow to any temperature, and nobody is shown it.
     if (step.Pipe->PassesNothing() || endless.contains(step.Pipe->FSubnetNumber)) continue;
     report(*step.Pipe->FSupplyNode);
@@ -187,7 +193,7 @@ void TSolveRun::ReportUnbalancedHeat() {
     const double largest = std::max(leastHeat, largestShare * exchanged[node->FSubnetNumber]);
     if (!node->FSetsLevel || !(std::abs(left[node->FInternalNumber]) > largest)) continue;
     node->AddWarning(swClosedCircuitMismatch);
-    ReportError(ceNotSolvable, node->ElementId());
+    ReportError(ceNotSolvable, node->ElementId(), HeatHasNoWayOut());
   }
 }
 
@@ -202,11 +208,11 @@ void TSolveRun::ReportFluidErrors() {
       });
   if (isSound && FCriticalError == 0) return;
   // In the order in which the fluid gets there, so that the outcome names where it began.
-  if (!FFlowOrderIsValid) OrderByFlow();
+  FFlowOrder.Update(FTakesGasIn, FIsHeated || FHasFixedHeat);
   ReportImpossibleStates();
   if (FCriticalError > 0) ReportError(FCriticalError, FCriticalElement);
   // Everything downstream of a frozen node is frozen too, so the first one says it all.
-  for (const TStep& step : FFlowOrder) {
+  for (const TFlowOrder::TStep& step : FFlowOrder.Steps()) {
     if (step.Pipe->PassesNothing()) continue;
     for (const TBaseNode* node : {step.Pipe->FSupplyNode, step.Pipe->FDemandNode})
       if (node->FPhaseError > 0) return ReportError(node->FPhaseError, node->ElementId());

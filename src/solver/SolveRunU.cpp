@@ -20,9 +20,11 @@ TSolveRun::TSolveRun(TSolver& solver, TNetwork& network, TElementModels models,
       FObjects(FContext),
       FTrace(solver.Observer),
       FEquations(FObjects, FParts),
+      FSeparators(FObjects, FParts),
       FWarmFlows(FContext, FObjects, FParts),
       FControllers(FContext, FObjects, FParts, FEquations),
-      FAllotment(FObjects, FParts, FKnownFlows) {
+      FAllotment(FObjects, FParts, FKnownFlows),
+      FFlowOrder(FObjects) {
   FFirstTolerances = {.Flow = FContext.Options.FlowTolerance,
                       .Pressure = FContext.Options.PressureTolerance,
                       .Temperature = FContext.Options.TemperatureTolerance};

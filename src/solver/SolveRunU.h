@@ -14,11 +14,13 @@
 #include "solver/AllotmentU.h"
 #include "solver/ControllersU.h"
 #include "solver/ElementModelU.h"
+#include "solver/FlowOrderU.h"
 #include "solver/NetworkOrderU.h"
 #include "solver/NetworkPartU.h"
 #include "solver/NetworkWalksU.h"
 #include "solver/NodalEquationsU.h"
 #include "solver/PhysicalPipeU.h"
+#include "solver/SeparatorsU.h"
 #include "solver/SolveTraceU.h"
 #include "solver/SolverMixtureU.h"
 #include "solver/SolverNetworkU.h"
@@ -91,7 +93,6 @@ class TSolveRun {
   // What stands before a relief device that stays shut came from its own vessel, whatever fluid
   // others let into the same flare.
   void FillBesideReliefDevices(const std::vector<TSources>& ofParts);
-  void TellFeedPressures();  // to separators
   // Gives every node the fluid, temperature and pressure that it starts with.
   bool PropagateFluids();
   // Nothing can be said about a network that is fed with a fluid nobody knows. One that only lacks
@@ -108,9 +109,6 @@ class TSolveRun {
   // What an element takes from one side of the network, it gives to the other: a pair of boundaries
   // that has lost one of its pipes closes the other one.
   void CloseCutPairs(std::vector<TResistancePipe*>& closed);
-  // Nothing that enters or surrounds a closed circuit tells how warm it is. One of its nodes then
-  // keeps the temperature that was entered.
-  void SetTemperatureLevels();
 
   // --- What the equations are set up for, and what comes of them (SolveEquationsU.cpp)
   void Rebuild();  // after every structural change
@@ -120,19 +118,15 @@ class TSolveRun {
   bool FindPressures();  // false when there is no solution
   void ChangePressures();
   void FindGasParts();
-  // Where a separator fixes the flow of what boils, the loss changes with the pressure by more than
-  // the equations know, and whole steps may lead away from the solution.
-  void FindPressureShares();
-  std::vector<char> FindPartsBehindSeparators() const;
   void SlowDownBoilingParts();
   void SlowDown(TNetworkPart& part) const;  // its flows go only part of the way from now on
   double LargestChange(int node) const;     // in one iteration, in the terms of the equations
   void FindSettlingShares();
-  // What a separator joins has its tangents from the same equations.
-  void LetPartsGoTogether();
   double PressureShare(const TNetworkPart& part) const;  // of their changes that pressures make
   bool StandsStill(const TBaseNode& node) const;
-  bool LimitSteps();  // whether next to nothing is left of one
+  std::vector<char> FindFollowers() const;
+  bool FollowsSettled(const TBaseNode& node) const;  // one of those beside it has settled
+  bool LimitSteps();                                 // whether next to nothing is left of one
   void UpdateFlows();
   void LimitFlowChanges();
   // Of the change that the equations give a flow, what it makes in this iteration.
@@ -141,9 +135,6 @@ class TSolveRun {
   void PipeHasTurned(TResistancePipe& pipe);
   // All but those of a circuit that gets its pressure from a vessel on a line that carries nothing.
   void CloseIdlePipes();
-  // Of all nodes, whether a separator may yet need what carries nothing there.
-  std::vector<char> FindWaysOfSeparators(const std::function<bool(const TResistancePipe*)>& isIdle);
-  bool HasSeparators() const;  // that are not idle themselves
   void UpdateBoundaryFlows();
   void UpdateHeadBoundaries();
 
@@ -167,14 +158,6 @@ class TSolveRun {
   // What stands in a line that carries nothing is as warm as what flows past.
   void WarmStandingLegs(const std::function<bool(const TBaseNode&)>& mayStart);
   void BalanceDemandNode(TBaseNode& node, double shearRate);
-  void OrderByFlow();
-  // Where gas has joined a liquid, all that leaves a node has to weigh the same, or valves shut
-  // that never open again. So a circle begins at the node that most has reached from outside, with
-  // what came round last time. False when nothing has reached any.
-  bool BeginCircle();
-  // What comes back to the start of a circle by ways on which nothing else joins it is the same
-  // fluid as arrives there from elsewhere.
-  void FindReturns(TBaseNode& start);
   void LeaveOutReturns();  // of FInPipes
   void UpdateWarmFlows();
   // Whether a part of the network is still solved for step by step.
@@ -195,7 +178,6 @@ class TSolveRun {
   // Whether every node passes on exactly what it gets. Parts in which one does not go on iterating.
   bool FlowsAreBalanced();
   void AddNonConverged(const TSolverAbstractBase* object, const TMiss& miss);
-  void FindNodesFedByKnownFlow();
   void RelaxTolerances();
   void ResetSolvedSubNetworks();
 
@@ -217,9 +199,6 @@ class TSolveRun {
   bool CloseTurned(TResistancePipe::TOneWay kind);
   bool CloseBackFlowElements();
   bool CloseReversedBoosters();
-  // What boils below the pressure of the air and leaves no way on for a flow that was asked for
-  // stays a liquid.
-  bool KeepVacuumsLiquid();
   // Light fluid stands on top of the heavy one of a tank, and neither gets past the other. Links
   // that seemed to carry some of both have to do without, and close where the flow then turns.
   bool SeparateFluidsAtTanks();
@@ -230,16 +209,17 @@ class TSolveRun {
   bool IncludeTeeJunctionLosses();
   bool RunReplacementPasses();
   bool CloseFailedPressureControllers();
-  // What is fed from behind, or has no way on for what it parts, is full: one phase leaves with the
-  // other. As long as the flows have not settled, only those that have given up tell so.
-  bool LetSeparatorsStandAside(bool isSettled = true);
-  // What gets only gas or only liquid has nothing to part.
+  bool LetSeparatorsStandAside(bool isSettled = true);  // see TSeparators
   bool JoinSeparators(bool isDone);
   void SeparatorsHaveChanged();
   // Whether a known pressure tells that of a node, by internal number.
   std::vector<char> FindFedNodes();
   // Those with most pressure for it come first.
   std::vector<TResistancePipe*> FindDevicesToLift();
+  // What comes into a space and has no other way out raises its pressure, until the device lifts
+  // that lacks least. Null when there is none.
+  static TResistancePipe* FindReliefOf(const std::vector<char>& isFull,
+                                       const std::vector<TResistancePipe*>& devices);
   // One may be enough for all before which it takes the pressure away.
   std::vector<TResistancePipe*> KeepOneOfEachSpace(std::vector<TResistancePipe*> devices);
   // Lets the others begin with this pressure. Theirs may be any, and would drive any flow.
@@ -356,7 +336,7 @@ class TSolveRun {
   };
   TSilted FSilted;
   std::vector<TClosedElement> FClosedPipes;  // that found no direction or no liquid, or silted up
-  std::vector<int> FDryEnds;                 // open ones of parts without a fluid
+  std::vector<int> FDryEnds;                 // open ones that no fluid reaches
   std::vector<TClosedElement> FClosedTees;
   std::vector<TClosedElement> FClosedBoundaries;
 
@@ -373,7 +353,7 @@ class TSolveRun {
   int FUnknownCount = 0;   // nodes of unknown pressure, which come first in the working list
   int FBalancedCount = 0;  // of these, without the separators, which come last
   TNodalEquations FEquations;
-  std::vector<double> FLastChange;  // of each pressure, as the equations asked for it
+  TSeparators FSeparators;
   // Solves for what liquids of different temperatures do to the flows.
   TWarmFlows FWarmFlows;
   // Solves for links that hold a pressure or a flow.
@@ -381,22 +361,9 @@ class TSolveRun {
   // Finds who gets how much where that is not enough for all.
   TAllotment FAllotment;
 
-  // The order in which the fluid reaches the links. Each is followed by the balance of its demand
-  // node when it is the last to arrive there.
-  struct TStep {
-    TResistancePipe* Pipe = nullptr;
-    bool CompletesNode = false;
-  };
-  std::vector<TStep> FFlowOrder;
-  bool FFlowOrderIsValid = false;
-
-  std::vector<int> FArrivals;
-  std::vector<double> FArrivedFlow;  // at each node, kg/s
-  std::vector<int> FQueue;
-  std::vector<TResistancePipe*> FInPipes;
-  std::vector<char> FFedByKnownFlow;
-  bool FFedByKnownFlowIsValid = false;
-  std::vector<double> FImbalance;  // of the nodes of unknown pressure, kg/s
-  int FBlockedCount = 0;           // iterations in a row, see MostBlockedIterations
-  int FBlockedElement = 0;         // where
+  TFlowOrder FFlowOrder;
+  std::vector<TResistancePipe*> FInPipes;  // of the node in hand, as far as they bring something
+  std::vector<double> FImbalance;          // of the nodes of unknown pressure, kg/s
+  int FBlockedCount = 0;                   // iterations in a row, see MostBlockedIterations
+  int FBlockedElement = 0;                 // where
 };

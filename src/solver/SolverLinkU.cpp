@@ -159,6 +159,10 @@ double TResistancePipe::Velocity() const {
   return VelocityOf(FMassFlow, FCSA, InletDensity());
 }
 
+double TResistancePipe::NominalShearRate() const {
+  return 8 * std::max(Velocity(), PlugVelocity) / FDiameter;
+}
+
 double TResistancePipe::LargestOutVelocity() const {
   const double sonic = FOut.SonicVelocity > 0 ? FOut.SonicVelocity : Inlet().SonicVelocity;
   return sonic > 0 ? sonic : std::numeric_limits<double>::max();
@@ -575,7 +579,7 @@ void TResistancePipe::UpdateOutletProperties(bool forceGas) {
       break;
     }
     case psNonNewtonian: {
-      FNNShearRate = FDiameter > 0 ? 8 * Velocity() / FDiameter : 0;
+      FNNShearRate = FDiameter > 0 ? NominalShearRate() : 0;
       const TPropertyValue viscosity = property.ApparentViscosity(in.Temperature, FNNShearRate);
       if (viscosity.Value > 0) FNNApparentViscosity = viscosity.Value;
       FOut.Density = in.Density;

@@ -129,6 +129,7 @@ class TResistancePipe : public TSolverAbstractBase {
   double ExpansionExponent() const;  // by which the gas does so in a throat
   double OutletDensity() const;
   double Velocity() const;
+  double NominalShearRate() const;    // 1/s, that of a plug at least
   double LargestOutVelocity() const;  // that of sound, where a gas leaves
   double OutVelocity() const;
   double VelocityPressure() const;

@@ -9,6 +9,8 @@
 #include "solver/BoundaryNodeU.h"
 #include "solver/SolverLinkU.h"
 
+class TSeparator;
+
 class TSolverNetwork {
  public:
   explicit TSolverNetwork(TSolveContext& context) : FContext(context) {}
@@ -25,8 +27,7 @@ class TSolverNetwork {
   // Pairs of boundaries that stand for an element. They enter by themselves when they take its
   // place.
   std::vector<TVirtualLinkBoundary*> Pairs;
-  // Nodes that say so themselves, see UpdateOutlets.
-  std::vector<TBaseNode*> Separators;
+  std::vector<TSeparator*> Separators;
 
   template <class T>
   T& New() {

@@ -176,6 +176,12 @@ bool TBaseNode::IsMostlyGas() const {
   return IsGasPhase(FState.PhaseState) || (IsTwoPhase(FState.PhaseState) && FState.Quality > 0.5);
 }
 
+bool TBaseNode::IsDenseGas() const {
+  constexpr double dense = 0.5;  // compressibility factor
+  return IsGasPhase(FState.PhaseState) && FGas.Compressibility < dense && FFluid &&
+         FFluid->Mixture().Constants().IsAboveCriticalPressure(FState.StagnationPressure);
+}
+
 double TBaseNode::VolumeToMassDensity() const {
   if (!FFluid) return FState.Density;
   if (!IsMostlyGas()) {

@@ -2,7 +2,6 @@
 // solves for its stagnation pressure; the fluid is what the links bring in.
 #pragma once
 
-#include <array>
 #include <cmath>
 #include <memory>
 #include <optional>
@@ -11,7 +10,6 @@
 #include "solver/SolverObjectU.h"
 
 class TNodeMixture;
-class TSolverNetwork;
 class TResistancePipe;
 struct TLiquidProperties;
 
@@ -81,6 +79,9 @@ class TBaseNode : public TSolverAbstractBase {
   double VolumeToMassDensity() const;
   double EnteredMassFlow(double flow, int unit) const;  // kg/s, whatever its sign
   bool IsMostlyGas() const;
+  // Above its critical pressure a fluid turns from a liquid into a gas without a step. What is more
+  // than twice as dense as an ideal gas boils like the liquid when the pressure falls.
+  bool IsDenseGas() const;
   bool IsLiquid() const;
   bool HasFluidOf(const TBaseNode& other) const;  // neither having any counts, too
   bool IsDownstreamBoundaryNode() const;
@@ -107,49 +108,11 @@ class TBaseNode : public TSolverAbstractBase {
   void RestBeside(const TBaseNode& other);
   virtual void AssignRestResults(const TElementRow& element) const;
 
-  // With this quality a separator delivers a liquid that boils at whatever pressure it has there.
-  static constexpr double TraceOfVapor = 1e-5;
   // K, of the vapour over a boiling liquid. It would condense and boil in turn at the least drop in
   // its pipe.
   static constexpr double Superheat = 0.25;
-  // A separator decides once in each iteration what leaves by which outlet.
-  virtual bool IsSeparator() const { return false; }
-  virtual void UpdateOutlets() {}
-  // What it makes of its feed at present. The pressures and flows of its pipes follow from that
-  // together with all others.
-  struct TSeparation {
-    const TResistancePipe* Feed = nullptr;
-    struct TOutlet {
-      const TBaseNode* Node = nullptr;  // null: it is shut
-      double Share = 0;                 // of the feed
-      double Slope = 0;                 // of that with the separator's pressure, 1/Pa
-    };
-    std::array<TOutlet, 2> Outlets;
-    double Pressure = 0;                 // that they need
-    const TBaseNode* Highest = nullptr;  // with which that changes, if any
-  };
-  virtual const TSeparation* Separation() const { return nullptr; }
-  // To be called when its pipes have changed.
-  virtual void BeginSeparation() {}
-  // Whether its pressure is one of the unknown ones.
+  // Whether its pressure is one of the unknown ones, though it is a boundary of known pressure.
   virtual bool FindsPressure() const { return false; }
-  // The pressure of what feeds a separator, where nothing but pipes lies between.
-  virtual void TakeFeedPressure(double /*pressure*/) {}
-  // It has run out by its feed for long, whether the flows have settled or not.
-  virtual bool HasGivenUp() const { return false; }
-  // Where only liquid arrives beside others of other temperatures, it becomes a joint of its feed
-  // and the outlet for that, and is solved for with them. Once these have settled, it begins again
-  // to part what needs it. Whether it changed its pipes.
-  virtual bool JoinsOrParts(TSolverNetwork& /*network*/, bool /*isSettled*/) { return false; }
-  // Whether nothing can reach it by its feed, or what it parts has no way on to a pressure;
-  // hasPressure is by internal number.
-  virtual bool IsInVain(bool /*isFed*/, const std::vector<char>& /*hasPressure*/) const {
-    return false;
-  }
-  // From now on it is a joint of its pipes like any other.
-  virtual void StandAside(TSolverNetwork& /*network*/, const std::vector<char>& /*hasPressure*/) {}
-  // Whether it delivers what it gets, up to this share.
-  virtual bool PassesOnItsFeed(double /*tolerance*/) const { return true; }
   // Whether the node writes the results of its element. Of virtual nodes only those do that stand
   // for a whole one.
   virtual bool HasOwnResults() const { return !FVirtual; }

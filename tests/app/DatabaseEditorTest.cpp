@@ -22,10 +22,10 @@
 #include "foundation/ElementKindIdsU.h"
 #include "foundation/JsonValueU.h"
 #include "foundation/ProgramVersionU.h"
+#include "physprops/FluidPartsU.h"
 #include "physprops/PureFluidU.h"
 #include "program/ComponentDataU.h"
 #include "program/LanguageDM.h"
-#include "solver/FluidPartsU.h"
 #include "support/DocumentFixture.h"
 #include "support/FakeDialogs.h"
 
@@ -585,6 +585,12 @@ TEST_F(DatabaseEditor, RefusesPointsThatMakeNoCurve) {
   for (int line = 0; line < points.rowCount() - 1; ++line) points.item(line, 0)->setText("10");
   EXPECT_FALSE(form->Save());
   EXPECT_TRUE(FDialogs.Messages.value(0).contains("Head of \"8196 2x3x6\""));
+}
+
+TEST_F(DatabaseEditor, LeavesBlankWhatNobodyKnows) {
+  const auto form = Open("Pipe");
+  ASSERT_TRUE(form->SelectRow("10 inch"));
+  EXPECT_EQ(form->findChild<TPointsGrid*>()->item(0, 3)->text(), "");
 }
 
 TEST_F(DatabaseEditor, RefusesSizesThatCannotBe) {

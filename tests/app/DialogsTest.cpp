@@ -68,5 +68,5 @@ TEST(QtUserDialogs, SavedFilesHaveAnExtensionWhateverTheirName) {
   // The kind that was chosen last, or that the file has already.
   EXPECT_EQ(save("Plant", 2), "Plant.r3c");
   EXPECT_EQ(save("Plant", 0), "Plant.r3c");
-  EXPECT_EQ(save("Plant", 0, "Old.RV3"), "Plant.rv3");
+  EXPECT_EQ(save("Plant", 0, "Old.RV3"), "Plant.RV3");
 }

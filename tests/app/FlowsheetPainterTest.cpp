@@ -74,6 +74,13 @@ TEST(FlowsheetPainter, NamesThePictureWhoseFileIsGone) {
   ASSERT_EQ(net.Network.Layout().GraphicItems().Items.size(), 1U);
   EXPECT_EQ(net.Network.Layout().GraphicItems().Items[0].Text, "Site plan.png");
   EXPECT_TRUE(net.Network.Layout().GraphicItems().Items[0].HasBorder);
+
+  // An empty one tells how to fill it, but not on paper.
+  net.Network.Row(id).SetProperty(fmImageFilenameOrURI, "");
+  net.Draw();
+  EXPECT_NE(net.Network.Layout().GraphicItems().Items[0].Text, "");
+  net.Draw({.IsPrint = true});
+  EXPECT_EQ(net.Network.Layout().GraphicItems().Items[0].Text, "");
 }
 
 TEST(FlowsheetPainter, ColoursWhatIsSelectedOnTheScreenOnly) {
@@ -115,6 +122,23 @@ TEST(FlowsheetPainter, MeasuresLabelsAndPropertyBoxesWithTheElements) {
     return boxes;
   };
   EXPECT_GT(net.Painter.Extents().bottom(), bare.bottom() + 20 * 10);
+}
+
+TEST(FlowsheetPainter, NoPipeCrossesOutTheResultsOfANode) {
+  TDrawnNetwork net;
+  net.Network.EditRow(net.Pump).SetProperty(fmShowElementText, 1);
+  net.Painter.OnGetPropertyBoxes = [](int) {
+    TElementPropertyBoxes boxes;
+    for (int i = 0; i < 3; ++i) boxes.Results.emplaceBack("Duty Flow", "105.0 m3/h");
+    return boxes;
+  };
+  const QRect pump = net.PlaceOf(net.Pump);
+  const QRect results(pump.left() + 2, pump.bottom() + 8, pump.width(), 30);
+  const QImage before = net.Draw().copy(results);
+  const int below = net.Network.AddNode(300, 350, 401, {{fmStatus, 1}});
+  net.Network.AddPipe(net.Pump, below, 201, {{fmStatus, 1}});
+  net.Network.Selection().ClearSelections();
+  EXPECT_EQ(net.Draw().copy(results), before);
 }
 
 // The same numbers lie at other places under another zoom.

@@ -11,6 +11,8 @@
 #include <QDirIterator>
 #include <QMdiArea>
 #include <QMdiSubWindow>
+#include <QMenu>
+#include <QMenuBar>
 #include <QPushButton>
 #include <QRegularExpression>
 #include <QScopeGuard>
@@ -205,6 +207,25 @@ TEST_F(HelpMenu, SaysWhenThereIsNoBrowser) {
   QDesktopServices::openUrl(QUrl::fromLocalFile(FHome.filePath("Gone.pdf")));
   EXPECT_TRUE(QTest::qWaitFor([&] { return FDialogs.Messages.size() == 2; }));
   EXPECT_TRUE(FDialogs.Messages.back().contains("does not exist"));
+}
+
+TEST_F(HelpMenu, FindsEachCommandInTheMenuThatTheHelpNames) {
+  std::map<QString, QSet<QString>> menus;
+  for (const QAction* menu : FMain->menuBar()->actions())
+    if (menu->menu())
+      for (const QAction* command : menu->menu()->actions())
+        menus[Bare(menu->text())] += Bare(command->text());
+  ASSERT_TRUE(menus["Options"].contains("Calculation"));
+  const QRegularExpression path("<b>([^<]*)</b>, <b>([^<]*)</b>");
+  for (const auto& [name, text] : ReadPages()) {
+    SCOPED_TRACE(name.toStdString());
+    for (auto found = path.globalMatch(text); found.hasNext();) {
+      const QRegularExpressionMatch match = found.next();
+      const auto menu = menus.find(match.captured(1));
+      if (menu == menus.end()) continue;
+      EXPECT_TRUE(menu->second.contains(Bare(match.captured(2)))) << match.captured().toStdString();
+    }
+  }
 }
 
 TEST_F(HelpMenu, OpensThePageOfWhatIsInHand) {

@@ -185,6 +185,13 @@ TEST_F(TTexts, AllElementsStandInOneTableAKind) {
                                  .Columns = TElementTable::TColumnChoice::Export,
                                  .Form = TTextForm::Export});
   EXPECT_EQ(nodes.Sections().size(), 2u);
+  // Readers see the numbers beside the table already, files hold them among the rest.
+  const auto hasNumbers = [](const TElementTable& elements) {
+    return std::ranges::count(elements.Sections()[0].Columns, int(fmComponentNumber),
+                              &TElementTable::TColumn::PropertyId) > 0;
+  };
+  EXPECT_FALSE(hasNumbers(TElementTable(Document, {})));
+  EXPECT_TRUE(hasNumbers(nodes));
 }
 
 TEST_F(TTexts, BillCountsWhatIsEqual) {

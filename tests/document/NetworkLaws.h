@@ -53,6 +53,7 @@ class TNetworkLaws {
     for (const TPipeEnd& end : ends) sum += end.Flow;
     if (kind / 100 == egBoundaries) return BrokenAtBoundary(node, sum);
     if (std::abs(sum) > Rounding * FLargest) return "Mass is lost or gained";
+    if (ends.size() == 2 && WarmsUnasked(node)) return "A liquid gets warmer or colder by itself";
     if (ends.size() != 2 || kind / 100 == egBoosters) return nullptr;
     const bool isTurned = ends[0].Flow < 0;
     const TPipeEnd &in = ends[isTurned], &out = ends[!isTurned];
@@ -64,6 +65,22 @@ class TNetworkLaws {
     if (kind / 100 == egCheckValves && out.Pipe != FDraft.Nodes[number].ExitPipe)
       return "A check valve lets something back";
     return nullptr;
+  }
+
+  // But for what it loses of its pressure.
+  bool WarmsUnasked(const TElementRow& element) const {
+    constexpr double leastDensity = 500;  // kg/m³
+    constexpr double perPascal = 1e-6;    // K
+    const bool isLiquid = element.Float(fmCalculatedOutDensity) > leastDensity &&
+                          element.Float(fmTwoPhaseQuality) == 0 &&
+                          element.Float(fmOutTwoPhaseQuality) == 0;
+    if (!isLiquid || element.Integer(fmHeatLossModel) != 0 ||
+        element.Float(fmInternalFlow) < Rounding * FLargest)
+      return false;
+    const double lost =
+        element.Float(fmStagnationPressure) - element.Float(fmOutStagnationPressure);
+    const double warmed = element.Float(fmOutTemperature) - element.Float(fmTemperature);
+    return std::abs(warmed) > 0.1 + perPascal * std::abs(lost);
   }
 
   // Unless a warning says so.

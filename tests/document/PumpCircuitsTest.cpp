@@ -106,6 +106,14 @@ TEST_F(TPumpCircuits, SendTheRestBackThroughAReliefValve) {
                         .Target = 2};
   const auto outcome = study.Run(Document);
   EXPECT_EQ(outcome.End, TBackCalc::TEnd::Found);
+
+  // One that is yet to be chosen has no slip that would tell the pressure behind it.
+  network.Row(pump).SetProperties({{fmAutoSize, 1},
+                                   {fmSelectionDesignFlowUnit, utCubicMetrePerHour},
+                                   {fmSelectionDesignFlow, 200.0}});
+  ASSERT_EQ(Document.Calculate(), crSolved);
+  EXPECT_NEAR(network.Row(relief).Float(fmStagnationPressure), 11.013e5, 1e3);
+  EXPECT_NEAR(network.Row(relief).Float(fmInternalFlow), (200 - 150) / 3.6, 0.1);
 }
 
 TEST_F(TPumpCircuits, SuckNoVapour) {

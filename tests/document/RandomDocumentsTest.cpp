@@ -106,6 +106,8 @@ TEST_F(TRandomDocuments, AreTheSameInWhateverOrderTheyAreDrawn) {
   // Two ways for a slurry, of which only one keeps moving.
   for (const unsigned seed : {2609, 9828}) drawAgain("slurry", false, seed);
   drawAgain("slurry", true, 1712);
+  // Sludge at rest in a ring with a bend, which lost as much as it takes to move it.
+  drawAgain("sludge", true, 810189);
 
   const auto [first, end] = Seeds();
   for (const TMedium& medium : Media())
@@ -240,13 +242,15 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   drawAgain("wet steam", 146);
 
   const auto [first, end] = Seeds();
-  for (const char* medium : {"water", "cold and warm water", "air", "natural gas", "steam"})
+  for (const char* medium :
+       {"water", "cold and warm water", "air", "natural gas", "steam", "oil", "sludge"})
     DrawTwice(Medium(medium), TElements::Further, first, end);
 }
 
 TEST_F(TRandomDocuments, AreRelievedOfTheSame) {
   const auto [first, end] = Seeds(0, 20);
-  for (const char* medium : {"water", "cold and warm water", "air", "natural gas", "steam"})
+  for (const char* medium :
+       {"water", "cold and warm water", "air", "natural gas", "steam", "oil", "sludge"})
     DrawTwice(Medium(medium), TElements::Relief, first, end);
 }
 
@@ -335,6 +339,8 @@ TEST_F(TRandomDocuments, FindTheSameWithAnyElement) {
   drawAgain("wet steam", 733841);
   // Its liquid, which seemed to gain too much from the steam that it joins in a tee.
   drawAgain("wet steam", 207);
+  // Oil in a branch whose cooling makes it too thick to be driven on.
+  drawAgain("oil", 810050);
 
   const auto [first, end] = Seeds(7, 12);
   for (const TMedium& medium : Media()) DrawTwice(medium, TElements::Any, first, end);

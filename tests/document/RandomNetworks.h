@@ -546,6 +546,8 @@ inline const std::vector<TMedium>& Media() {
                                          {fmNNSizeD85, 0.4},
                                          {fmNNSizeUnit, utMillimetre}}},
       {"water with air", water, 20, 20, false, "air"},
+      {"oil", {{fmFluid, "lubricating oil ISO VG 46"}}, 20, 60},
+      {"sludge", {{fmFluid, "sewage sludge 4 wt%"}}},
   };
   return media;
 }

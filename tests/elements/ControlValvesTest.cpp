@@ -629,6 +629,29 @@ TEST(GasRegulators, PassWhatTheirMakersSay) {
   }
 }
 
+// Once its gas chokes, nobody gets more from it, however much pressure there is to lose.
+TEST(GasRegulators, PassNoMoreThanChokes) {
+  TAddInfoGasRegulator regulator;
+  regulator.FullyOpenCv = 22;
+  double most = 0;
+  for (const double asked : {4.5, 5.5, 6.0, 12.0}) {
+    TElementFixture net;
+    net.Equipment("r", 1401, regulator, Holds(5)).Pressure("s", 61, Gas).Flow("t", asked, Gas);
+    net.Line("s", "r", 2, 80).Line("r", "t", 20, 300);
+    const TSolveResult result = net.TrySolve();
+    EXPECT_EQ(result.Error, asked < 5 ? ceNone : ceChokedFlow) << asked;
+    const double flow = net.Result("r", fmInternalFlow);
+    if (asked < 5) {
+      EXPECT_NEAR(net.Result("r", fmOutStaticPressure), 5e5, 20);
+    } else if (most == 0) {
+      most = flow;
+    }
+    EXPECT_NEAR(flow, asked < 5 ? asked : most, 1e-3) << asked;
+    EXPECT_LT(flow, 5.2);
+    EXPECT_EQ(net.Warnings("r"), asked < 5 ? "" : "69") << asked;
+  }
+}
+
 TEST(GasRegulators, StandInSeries) {
   TAddInfoGasRegulator regulator;
   regulator.FullyOpenCv = 40;
@@ -693,6 +716,49 @@ TEST(SetFlows, AreIgnoredWithTheLosses) {
       EXPECT_NEAR(flowPast(kind, false, fluid), 0.01, 1e-5) << kind << fluid;
     }
   }
+}
+
+// Two equal ones side by side take a half each, and with unequal pipes what these let them, however
+// short they are. One that holds less stands by until the other is fully open.
+TEST(ControlValves, ShareWhatTheyFeedTogether) {
+  struct TCase {
+    double First, Second;  // m behind them
+    double Set;            // of the second, bar
+    double Kv;             // of the first
+    double Least, Most;    // share of the first
+  };
+  const TCase cases[] = {
+      {0.3, 0.3, 4, 500, 0.4999, 0.5001}, {3, 3, 4, 500, 0.4999, 0.5001},
+      {30, 30, 4, 500, 0.4999, 0.5001},   {3, 5, 4, 500, 0.55, 0.58},
+      {12, 3, 4, 500, 0.3, 0.36},         {3, 3, 3.7, 500, 1, 1},
+      {3, 3, 3.7, 12, 0.1, 0.9},
+  };
+  for (const char* fluid : {"water", "methane"})
+    for (const bool isOpen : {false, true})
+      for (const TCase& c : cases) {
+        const TPropertyValues values{{fmFluid, fluid}};
+        TElementFixture net;
+        net.Equipment("a", 702, Kv(c.Kv), Holds(4)).Equipment("b", 702, Kv(500), Holds(c.Set));
+        net.Pressure("s", 8, values).Junction("in").Junction("out");
+        if (isOpen) {
+          net.Element("t", ekOpenResistance, K(200));
+        } else {
+          net.Flow("t", fluid == std::string("water") ? 20 : 0.8, values);
+        }
+        net.Line("s", "in", 10, 200).Line("in", "a", 2, 100).Line("in", "b", 2, 100);
+        net.Line("a", "out", c.First, 100).Line("b", "out", c.Second, 100);
+        net.Line("out", "t", 30, 100);
+        const std::string where = std::string(fluid) + (isOpen ? " open " : " ") +
+                                  std::to_string(c.First) + " " + std::to_string(c.Second) + " " +
+                                  std::to_string(c.Set);
+        EXPECT_LE(net.Solve().TotalIterations, 25) << where;
+        const double share = net.FlowOf("a-out") / net.FlowOf("out-t");
+        EXPECT_GE(share, c.Least - 1e-9) << where;
+        EXPECT_LE(share, c.Most + 1e-9) << where;
+        const double held = share < 1 ? c.Set : 4;
+        EXPECT_NEAR(net.Result(share < 1 ? "b" : "a", fmOutStaticPressure), held * 1e5, 2e3)
+            << where;
+      }
 }
 
 // A long line feeds two regulators, one behind the other, whose users ask for about as much as it

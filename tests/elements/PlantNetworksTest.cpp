@@ -468,11 +468,15 @@ TEST(Plants, FloorBehindAShutValveStandsDry) {
   net.Element("valve", 601, At(8) + TPropertyValues{{fmStatus, 0}});
   net.Element("hydrant", 306, K(25));
   net.Element("high", 306, At(8) + K(10)).Element("low", 306, At(5) + K(10));
+  net.Element("alone", 306, K(10));
   net.Line("tank", "a", 300, 150).Line("a", "hydrant", 0.01, 65).Line("a", "valve", 10, 50);
   net.Line("valve", "floor", 5, 50).Line("floor", "high", 3, 25).Line("floor", "low", 4, 25);
+  // Alone on a branch that was never joined to the rest.
+  net.Junction("unjoined");
+  net.Line("unjoined", "alone", 4, 25);
   net.Solve();
   EXPECT_GT(net.Result("hydrant", fmInternalFlow), 10);
-  for (const char* end : {"high", "low"}) {
+  for (const char* end : {"high", "low", "alone"}) {
     EXPECT_EQ(net.Result(end, fmInternalFlow), 0);
     EXPECT_TRUE(net.Warnings(end).contains(QString::number(swElementIgnored))) << end;
   }

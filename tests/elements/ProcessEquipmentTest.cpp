@@ -111,6 +111,17 @@ TEST(ProcessEquipment, LosesWhatIsPublished) {
   }
 }
 
+TEST(ProcessEquipment, PassesOnItsFluidWhereItLosesNothing) {
+  TElementFixture net;
+  const TPropertyValues warm{{fmBoundaryTemperature, 60.0}};
+  net.Node("e", 912, {{fmExchangerTubeOD, 0.0}});
+  net.Pressure("s", 9, warm).Flow("t", 5, warm);
+  net.Line("s", "e", 10, 100).Line("e", "t", 10, 100).Solve();
+  EXPECT_EQ(net.Result("e", fmPressureLoss), 0);
+  EXPECT_EQ(net.Warnings("e"), "65");
+  EXPECT_NEAR(net.Result("e-t", fmTemperature), 60, 0.1);
+}
+
 // But for a few velocity heads at its ends.
 TEST(ProcessEquipment, OneTubeLosesWhatAPipeDoes) {
   const TPropertyValues paste{{fmFluid, "tailings paste 65 wt%"}};

@@ -122,7 +122,7 @@ TEST(ReliefValves, StayShutOverWetSteam) {
 // Before it lifts, a vent has no pressure of its own from which to count.
 TEST(ReliefValves, MayBlowIntoTheOpen) {
   TElementFixture net;
-  net.Element("v", 1101, SetAt(5.15, Sized(3600, 0.9))).Element("vent", 304);
+  net.Element("v", 1101, SetAt(5.6, Sized(3600, 0.9))).Element("vent", 304);
   net.Pressure("s", 6, {{fmBoundaryTemperature, 170.0}});
   net.Line("s", "v", 2, 100).Line("v", "vent", 5, 200).Solve();
   EXPECT_NEAR(net.Result("v", fmOutStaticPressure), 1.02e5, 1e3);
@@ -152,9 +152,28 @@ TEST(ReliefValves, TellWhenTooLittlePressureGetsToThem) {
     net.Pressure("s", c.Vessel, air).Pressure("t", 1, air).Junction("j").Flow("u", 0.1, air);
     net.Line("s", "j", c.Main, 40).Line("j", "u", 1, 40);
     net.Line("j", "v", c.Inlet, 40).Line("v", "t", 1, 200).Solve();
-    EXPECT_EQ(net.Warnings("v"), c.Warns ? "132" : "")
+    EXPECT_EQ(net.Warnings("v").contains("132"), c.Warns)
         << c.Vessel << " " << c.Main << " " << c.Inlet << " " << net.Bar("v");
   }
+}
+
+// One that is sized passes no more than it is asked for, however far a regulator has opened.
+TEST(ReliefValves, TellWhenTheyDoNotProtectTheirVessel) {
+  constexpr int sole = 1, fire = 3;
+  for (const bool isSized : {true, false})
+    for (const int overpressure : {sole, fire})
+      for (const double vessel : {6.2, 6.45, 6.95, 7.3, 16.9}) {
+        TElementFixture net;
+        const TPropertyValues air{{fmFluid, "air"}};
+        net.Equipment(
+            "v", 1101, TAddInfoReliefValve(),
+            SetAt(6, isSized ? Sized(360, 0.9) : TPropertyValues{{fmReliefValveOrificeLetter, 0}}));
+        net["v"].SetInteger(fmReliefDeviceMAWP, overpressure);
+        net.Pressure("s", vessel, air).Pressure("t", 1, air);
+        net.Line("s", "v", 0.1, 100).Line("v", "t", 1, 100).Solve();
+        const double relieving = 6 + (overpressure == fire ? 0.21 : 0.1) * (6 - Atmosphere);
+        EXPECT_EQ(net.Warnings("v"), vessel > relieving ? "44" : "") << vessel << overpressure;
+      }
 }
 
 TEST(ReliefValves, TellWhenTheirNameStandsForAnotherOrifice) {
@@ -175,7 +194,8 @@ TEST(ReliefValves, TakeTheirFactorForWhatTheirBellowsDo) {
       TElementFixture net;
       const TPropertyValues gas{{fmFluid, isSteam ? "water" : "air"},
                                 {fmBoundaryTemperature, isSteam ? 200.0 : 20.0}};
-      net.Element("v", 1101, SetAt(9, Sized(3600, 0.9) + TPropertyValues{{fmReliefDeviceKb, kb}}));
+      net.Element("v", 1101,
+                  SetAt(9.2, Sized(3600, 0.9) + TPropertyValues{{fmReliefDeviceKb, kb}}));
       net.Pressure("s", 10, gas).Pressure("t", backPressure, gas);
       net.Line("s", "v", 0.1, 150).Line("v", "t", 0.1, 150).Solve();
       EXPECT_EQ(net.Warnings("v"), "");
@@ -481,7 +501,7 @@ TEST(ReliefValves, TellOfTheBackPressureBehindAKnockOutPot) {
     net["pot"].SetInteger(fmDirectionalExitPipeNumber, net.Id("pot-slops"));
     net.Solve();
     EXPECT_GT(net.Result("v", fmOutStaticPressure), 1.8e5) << vessel;
-    EXPECT_EQ(net.Warnings("v"), "43") << vessel;
+    EXPECT_EQ(net.Warnings("v"), "43;44") << vessel;
   }
 }
 
@@ -493,7 +513,7 @@ TEST(ReliefValves, MayBuildUpMoreBackPressureInCaseOfFire) {
     const TPropertyValues gas{{fmFluid, "air"}};
     net.Equipment("v", 1101, TAddInfoReliefValve(), SetAt(15, Sized(36000, 0.975)));
     net["v"].SetInteger(fmReliefDeviceMAWP, overpressure);
-    net.Pressure("vessel", 19.2, gas);
+    net.Pressure("vessel", 16.3, gas);
     net.Pressure("flare", Atmosphere, gas + TPropertyValues{{fmIsStaticPressure, true}});
     net.Line("vessel", "v", 1, 154).Line("v", "flare", 20, 154).Solve();
     const double backPressure = net.Result("v", fmOutStaticPressure) - 101325;
@@ -701,6 +721,34 @@ TEST(ReliefValves, HoldTheirSetPressureUntilTheyAreWideOpen) {
       }
 }
 
+// Though an open pipe leads on from there.
+TEST(ReliefValves, TakeWhatAFlowValveDoesNotLetPast) {
+  TAddInfoControlValve valve;
+  valve.CvDefinition = 3;
+  valve.FullyOpenValue = 300;
+  valve.CurveFit.C = {0, 3};
+  valve.CurveFit.PolyOrder = 1;
+  for (const TRelieved& what : Relieved)
+    for (const TSource source : {TSource::KnownFlow, TSource::Displacement})
+      for (const int valves : {1, 2})
+        for (const double share : {0.1, 0.75, 0.89, 1.1}) {
+          SCOPED_TRACE(what.Name + std::to_string(int(source)) + std::to_string(valves) + " " +
+                       std::to_string(share));
+          TRelievedLine net(what, source, 1, valves);
+          net.Equipment("limit", ekFlowControlValve, valve,
+                        {{fmSelectionDesignFlow, share * what.Flow},
+                         {fmSelectionDesignFlowUnit, utKilogramPerSecond}});
+          net.Pressure("sink", Atmosphere, what.Fluid);
+          net.Line("j", "limit", 1, 150).Line("limit", "sink", 1, 150).Solve();
+          const double comes = net.FlowOf(source == TSource::KnownFlow ? "source-j" : "machine-j");
+          const double left = comes - net.FlowOf("j-user") - share * what.Flow;
+          EXPECT_NEAR(net.AllRelieved(), std::max(left, 0.0), 1e-3 * what.Flow);
+          if (left > 0) {
+            EXPECT_NEAR(net.Bar("v0"), ReliefPressure, 1e-3);
+          }
+        }
+}
+
 // The less the users behind a pump take, the more goes back to its suction.
 TEST(ReliefValves, TakeWhatUsersLeaveOfAPump) {
   TAddInfoPump pump;
@@ -796,6 +844,22 @@ TEST(ReliefSizing, FollowsThePublishedTables) {
   const double area =
       216560 / 3600.0 / 0.85 / CalculateTwoPhaseFlux({omega, 5.564e5, 2.045e5, 1 / 0.01945});
   EXPECT_NEAR(1e6 * area, 24400, 0.035 * 24400);
+}
+
+TEST(ReliefSizing, LetsThickLiquidsLoseTheMoreTheMoreFlows) {
+  constexpr double area = 126e-6;  // m²
+  const TReliefInput input{.Density = 900};
+  for (const double viscosity : {1e-3, 0.1, 1.0, 30.0}) {
+    double last = 0;
+    for (double flow = 1e-3; flow < 100; flow *= 1.5) {
+      const double loss = CalculateLiquidReliefLoss(input, flow, area, viscosity);
+      EXPECT_GT(loss, 1.4 * last) << viscosity << ' ' << flow;
+      last = loss;
+      // What passes at this loss is the same flow.
+      const double flux = std::sqrt(2 * input.Density * loss) * input.DischargeCoefficient;
+      EXPECT_NEAR(CalculateRatedFlow(area, flux, viscosity), flow, 1e-4 * flow) << viscosity;
+    }
+  }
 }
 
 }  // namespace

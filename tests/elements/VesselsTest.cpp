@@ -444,7 +444,7 @@ TEST(KnockOutPots, KeepGasDissolvedThatCannotLeave) {
     return net.Result("pot", fmStagnationPressure);
   };
   // By Henry's law
-  EXPECT_NEAR(pressureFor(0.0015) / pressureFor(0.001), 1.5, 0.01);
+  EXPECT_NEAR(pressureFor(0.0009) / pressureFor(0.0006), 1.5, 0.01);
 }
 
 // The search for the pressure begins above that of the feed, as the gas goes on to a higher one.

@@ -143,6 +143,44 @@ TEST_F(TJSONFiles, BringTheDataOfWhatAReliefDeviceIs) {
   EXPECT_EQ(copy.Network().Row(valve).Integer(fmReliefValveOrificeLetter), 3);
 }
 
+// Who names the component of a relief valve, or a diameter, does not want the default choice that
+// hides it.
+TEST_F(TJSONFiles, TakeWhatIsGivenOverTheChoicesThatAreNot) {
+  struct TCase {
+    int Kind;
+    const char* Data;
+    int Property;
+    QVariant Expected;
+    bool IsRefused = false;
+  };
+  for (const TCase& c : {
+           TCase{1101, R"("componentDBName": "API 526 3K4")", fmAutoSize, 0},
+           {1101, R"("componentDBName": "API 526 3K4")", fmComponentDBName, "API 526 3K4"},
+           {1101, R"("selectionDesignFlow": 500)", fmAutoSize, 1},
+           {1101, R"("componentDBName": "API 526 3K4", "autoSize": 1)", fmAutoSize, 1, true},
+           {1001, R"("selectionDesignFlow": 3)", fmAutoSize, 1},
+           {201, R"("pipeDiameter": 77.5)", fmPipeDiameter, 77.5},
+           {201, R"("pipeRoughness": 0.3)", fmPipeRoughness, 0.3},
+           {201, R"("pipeDiameter": 77.5, "pipeDescription": "4 inch", "pipeRoughness": 0.3)",
+            fmPipeRoughness, 0.3, true},
+           {302, R"("boundaryFlowDirection": 1, "boundaryTemperature": 55)",
+            fmBoundaryFlowDirection, 1},
+       }) {
+    SCOPED_TRACE(c.Data);
+    const bool isPipe = c.Kind == 201;
+    const QString node = isPipe ? "302" : QString::number(c.Kind);
+    const QString network = QStringLiteral(
+        R"({"network": {"nodes": [{"id": 1, "kind": 301}, {"id": 2, "kind": %1, "data": {%2}}],
+                        "pipes": [{"id": -1, "kind": 201, "from": 1, "to": 2, "data": {%3}}]}})");
+    ReplaceFile(Path("given.json"),
+                network.arg(node, isPipe ? "" : c.Data, isPipe ? c.Data : "").toUtf8());
+    TDocument document;
+    ASSERT_TRUE(document.Open(Path("given.json")));
+    EXPECT_EQ(document.Network().Row(isPipe ? -1 : 2).Value(c.Property), c.Expected);
+    EXPECT_EQ(MessagesOf(document).contains("it does not count"), c.IsRefused);
+  }
+}
+
 // Every kind of element with everything that it can show keeps it.
 TEST_F(TJSONFiles, KeepTheInputsOfEveryKindOfElement) {
   TDocument original, copy;

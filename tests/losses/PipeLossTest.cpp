@@ -113,6 +113,10 @@ TEST(PipeLoss, DarcyIsHandComputable) {
   const TPipeLossResult slow = CalculateDarcyPressureLoss(WaterPipe(0.05));
   ExpectNearRelative(slow.SecondLoss, 1.01 * slow.PressureLoss, 1e-9);
 
+  // What is left of a flow in a dead end dies away iteration by iteration.
+  for (double rest = 1e-200; rest > 0; rest /= 1e5)
+    EXPECT_LT(CalculateDarcyPressureLoss(WaterPipe(rest)).PressureLoss, 1e-190) << rest;
+
   // A duct takes its real area.
   TPipeLossInput duct = WaterPipe(10);
   duct.Area = 0.02;

@@ -126,6 +126,11 @@ TEST(PhaseSplit, GasesAndWaterHardlyDissolveInEachOther) {
   for (const TCase& c : {TCase{"water", "nitrogen", 25, 5, 5.8e-5},
                          {"water", "oxygen", 25, 5, 1.14e-4},
                          {"water", "carbon dioxide", 25, 5, 3.0e-3},
+                         {"water", "air", 0, 5, 1.17e-4},
+                         {"water", "air", 20, 5, 7.6e-5},
+                         {"water", "propylene", 25, 2, 1.7e-4},
+                         {"water", "nitrous oxide", 25, 5, 2.25e-3},
+                         {"water", "nitrous oxide", 50, 5, 1.2e-3},
                          {"sea water", "methane", 25, 5, 1.26e-4}}) {
     const auto phase = [&](double x) {
       return MixturePhaseState(MolesOf({{c.Main, 1 - x}, {c.Other, x}}), c.TinC, c.Bar * 1e5);

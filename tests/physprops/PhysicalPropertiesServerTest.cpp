@@ -151,7 +151,7 @@ TEST_F(TNodeFluids, ComeFromTheElement) {
       {{{fmFluid, "blend"}, {fmFluidMixtureFractions, composition}}, {{"A", 0.2}, {"B", 0.8}}},
       {{{fmFluid, "blend"}}, {}},
       {{{fmFluid, "gas blend"}, {fmFluidMixtureFractions, composition}}, {{"gas blend", 1}}},
-      {{{fmFluid, "own"}, {fmFluidMixtureType, 1}, {fmFluidMixtureFractions, "A;0.4;B;0.6"}},
+      {{{fmFluid, "own"}, {fmFluidMixtureType, 1}, {fmFluidMixtureFractions, "A;0,4;B;0.6"}},
        {{"A", 0.4}, {"B", 0.6}}},
       {{{fmFluid, "own"}, {fmFluidMixtureType, 132}, {fmFluidMixtureFractions, composition}},
        {{"own", 1}}}};

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <numbers>
 #include <string>
 #include <vector>
 
@@ -461,7 +462,7 @@ TEST(Phases, ALongPipeCoolsAsWellInPieces) {
       // 290 kJ/kg at 78 °C, and 2.9 kJ/(kg·K) on both sides
       {"propane", {"propane", {}, true, 90, 30, 0.5}, 80, 400, 50, {15, 217}},
       // No boiling point to stop at above the critical pressure
-      {"carbon dioxide", {"dense gas", {}, true, 40, 110, 2}, 150, 20000, 10, {10, 170}},
+      {"carbon dioxide", {"dense gas", {}, true, 40, 110, 2}, 150, 20000, 10, {10, 179}},
       {nullptr, {"flue gas", FlueGas, true, 120, 1.2, 0.5}, 300, 100, 10, {53, 58}}};
   for (const TCase& c : cases) {
     for (const int pieces : {1, 8}) {
@@ -469,6 +470,50 @@ TEST(Phases, ALongPipeCoolsAsWellInPieces) {
       EXPECT_NEAR(cooled.Temperature, c.Expected.Temperature, 2.5) << c.Pipe.What << pieces;
       EXPECT_NEAR(cooled.Heat / c.Expected.Heat, 1, 0.03) << c.Pipe.What << pieces;
     }
+  }
+}
+
+// Carbon dioxide that leaves a compressor at 45 °C crosses three hills in 40 km and gives off heat
+// to the soil. By small steps over the enthalpy it arrives at 28.6 °C and 79.4 bar. The faster flow
+// boils beyond the last hill.
+TEST(Phases, DenseGasCrossesHills) {
+  struct TCase {
+    int Pieces;
+    double TinC, Bar, Flow;
+    double OutTinC, OutBar;
+  };
+  for (const TCase& c : {TCase{1, 45, 85, 15, 28.6, 79.2}, TCase{4, 45, 85, 15, 28.6, 79.2},
+                         TCase{32, 45, 85, 15, 28.6, 79.4}, TCase{32, 32, 90, 90, 17.5, 54}}) {
+    SCOPED_TRACE(c.Pieces);
+    constexpr double length = 40000;
+    const auto height = [&](int i) {
+      const double way = double(i) / c.Pieces;
+      return 100 * (std::sin(3 * std::numbers::pi * way) + way);
+    };
+    TMixtureFixture net;
+    net.Mixture({{"carbon dioxide", 1}}, 0);
+    const TPropertyValues fluid{{fmFluid, "carbon dioxide"}, {fmBoundaryTemperature, c.TinC}};
+    net.Pressure("0", c.Bar, fluid);
+    for (int i = 1; i <= c.Pieces; ++i) {
+      const std::string from = std::to_string(i - 1);
+      const std::string to = std::to_string(i);
+      if (i < c.Pieces) {
+        net.Junction(to, height(i));
+      } else {
+        net.Flow(to, c.Flow, fluid + TPropertyValues{{fmElevation, height(i)}});
+      }
+      net.Pipe(from, to,
+               PipeInTheOpen() + TPropertyValues{{fmPipeDiameter, 289.0},
+                                                 {fmPipeLength, length / c.Pieces},
+                                                 {fmPipeRoughness, 0.1},
+                                                 {fmHeatTransferUSource, 1},
+                                                 {fmOverallHeatTransferCoeff, 2.0},
+                                                 {fmOverallHeatTransferCoeffUnit, 301}});
+    }
+    EXPECT_EQ(net.TrySolve().Error, ceNone);
+    const std::string end = std::to_string(c.Pieces);
+    EXPECT_NEAR(net.Result(end, fmTemperature), c.OutTinC, 0.3);
+    EXPECT_NEAR(net.Result(end, fmStagnationPressure) / 1e5, c.OutBar, 0.5);
   }
 }
 

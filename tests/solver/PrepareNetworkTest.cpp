@@ -2,8 +2,8 @@
 #include <gtest/gtest.h>
 
 #include "foundation/JsonValueU.h"
+#include "physprops/FluidPartsU.h"
 #include "physprops/PPMixtureU.h"
-#include "solver/FluidPartsU.h"
 #include "solver/PreparedFixture.h"
 
 namespace {

@@ -217,11 +217,18 @@ TEST(WorkedNetworks, ACircuitIsAsWarmAsItsVessel) {
 
 TEST(WorkedNetworks, ACircuitThatCannotBecomeSteady) {
   // It grows warmer or colder without end.
+  struct TReasons : TSolveObserver {
+    void OnError(const TSolveError& error) override { Texts += error.Reason; }
+    QStringList Texts;
+  };
   for (const double taken : {0.0, 4000.0, 6000.0}) {
+    TReasons reasons;
     TSolverFixture net;
+    net.Solver.Observer = &reasons;
     DrawHeatingCircuit(net, 60, GivesAway(-5000), GivesAway(taken));
     const TSolveResult result = net.TrySolve();
     EXPECT_EQ(result.Error, ceNotSolvable) << taken;
+    EXPECT_EQ(reasons.Texts, QStringList("expected that as much heat leaves as comes in"));
     EXPECT_EQ(net["return"].Id(), result.ElementId);
     EXPECT_TRUE(net.Warnings("return").contains("86"));
   }

@@ -60,6 +60,16 @@ void AddSize(TRowForm& form) {
   form.Fields.push_back(Unit(Text("_DBSizeUnit", "Size Unit"), {"/addInfo/sizeUnit"}));
 }
 
+TFormField InletSize() {
+  return MaybeUnknown(
+      Number(Text("_DBInletSize", "Inlet Size"), "/addInfo/inletSize", "/addInfo/sizeUnit"));
+}
+
+TFormField OutletSize() {
+  return MaybeUnknown(
+      Number(Text("_DBOutletSize", "Outlet Size"), "/addInfo/outletSize", "/addInfo/sizeUnit"));
+}
+
 // --- Boosters
 
 // Elements keep to the range of their pump, and would run at another speed than its curve.
@@ -92,20 +102,19 @@ TRowForm PumpForm(int kind) {
   const QString head =
       isPump ? Text("_DBHead", "Head") : Text("_DBPressureRise", "Pressure Rise in Air");
   TRowForm form;
-  form.Fields = {
-      Number(Text("_DBImpeller", "Impeller Diameter"), "/addInfo/impeller",
-             "/addInfo/impellerUnit"),
-      Number(Text("_DBMinImpeller", "Min. Impeller Diameter"), "/addInfo/minImpeller",
-             "/addInfo/impellerUnit"),
-      Number(Text("_DBMaxImpeller", "Max. Impeller Diameter"), "/addInfo/maxImpeller",
-             "/addInfo/impellerUnit"),
-      Unit(Text("_DBImpellerUnit", "Impeller Unit"), {"/addInfo/impellerUnit"}),
-      Number(Text("_DBSpeed", "Speed (rpm)"), "/addInfo/speed"),
-      Number(Text("_DBMinSpeed", "Min. Speed (rpm)"), "/addInfo/minSpeed"),
-      Number(Text("_DBMaxSpeed", "Max. Speed (rpm)"), "/addInfo/maxSpeed"),
-      Number(Text("_DBInletSize", "Inlet Size"), "/addInfo/inletSize", "/addInfo/sizeUnit"),
-      Number(Text("_DBOutletSize", "Outlet Size"), "/addInfo/outletSize", "/addInfo/sizeUnit"),
-      Unit(Text("_DBSizeUnit", "Size Unit"), {"/addInfo/sizeUnit"})};
+  form.Fields = {Number(Text("_DBImpeller", "Impeller Diameter"), "/addInfo/impeller",
+                        "/addInfo/impellerUnit"),
+                 Number(Text("_DBMinImpeller", "Min. Impeller Diameter"), "/addInfo/minImpeller",
+                        "/addInfo/impellerUnit"),
+                 Number(Text("_DBMaxImpeller", "Max. Impeller Diameter"), "/addInfo/maxImpeller",
+                        "/addInfo/impellerUnit"),
+                 Unit(Text("_DBImpellerUnit", "Impeller Unit"), {"/addInfo/impellerUnit"}),
+                 Number(Text("_DBSpeed", "Speed (rpm)"), "/addInfo/speed"),
+                 Number(Text("_DBMinSpeed", "Min. Speed (rpm)"), "/addInfo/minSpeed"),
+                 Number(Text("_DBMaxSpeed", "Max. Speed (rpm)"), "/addInfo/maxSpeed"),
+                 InletSize(),
+                 OutletSize(),
+                 Unit(Text("_DBSizeUnit", "Size Unit"), {"/addInfo/sizeUnit"})};
   AddOperatingPressure(form);
   form.Fields.push_back(
       Unit(Text("_DBFlowUnit", "Flow Unit"),
@@ -150,17 +159,16 @@ TRowForm PumpForm(int kind) {
 TRowForm DisplacementForm(int kind) {
   const bool isPump = kind == ekPDPump;
   TRowForm form;
-  form.Fields = {
-      Needed(Number(isPump ? Text("_DBVolumePerTurn", "Volume per Revolution")
-                           : Text("_DBVolumePerStroke", "Volume per Stroke"),
-                    "/addInfo/cylinderVolume", "/addInfo/volumeUnit")),
-      Unit(Text("_DBVolumeUnit", "Volume Unit"), {"/addInfo/volumeUnit"}),
-      Number(Text("_DBMinSpeed", "Min. Speed (rpm)"), "/addInfo/minSpeed"),
-      Number(Text("_DBMaxSpeed", "Max. Speed (rpm)"), "/addInfo/maxSpeed"),
-      Percent(Text("_DBEfficiency", "Efficiency"), "/addInfo/efficiencyPercent"),
-      Number(Text("_DBInletSize", "Inlet Size"), "/addInfo/inletSize", "/addInfo/sizeUnit"),
-      Number(Text("_DBOutletSize", "Outlet Size"), "/addInfo/outletSize", "/addInfo/sizeUnit"),
-      Unit(Text("_DBSizeUnit", "Size Unit"), {"/addInfo/sizeUnit"})};
+  form.Fields = {Needed(Number(isPump ? Text("_DBVolumePerTurn", "Volume per Revolution")
+                                      : Text("_DBVolumePerStroke", "Volume per Stroke"),
+                               "/addInfo/cylinderVolume", "/addInfo/volumeUnit")),
+                 Unit(Text("_DBVolumeUnit", "Volume Unit"), {"/addInfo/volumeUnit"}),
+                 Number(Text("_DBMinSpeed", "Min. Speed (rpm)"), "/addInfo/minSpeed"),
+                 Number(Text("_DBMaxSpeed", "Max. Speed (rpm)"), "/addInfo/maxSpeed"),
+                 Percent(Text("_DBEfficiency", "Efficiency"), "/addInfo/efficiencyPercent"),
+                 InletSize(),
+                 OutletSize(),
+                 Unit(Text("_DBSizeUnit", "Size Unit"), {"/addInfo/sizeUnit"})};
   AddOperatingPressure(form);
   if (isPump) {
     form.Fields.push_back(
@@ -384,10 +392,8 @@ TRowForm ReliefForm(int kind) {
   for (TFormField& field : std::vector<TFormField>{
            YesNo(Text("_DBForLiquids", "For Liquids"), "/addInfo/useForLiquids"),
            YesNo(Text("_DBForGases", "For Gases"), "/addInfo/useForGases"),
-           YesNo(Text("_DBForSteam", "For Steam"), "/addInfo/useForSteam"),
-           Number(Text("_DBInletSize", "Inlet Size"), "/addInfo/inletSize", "/addInfo/sizeUnit"),
-           Number(Text("_DBOutletSize", "Outlet Size"), "/addInfo/outletSize", "/addInfo/sizeUnit"),
-           Unit(Text("_DBSizeUnit", "Size Unit"), {"/addInfo/sizeUnit"})})
+           YesNo(Text("_DBForSteam", "For Steam"), "/addInfo/useForSteam"), InletSize(),
+           OutletSize(), Unit(Text("_DBSizeUnit", "Size Unit"), {"/addInfo/sizeUnit"})})
     form.Fields.push_back(std::move(field));
   return form;
 }
@@ -472,7 +478,8 @@ TRowForm PipeForm() {
                    .Unit = "/addInfo/diameterUnit"},
                   {.Caption = Text("_DBMaxPressure", "Max. Operating Pressure"),
                    .Key = "maxOpPressure",
-                   .Unit = "/addInfo/maxOpPressureUnit"}};
+                   .Unit = "/addInfo/maxOpPressureUnit",
+                   .MayBeUnknown = true}};
   form.FindFault = FindWallFault;
   return form;
 }

@@ -21,11 +21,11 @@
 #include "foundation/TextsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
+#include "physprops/FluidPartsU.h"
 #include "physprops/PetroleumFractionU.h"
 #include "physprops/PureFluidU.h"
 #include "platform/NumberFormatU.h"
 #include "program/ComponentFilesU.h"
-#include "solver/FluidPartsU.h"
 
 namespace {
 

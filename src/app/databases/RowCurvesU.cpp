@@ -176,15 +176,19 @@ TStringIntList FitChoices(const TCurveFitRecord& fit) {
 
 // --- Lines
 
+static QString TextIn(const TJson& item, const TFormColumn& column) {
+  if (column.IsText) return JsonReadString(item, column.Key);
+  const double value = JsonReadFloat(item, column.Key);
+  return column.MayBeUnknown && value == 0 ? QString() : FloatToText(value);
+}
+
 static TTextLines LinesOfList(const TJson& row, const TRowForm& form) {
   TTextLines lines;
   const TJson* items = FindValue(row, form.List);
   if (!items || !items->is_array()) return lines;
   for (const TJson& item : *items) {
     QStringList line;
-    for (const TFormColumn& column : form.Columns)
-      line += column.IsText ? JsonReadString(item, column.Key)
-                            : FloatToText(JsonReadFloat(item, column.Key));
+    for (const TFormColumn& column : form.Columns) line += TextIn(item, column);
     lines.push_back(line);
   }
   return lines;

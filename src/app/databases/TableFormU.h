@@ -74,6 +74,7 @@ struct TFormColumn {
   std::string Unit = {};
   QString FixedUnit = {};
   QStringList Choices = {};
+  bool MayBeUnknown = false;  // 0 stands for that, and is not shown
 };
 
 struct TRowForm {

@@ -10,6 +10,7 @@
 #include "datastore/PaletteU.h"
 #include "exchange/SheetPictureU.h"
 #include "foundation/AtmosphereU.h"
+#include "foundation/TextsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/ElementValuesU.h"
@@ -275,7 +276,7 @@ struct TFlowsheetPainter::TPass {
         DrawText(font, box, Qt::AlignLeft | Qt::AlignVCenter, label);
       }
     }
-    if (node.Flags.testFlag(vfShowElementText)) DrawPropertyBoxes(node.Id, r, false);
+    if (node.Flags.testFlag(vfShowElementText)) FPropertyBoxes.append({node.Id, r, false});
   }
 
   void DrawText(const TFont& font, const QRect& box, int alignment, const QString& text) {
@@ -390,8 +391,8 @@ struct TFlowsheetPainter::TPass {
       }
       if (pipe.Flags.testFlag(vfShowElementText)) {
         const int margin = Settings().ShowUniqueName || hasNumber ? 8 : 4;
-        DrawPropertyBoxes(pipe.Id, QRect(middle, middle).adjusted(-margin, -margin, margin, margin),
-                          true);
+        FPropertyBoxes.append(
+            {pipe.Id, QRect(middle, middle).adjusted(-margin, -margin, margin, margin), true});
       }
     }
     if (!Painter) return;
@@ -433,11 +434,17 @@ struct TFlowsheetPainter::TPass {
     Painter->drawImage(end - margin, picture);
   }
 
-  // --- Property boxes
-  void DrawPropertyBoxes(int id, QRect anchor, bool isCentred) {
+  // --- Property boxes, over all else: the user wants to read them
+  struct TPropertyBoxes {
+    int Id;
+    QRect Anchor;
+    bool IsCentred;
+  };
+  void DrawPropertyBoxes(const TPropertyBoxes& place) {
     if (!Settings().ShowProperties || !Owner.OnGetPropertyBoxes) return;
-    const TElementPropertyBoxes boxes = Owner.OnGetPropertyBoxes(id);
+    const TElementPropertyBoxes boxes = Owner.OnGetPropertyBoxes(place.Id);
     if (boxes.IsEmpty()) return;
+    QRect anchor = place.Anchor;
     const TFont font = FontOf(boxes.Font);
     const auto widthOf = [&](const QString& text) {
       return font.Metrics.horizontalAdvance(' ' + text + QStringLiteral("  "));
@@ -463,7 +470,7 @@ struct TFlowsheetPainter::TPass {
       const QSize size(nameWidth + valueWidth, rowHeight * int(rows.size()));
       QRect box = PlaceBeside(anchor, size, boxes.Position);
       const bool isStacked = boxes.Position == lsLeft || boxes.Position == lsRight;
-      if (isCentred && !isStacked) box.moveLeft(anchor.center().x() - size.width() / 2);
+      if (place.IsCentred && !isStacked) box.moveLeft(anchor.center().x() - size.width() / 2);
       Cover(box);
       // The next box stands behind this one.
       if (isStacked) {
@@ -527,12 +534,17 @@ struct TFlowsheetPainter::TPass {
     }
   }
 
-  // A picture without its file leaves a frame that tells which one it was.
-  static void ShowWhatIsMissing(TGraphNode& item, const TVisibleText& object) {
+  // A picture without its file leaves a frame that tells which one it was, an empty one how to fill
+  // it.
+  void ShowWhatIsMissing(TGraphNode& item, const TVisibleText& object) const {
     const bool isSheet = object.Kind == ekTable;
     if (object.GraphicObjectSource != 0)
       item.Text =
           QFileInfo(isSheet ? object.SheetFilenameOrURI : object.ImageFilenameOrURI).fileName();
+    if (item.Text.isEmpty() && !Drawing.IsPrint)
+      item.Text = object.Kind == ekChart
+                      ? Text("_EmptyChart", "Choose in Properties what this chart shows")
+                      : Text("_EmptyPicture", "Choose a file in Filename");
     item.Alignment = 2;
     item.Layout = 1;
     item.HasBorder = true;
@@ -555,6 +567,7 @@ struct TFlowsheetPainter::TPass {
         item.Background = Owner.ChartOf(object, item.Bounds().size());
         item.BackgroundFit = true;
         item.BackgroundOpacity = 100;
+        if (item.Background.IsEmpty()) ShowWhatIsMissing(item, object);
       }
       if (Drawing.IsPrint) item.Selected = false;
       if (item.Selected) {
@@ -588,6 +601,7 @@ struct TFlowsheetPainter::TPass {
     const int terminatorWidth = Layout().GetPipeTerminatorWidth();
     for (const TVisiblePipe& pipe : pipes)
       if (!isLeftOut(pipe.Flags)) DrawPipe(pipe, terminatorWidth);
+    for (const TPropertyBoxes& boxes : FPropertyBoxes) DrawPropertyBoxes(boxes);
   }
 
  private:
@@ -597,6 +611,7 @@ struct TFlowsheetPainter::TPass {
   QHash<int, QVector<QPointF>> FWays;
   QHash<int, QVector<QPointF>> FDischarges;
   QHash<int, QRect> FNodeLabels;
+  QVector<TPropertyBoxes> FPropertyBoxes;
 };
 
 TFlowsheetPainter::TFlowsheetPainter(TNetwork& network, const TRVFlowsheetSettings& settings,

@@ -189,7 +189,7 @@ std::vector<TReportTable> MakeElementTables(TDocument& document,
     QVector<int> order;
     for (int i = 0; i < section.Columns.size(); ++i) {
       const TElementTable::TColumn& column = section.Columns[i];
-      if (column.PropertyId == fmUniqueName || column.PropertyId == fmComponentNumber) continue;
+      if (column.PropertyId == fmUniqueName) continue;
       order.append(i);
       table.Columns.append({column.Name});
       // On a line of its own, where it is not torn apart.

@@ -136,11 +136,16 @@ QStringList TQtUserDialogs::Run(const TFileDialog& dialog, bool save) {
   QString chosen = dialog.FilterIndex > 0 ? filters.value(dialog.FilterIndex - 1)
                                           : FLastFilters.value(dialog.Title);
   // A file is saved again as what it is, unless the user chooses another kind.
-  const QString present = save ? QFileInfo(dialog.FileName).suffix().toLower() : QString();
+  const QString present = save ? QFileInfo(dialog.FileName).suffix() : QString();
   for (const QString& filter : filters)
-    if (!present.isEmpty() && ExtensionOfNameFilter(filter) == present) chosen = filter;
+    if (!present.isEmpty() && ExtensionOfNameFilter(filter) == present.toLower()) chosen = filter;
   if (filters.contains(chosen)) window.selectNameFilter(chosen);
-  const QString suffix = save ? ExtensionOfNameFilter(window.selectedNameFilter()) : QString();
+  // In capitals where the proposal has them: else "Plant.rv3" would lie beside "Plant.RV3".
+  const auto extensionOf = [&present](const QString& filter) {
+    const QString extension = ExtensionOfNameFilter(filter);
+    return extension == present.toLower() ? present : extension;
+  };
+  const QString suffix = save ? extensionOf(window.selectedNameFilter()) : QString();
   window.setDefaultSuffix(suffix.isEmpty() ? dialog.Extension.toLower() : suffix);
   const QString folder = dialog.StartFolder.isEmpty() ? FLastFolder : dialog.StartFolder;
   if (QFileInfo(folder).isDir()) window.setDirectory(folder);
@@ -148,7 +153,7 @@ QStringList TQtUserDialogs::Run(const TFileDialog& dialog, bool save) {
   if (save)
     QObject::connect(&window, &QFileDialog::filterSelected, &window, [&](const QString& filter) {
       // The chosen kind of file decides the extension, also of a name that is there already.
-      const QString extension = ExtensionOfNameFilter(filter);
+      const QString extension = extensionOf(filter);
       if (extension.isEmpty()) return;
       const QFileInfo named(window.selectedFiles().value(0));
       if (named.suffix().compare(window.defaultSuffix(), Qt::CaseInsensitive) == 0)

@@ -1,9 +1,10 @@
-#include "solver/FluidPartsU.h"
+#include "physprops/FluidPartsU.h"
 
 #include <algorithm>
 
 #include "datastore/RDBDatabaseU.h"
 #include "foundation/JsonValueU.h"
+#include "foundation/TextUtilsU.h"
 #include "physprops/PPMixtureU.h"
 #include "platform/StringListU.h"
 
@@ -65,6 +66,12 @@ class TMixtureSplitter {
   QStringList FPath;  // the mixtures around the one in hand
 };
 
+// Names and shares stand in turn; a name without a share counts for nothing.
+void ForPairs(const QString& text, const auto& take) {
+  const QStringList entries = SplitDelimited(text, u';', TSplitRule::Strict);
+  for (qsizetype i = 0; i + 1 < entries.size(); i += 2) take(entries[i], entries[i + 1]);
+}
+
 }  // namespace
 
 QString FluidPartsText(const std::vector<TFluidPart>& parts) {
@@ -75,11 +82,17 @@ QString FluidPartsText(const std::vector<TFluidPart>& parts) {
 }
 
 std::vector<TFluidPart> FluidPartsOfText(const QString& text) {
-  const QStringList entries = SplitDelimited(text, u';', TSplitRule::Strict);
   std::vector<TFluidPart> parts;
-  for (qsizetype i = 0; i + 1 < entries.size(); i += 2)
-    parts.push_back({entries[i], entries[i + 1].toDouble()});
+  ForPairs(text, [&](const QString& name, const QString& share) {
+    parts.push_back({name, StrToFloatDot(share)});
+  });
   return parts;
+}
+
+QStringList FluidNamesOfText(const QString& text) {
+  QStringList names;
+  ForPairs(text, [&](const QString& name, const QString&) { names += name; });
+  return names;
 }
 
 TFluidFinder FindFluidsIn(TRDBDatabase& database) {

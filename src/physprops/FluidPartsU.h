@@ -15,9 +15,10 @@ struct TFluidPart {
   QString Name;
   double Share = 0;  // by mass or mole, as the mixture has it
 };
-// As elements keep them: "name;share;…".
+// As elements keep them: "name;share;…". Blanks belong to the names.
 QString FluidPartsText(const std::vector<TFluidPart>& parts);
-std::vector<TFluidPart> FluidPartsOfText(const QString& text);
+std::vector<TFluidPart> FluidPartsOfText(const QString& text);  // throws when a share is no number
+QStringList FluidNamesOfText(const QString& text);              // whatever their shares are
 
 // The record of a fluid; null when there is none.
 using TFluidFinder = std::function<std::shared_ptr<const TJson>(const QString& name)>;

@@ -1,0 +1,84 @@
+#include "solver/TemperatureLevelsU.h"
+
+#include <vector>
+
+#include "solver/NetworkWalksU.h"
+#include "solver/SolverNetworkU.h"
+
+namespace {
+
+// What hangs together, and may be a closed circuit.
+struct TCircuit {
+  TBaseNode* Boundary = nullptr;  // that gives it its pressure
+  bool IsClosed = true;
+  // A gas cools as it loses pressure and gets warm in its fan, so that it needs a level also where
+  // it passes a fan that is sized for a flow.
+  bool MayBeOfGas = true;
+
+  void Open() { IsClosed = MayBeOfGas = false; }
+};
+
+std::vector<TCircuit> FindCircuits(const TSolverNetwork& network, const TPlaces& places) {
+  std::vector<TCircuit> circuits(places.Count);
+  const auto circuitOf = [&](const TBaseNode& node) -> TCircuit& {
+    return circuits[places.Of(node)];
+  };
+  const bool hasSeparators = !network.Separators.empty();
+  for (const TVirtualLinkBoundary* pair : network.Pairs) {
+    if (places.Of(*pair->FSupplyNode) == places.Of(*pair->FDemandNode)) continue;
+    circuitOf(*pair->FSupplyNode).Open();
+    circuitOf(*pair->FDemandNode).Open();
+  }
+  for (TBaseNode* node : network.Nodes) {
+    TCircuit& circuit = circuitOf(*node);
+    if (node->FKind == ekKnownPressure) {
+      if (circuit.Boundary) circuit.Open();
+      circuit.Boundary = node;
+    } else if (node->FKind == ekKnownFlow) {
+      const bool isOpen = node->FVirtual
+                              ? hasSeparators
+                              : static_cast<TBoundaryNode*>(node)->GetBoundaryFlow() != 0;
+      if (isOpen) circuit.IsClosed = false;
+      if (isOpen && !node->FVirtual) circuit.MayBeOfGas = false;
+    }
+    if (hasSeparators || !IsGasPhase(node->FState.PhaseState)) circuit.MayBeOfGas = false;
+  }
+  for (const TResistancePipe* pipe : network.Pipes) {
+    TCircuit& circuit = circuitOf(*pipe->FSupplyNode);
+    if (ExchangesHeat(pipe->FHeatLossModel)) circuit.IsClosed = false;
+    if (pipe->FHeatLossModel != hlNone) circuit.MayBeOfGas = false;
+  }
+  return circuits;
+}
+
+// A vessel may stand at the end of a line that carries nothing.
+TBaseNode& FollowIdleLine(TBaseNode& vessel) {
+  TBaseNode* node = &vessel;
+  const TResistancePipe* line = nullptr;
+  while (node->FAttachedPipes.size() == (line ? 2 : 1)) {
+    const TResistancePipe* next = node->FAttachedPipes[node->FAttachedPipes[0] == line ? 1 : 0];
+    if (IsShut(*next)) break;
+    line = next;
+    node = line->FSupplyNode == node ? line->FDemandNode : line->FSupplyNode;
+  }
+  return *node;
+}
+
+}  // namespace
+
+void SetTemperatureLevels(const TSolverNetwork& network, bool isHeated) {
+  // A valve that fills a circuit leaves it to itself once it is shut. Without heat the water keeps
+  // the temperature that it came with.
+  const TPlaces places = isHeated ? FindPlaces(network, IsShut) : FindPlaces(network);
+  for (TBaseNode* node : network.Nodes) node->FSetsLevel = node->FSetsGasLevel = false;
+  for (const TCircuit& circuit : FindCircuits(network, places)) {
+    if (!circuit.Boundary || !(circuit.IsClosed || circuit.MayBeOfGas)) continue;
+    const auto* vessel = dynamic_cast<const TBoundaryNode*>(circuit.Boundary);
+    const double temperature =
+        vessel ? vessel->FOriginal.Temperature : circuit.Boundary->FState.Temperature;
+    TBaseNode& level = FollowIdleLine(*circuit.Boundary);
+    level.FState.Temperature = temperature;
+    level.FSetsGasLevel = circuit.MayBeOfGas;
+    level.FSetsLevel = !level.FSetsGasLevel;
+  }
+}

@@ -1,0 +1,10 @@
+// Nothing that enters or surrounds a closed circuit tells how warm it is. One of its nodes then
+// keeps the temperature that was entered: that of the boundary which gives the circuit its
+// pressure, or where a line without flow leads to that, the first node behind the line.
+#pragma once
+
+class TSolverNetwork;
+
+// Marks these nodes (FSetsLevel, FSetsGasLevel) and gives them their temperature. isHeated: some
+// link exchanges heat. To be called when the network has changed, or what is shut in a heated one.
+void SetTemperatureLevels(const TSolverNetwork& network, bool isHeated);

@@ -384,7 +384,8 @@ TTwoPhaseLossResult CalculateTwoPhasePressureLoss(const TTwoPhaseInput& pipe,
 }
 
 std::optional<TChokedEnd> FindChokedEnd(const TTwoPhaseInput& pipe, const TPipeFluid& fluid) {
-  constexpr double slow = 0.02;  // of the pressure, that the velocity takes
+  // Of the pressure, that the velocity takes. Sound is slowest in water that has hardly boiled.
+  constexpr double slow = 0.001;
   constexpr double precision = 1e-6;
   constexpr int mostPasses = 60;
   const double inlet = pipe.StagnationPressure;

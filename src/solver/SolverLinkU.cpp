@@ -328,10 +328,12 @@ void TResistancePipe::SwapNodes(bool force) {
     return;
   }
   if (!IsPhysicalPipe()) ++FSwapCount;
-  // Nothing comes out of the end at which a flow leaves, unless other links bring it there.
-  if (FDemandNode->FKind == ekKnownFlow && FDemandNode->FAttachedPipes.size() == 1 &&
-      static_cast<TBoundaryNode*>(FDemandNode)->FFlowDirection == 1)
-    return;
+  // Nothing comes out of the end at which a flow leaves, unless other links bring it there. A user
+  // whose gas chokes has the pressure that this leaves, which is about to follow the network's.
+  const bool isUser = FDemandNode->IsChokedUser() ||
+                      (FDemandNode->FKind == ekKnownFlow &&
+                       static_cast<TBoundaryNode*>(FDemandNode)->FFlowDirection == 1);
+  if (isUser && FDemandNode->FAttachedPipes.size() == 1) return;
 
   std::swap(FSupplyNode, FDemandNode);
   std::swap(FCSA, FOutCSA);

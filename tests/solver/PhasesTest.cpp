@@ -363,6 +363,25 @@ TEST(Phases, LiquidsThatMeetShareTheirHeat) {
   EXPECT_NEAR(net.Result("tee", fmTemperature), 71.2, 0.5);
 }
 
+// The pressures would drive more through it the colder it gets, and less once it is ice.
+TEST(Phases, ACoolerThatShutsItsWayIsNamed) {
+  for (const double megawatts : {4.0, 20.0}) {
+    TMixtureFixture net;
+    const TParts solvents = {{"toluene", 0.7}, {"n-hexane", 0.3}};
+    net.Pressure("in", 8, net.Mixture(solvents, 60)).Junction("a").Junction("b");
+    net.Pressure("out", 3.2, net.Mixture(solvents, 60));
+    net.Pipe("in", "a").Pipe("b", "out", {{fmPipeDiameter, 50.0}, {fmPipeLength, 100.0}});
+    net.Pipe("a", "b",
+             {{fmHeatLossModel, int(hlFixedHeat)},
+              {fmHeatDirection, 1},
+              {fmHeatTransferred, megawatts * 1e6},
+              {fmHeatTransferredUnit, 551}});
+    const TSolveResult result = net.TrySolve();
+    EXPECT_EQ(result.Error, ceNegativeTemperature) << megawatts;
+    EXPECT_EQ(result.ElementId, net.Id("a-b")) << megawatts;
+  }
+}
+
 // The exchanger is named, whatever the ice behind it would need to flow.
 TEST(Phases, ACondenserThatTakesTooMuchHeatIsAnError) {
   for (const auto& [megawatts, error] : {std::pair{0.37, 0},

@@ -191,9 +191,6 @@ class TSolveRun {
   bool CloseTurned(TResistancePipe::TOneWay kind);
   bool CloseBackFlowElements();
   bool CloseReversedBoosters();
-  // What boils below the pressure of the air and leaves no way on for a flow that was asked for
-  // stays a liquid.
-  bool KeepVacuumsLiquid();
   // Light fluid stands on top of the heavy one of a tank, and neither gets past the other. Links
   // that seemed to carry some of both have to do without, and close where the flow then turns.
   bool SeparateFluidsAtTanks();

@@ -76,7 +76,10 @@ class TPhysicalPipe final : public TResistancePipe {
   void ReadGeometry(const TElementRow& element);
   void ReadSurroundings(const TElementRow& element);
   TPipeLossInput LossInput() const;
-  TPulpInput PulpInput() const;
+  TPulpInput PulpInput(const TPipeLossInput& pipe, double velocity) const;
+  // By the correlations that need nothing but the fluid as it enters.
+  TPipeLossResult LossBy(TPipeCorrelation correlation, const TPipeLossInput& pipe,
+                         double velocity) const;
   TSlurryInput SlurryInput() const;
   double GradientAt(double diameter) const;  // Pa/m
   TGasPipeInput GasInput() const;

@@ -338,6 +338,19 @@ TEST(Phases, ARiserSettlesThatBoilsAtItsTop) {
     }
 }
 
+// At the top of a siphon, from where the water is heavier the less of it boils.
+TEST(Phases, WaterThatBoilsWhereItBeginsToFallSettles) {
+  for (const double bore : {50.0, 60.0, 75.0})
+    for (const double outlet : {1.5, 2.0, 2.5, 3.0}) {
+      TSolverFixture siphon;
+      siphon.Pressure("in", 5, {{fmBoundaryTemperature, 133.0}}).Junction("top", 6.5);
+      siphon.Pressure("out", outlet);
+      siphon.Pipe("in", "top", {{fmPipeLength, 60.0}, {fmPipeDiameter, 60.0}});
+      siphon.Pipe("top", "out", {{fmPipeLength, 10.0}, {fmPipeDiameter, bore}});
+      EXPECT_EQ(siphon.TrySolve().Error, 0) << bore << " mm, " << outlet << " bar";
+    }
+}
+
 // Warm ethanol takes more heat for each degree than cold.
 TEST(Phases, LiquidsThatMeetShareTheirHeat) {
   TMixtureFixture net;

@@ -629,6 +629,18 @@ TEST(GasRegulators, PassWhatTheirMakersSay) {
   }
 }
 
+// Its liquid boils in the seat before that much gets through.
+TEST(ControlValves, TellWhenUsersAskForMoreLiquidThanPasses) {
+  for (const double asked : {25.0, 28.0}) {
+    TElementFixture net;
+    net.Equipment("v", 702, Kv(38), Holds(4)).Pressure("s", 8).Flow("t", asked);
+    net.Line("s", "v", 2, 100).Line("v", "t", 20, 200);
+    const TSolveResult result = net.TrySolve();
+    EXPECT_EQ(result.Error, asked < 26 ? ceNone : ceChokedFlow);
+    EXPECT_EQ(result.ElementId, asked < 26 ? 0 : net.Id("v"));
+  }
+}
+
 // Once its gas chokes, nobody gets more from it, however much pressure there is to lose.
 TEST(GasRegulators, PassNoMoreThanChokes) {
   TAddInfoGasRegulator regulator;

@@ -24,7 +24,9 @@ constexpr TNumberedText CalculationErrors[] = {
     {1, "Known Pressure is missing, unconnected or closed",
      "There are no known connected pressure node in the system, OR known pressures are identical, "
      "OR the status of known pressures are closed. You must have at least one open, connected "
-     "known pressure in any network, otherwise multiple solutions exist."},
+     "known pressure in any network, otherwise multiple solutions exist. Where the message names a "
+     "known flow, no open way has that flow: something on the way is shut, or a pump, flow "
+     "controller or relief valve there passes less than is asked for."},
     {2, "Unable to prepare network",
      "An internal error occurred while creating and preparing the network for solving. This is an "
      "internal software error.+"},

@@ -10,6 +10,7 @@
 #include "network/ElementU.h"
 #include "physprops/PhaseSplitU.h"
 #include "platform/ErrorU.h"
+#include "solver/ControllerLinkU.h"
 #include "solver/PhysicalPipeU.h"
 #include "solver/SolverMixtureU.h"
 #include "solver/SolverNetworkU.h"
@@ -210,14 +211,14 @@ double TKnockOutPot::PressureBefore(TResistancePipe& link, double first,
   return pressure;
 }
 
-void TKnockOutPot::DeliverLiquid(const std::function<void()>& deliver) {
+void TKnockOutPot::DeliverLiquid(const TEnthalpyState& leaving,
+                                 const std::function<void()>& deliver) {
   FLiquidPressure = 0;
   deliver();
   TBoundaryNode& node = *FLiquid.Node;
   if (FFluid->Count() > 1 || !Context().CanConverge() || FLiquid.Pipe->FSupplyNode != &node) return;
   const TMixtureFluid fluid(*node.FFluid);
   const double pot = FState.StagnationPressure;
-  const TEnthalpyState leaving{FState.Temperature, 0, psTwoPhasePure};
   const std::vector<TResistancePipe*> way = WayOfLiquid();
   for (size_t i = way.size(); i-- > 0;) {
     TResistancePipe& link = *way[i];
@@ -411,7 +412,7 @@ void TKnockOutPot::UpdateOutlets() {
     if (isGas) {
       Deliver(FVapor, feed, temperature, psFixedGas, 1);
     } else {
-      DeliverLiquid([&] {
+      DeliverLiquid({temperature - subcooling, 0, psLiquid}, [&] {
         Deliver(FLiquid, feed, temperature - subcooling, psLiquid, 0);
         if (FFluid->Count() == 1)
           BoilOnItsWayOut(feed, temperature - subcooling, psLiquid, FState.StagnationPressure);
@@ -441,7 +442,8 @@ void TKnockOutPot::UpdateOutlets() {
           ? (FCalculatedQuality - qualityOf(flashTo((1 - step) * pressure))) / (step * pressure)
           : 0;
   const double vapor = FCalculatedQuality * feed;
-  DeliverLiquid([&] { DeliverBoilingLiquid(feed - vapor); });
+  DeliverLiquid({FState.Temperature, 0, psTwoPhasePure},
+                [&] { DeliverBoilingLiquid(feed - vapor); });
   const bool isMixture = FFluid->Count() > 1;
   Deliver(FVapor, vapor, flash.Temperature + (isMixture ? 0 : Superheat), psFixedGas, 1);
   UpdateSeparation(ofPressure);

@@ -44,7 +44,7 @@ class TKnockOutPot final : public TSeparator {
   double PressureForLiquid();       // that its outlet asks for
   double PressureAtLiquid() const;  // where its outlet begins
   // Leaves its outlet with the pressure that its way asks for.
-  void DeliverLiquid(const std::function<void()>& deliver);
+  void DeliverLiquid(const TEnthalpyState& leaving, const std::function<void()>& deliver);
   std::vector<TResistancePipe*> WayOfLiquid() const;
   static double PressureBefore(TResistancePipe& link, double first,
                                const std::function<void(double)>& arrive);

@@ -12,6 +12,7 @@
 #include "losses/PipeMathU.h"
 #include "network/ElementU.h"
 #include "platform/ErrorU.h"
+#include "solver/NetworkWalksU.h"
 #include "solver/SolverMixtureU.h"
 #include "solver/SolverServerU.h"
 
@@ -71,6 +72,25 @@ double LossBefore(const TResistancePipe& device) {
     loss += last->FPressureLoss;
   }
   return loss;
+}
+
+// Behind a device that others send a flow through already: what would stand there without it.
+double PressureAtRest(const TResistancePipe& device) {
+  std::vector<const TBaseNode*> reached{device.FDemandNode};
+  WalkOn(
+      reached,
+      [&device](const TResistancePipe& pipe, const TBaseNode& from) {
+        return !pipe.IsReliefDevice() && &pipe != &device && from.FKind != ekKnownPressure &&
+               FollowsPressures(pipe, from);
+      },
+      [&reached](const TBaseNode& node) {
+        return std::ranges::find(reached, &node) == reached.end();
+      });
+  double highest = 0;
+  for (const TBaseNode* node : reached)
+    if (node->FKind == ekKnownPressure)
+      highest = std::max(highest, node->FState.StagnationPressure);
+  return highest;
 }
 
 bool IsWater(const TBaseNode& node) {
@@ -178,8 +198,10 @@ void TVirtualReliefDevice::KeepInlet() {
   if (FKnowsInlet) return;
   TakeSetPressure(*FSupplyNode, Inlet().Density);
   // What only leads into the open has no pressure of its own yet.
+  const bool isAtRest = std::abs(FMassFlow) <= Context().Options.AssumedZeroFlow;
   FBackPressureAtRest =
-      std::max(FDemandNode->FState.StagnationPressure, FDemandNode->AtmosphericPressure());
+      std::max(isAtRest ? FDemandNode->FState.StagnationPressure : PressureAtRest(*this),
+               FDemandNode->AtmosphericPressure());
   FKnowsInlet = true;
 }
 
@@ -260,7 +282,7 @@ bool TVirtualReliefDevice::PassesAll(const TPoint& point) const {
 
 bool TVirtualReliefDevice::IsOvertaxed(const TPoint& point) const {
   constexpr double rounding = 1e-6;
-  return FIsReliefValve && Range() != TRange::Shut && !InputAt(0, 0).IsLiquid() &&
+  return FIsReliefValve && FAutoSize == 0 && Range() != TRange::Shut && !InputAt(0, 0).IsLiquid() &&
          point.Flow > (1 + rounding) * LiftedFlow(point.Supply, 0);
 }
 
@@ -391,7 +413,10 @@ double TVirtualReliefDevice::GetPressureLoss() {
     // makes a flow.
     const bool hasOtherFlow = std::abs(FMassFlow - flow) > tolerance * flow;
     const double excess = std::abs(point.Drop() - DropAt(FMassFlow, point.Supply));
-    if (hasOtherFlow && excess > Context().Options.PressureTolerance * point.Supply)
+    // Even where it is just the flow asked for, nobody tells the pressure before the valve then.
+    const bool lacksPressure = !WasKept() && point.Supply < FSetPressure;
+    if (lacksPressure ||
+        (hasOtherFlow && excess > Context().Options.PressureTolerance * point.Supply))
       FInternalCriticalErr = ceUpstreamConditions;
   }
   return FPressureLoss;

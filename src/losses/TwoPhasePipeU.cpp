@@ -312,7 +312,11 @@ class TExpandingFlow {
     }
     const double head = piece.Head = flux * flux / (2 * state.Density);
     piece.IsChoked = !(head < (1 - LeastStaticShare) * piece.Pressure);
-    state.Pressure = piece.IsChoked ? LeastStaticShare * piece.Pressure : piece.Pressure - head;
+    // A liquid boils by the pressure that it has at rest, here as at the nodes, so only what makes
+    // its vapour faster takes of that. Else nothing would lead over from one to the other.
+    const double ofLiquid = flux * flux / (2 * FPipe.Fluid.LiquidDensity);
+    state.Pressure = piece.IsChoked ? LeastStaticShare * piece.Pressure
+                                    : piece.Pressure - std::max(head - ofLiquid, 0.0);
     piece.Input = InputAt(state.Pressure, state.Position / FPipe.Length);
     piece.Input.StagnationPressure = piece.Pressure;
     piece.Whole = WholePipeLoss(piece.Input);
@@ -380,7 +384,8 @@ TTwoPhaseLossResult CalculateTwoPhasePressureLoss(const TTwoPhaseInput& pipe,
 }
 
 std::optional<TChokedEnd> FindChokedEnd(const TTwoPhaseInput& pipe, const TPipeFluid& fluid) {
-  constexpr double slow = 0.02;  // of the pressure, that the velocity takes
+  // Of the pressure, that the velocity takes. Sound is slowest in water that has hardly boiled.
+  constexpr double slow = 0.001;
   constexpr double precision = 1e-6;
   constexpr int mostPasses = 60;
   const double inlet = pipe.StagnationPressure;
@@ -411,24 +416,34 @@ std::optional<TChokedEnd> FindChokedEnd(const TTwoPhaseInput& pipe, const TPipeF
   constexpr double far = 0.6;
   double low = far * end, high = inlet;
   if (!(at(low).Excess > 0)) return {};
-  TExit exit = at(high);
-  double pressure = high;
-  const double head = flux * flux * exit.Volume / 2;
-  constexpr double rounding = 1e-9;  // of the quality
-  if (exit.Excess > 0 && fluid.Flash(entering, inlet, inlet, pipe.Heat).Quality <= rounding)
-    // A liquid leaves before it boils.
-    return TChokedEnd{inlet + head, inlet + head * Square(SecondFlowRatio), 1 / exit.Volume};
-  if (exit.Excess > 0) {
-    // So much does not even get in. It would take as much more pressure.
-    pressure = high * std::exp(exit.Excess);
-  } else {
+  const auto narrow = [&](const auto& isTooLow) {
     for (int pass = 0; pass < mostPasses && high - low > precision * high; ++pass) {
-      pressure = std::sqrt(low * high);
-      exit = at(pressure);
-      (exit.Excess > 0 ? low : high) = pressure;
+      const double middle = std::sqrt(low * high);
+      (isTooLow(middle) ? low : high) = middle;
     }
+  };
+  TExit exit = at(high);
+  if (exit.Excess > 0) {
+    // So much does not even get in. It would take as much more pressure, or one at which the fluid
+    // leaves before it boils.
+    const auto boilsAt = [&](double pressure) {
+      return fluid.Flash(entering, inlet, pressure, pipe.Heat).Quality > 0;
+    };
+    low = high;
+    high *= std::exp(exit.Excess);
+    if (!boilsAt(high)) {
+      narrow(boilsAt);
+      const double volume = volumeAt(high, pipe.Heat);
+      const double head = flux * flux * volume / 2;
+      return TChokedEnd{high + head, high + head * Square(SecondFlowRatio), 1 / volume};
+    }
+  } else {
+    narrow([&](double pressure) {
+      exit = at(pressure);
+      return exit.Excess > 0;
+    });
   }
   // The pressure grows nearly as the flow does.
-  pressure += flux * flux * exit.Volume / 2;
+  const double pressure = high + flux * flux * exit.Volume / 2;
   return TChokedEnd{pressure, pressure * SecondFlowRatio, 1 / exit.Volume};
 }

@@ -22,6 +22,8 @@ constexpr int MostMisses = 4;
 // A condition on which the link's own flow has less influence than that, which is rounding, cannot
 // be kept by it. What a steep loss leaves of it counts.
 constexpr double LeastInfluence = 1e-11;
+// Up to this share the weights of two links are the same.
+constexpr double WeightRounding = 1e-9;
 // What every node takes while the ranges are found, as a multiple of what counts as no flow.
 constexpr double TrickleOfZero = 10;
 // Of what its flow does to the pressure that a link holds, the most that the speed may take back.
@@ -454,10 +456,11 @@ bool TControllers::Factorise() {
       const double influence = std::abs(influences[i]);
       if (influence < LeastInfluence) continue;
       const double weight = priorities[FOrder[i]] * influence;
-      // Of two alike the first one, whatever changed places.
-      const bool isFirst = weight == largest && pivot < count && FOrder[i] < FOrder[pivot];
-      if (weight <= largest && !isFirst) continue;
-      largest = weight;
+      // Of two alike the first one, whatever changed places. What else is there must not decide by
+      // its rounding.
+      const bool isAlike = pivot < count && std::abs(weight - largest) <= WeightRounding * largest;
+      if (isAlike ? FOrder[i] > FOrder[pivot] : weight <= largest) continue;
+      largest = std::max(largest, weight);
       pivot = i;
     }
     if (pivot == count) break;

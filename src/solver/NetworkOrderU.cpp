@@ -51,6 +51,7 @@ class TNetworkWalk {
       return std::pair(!FNodes[node].IsSource, FNodes[node].Mark);
     });
     std::vector<TNetworkOrder> orders;
+    std::vector<std::vector<int>> vessels;  // of each, by id
     TNetworkOrder alone;
     for (const int start : starts) {
       if (FNodes[start].IsReached) continue;
@@ -60,10 +61,14 @@ class TNetworkWalk {
       for (size_t i = 0; i < FReached.size(); ++i) Leave(FReached[i], part);
       if (part.Pipes.empty()) {
         alone.Nodes.push_back(FNodes[start].Id);
-      } else {
-        orders.push_back(std::move(part));
+        continue;
       }
+      orders.push_back(std::move(part));
+      vessels.emplace_back();
+      for (const int node : FReached)
+        if (FNodes[node].IsSource) vessels.back().push_back(FNodes[node].Id);
     }
+    JoinAtVessels(orders, vessels);
     // Those that lack an end.
     for (size_t i = 0; i < FPipes.size(); ++i) Take(int(i), alone);
     if (!alone.Nodes.empty() || !alone.Pipes.empty()) orders.push_back(std::move(alone));
@@ -76,6 +81,7 @@ class TNetworkWalk {
     int Id = 0;
     int ExitPipe = 0;
     bool IsSource = false;
+    bool HasPipe = false;
     bool IsReached = false;
     TMark Mark = 0;
   };
@@ -110,9 +116,10 @@ class TNetworkWalk {
   void AddPipe(const TElementRow& element, int trial) {
     const int number = int(FPipes.size());
     FPipes.push_back({element.Id()});
-    const int start = PlaceOf(element.Integer(fmPipeNode1));
-    const int end = PlaceOf(element.Integer(fmPipeNode2));
+    int start = PlaceOf(element.Integer(fmPipeNode1));
+    int end = PlaceOf(element.Integer(fmPipeNode2));
     if (start == Nowhere || end == Nowhere) return;
+    for (int* place : {&start, &end}) *place = EndAt(*place);
     const TMark mark = MarkOf(element, trial, {fmPipeLength, fmPipeDiameter, fmPipeRoughness});
     const auto join = [&](int from, int to) {
       const auto leads = [&](int node) { return TMark(FNodes[node].ExitPipe == element.Id()); };
@@ -122,6 +129,45 @@ class TNetworkWalk {
     join(end, start);
   }
   int PlaceOf(int id) const { return id > 0 && id <= MaxNodeId ? FPlaces[id] : Nowhere; }
+
+  // What has a vessel in common is solved together, one after the other.
+  static void JoinAtVessels(std::vector<TNetworkOrder>& orders,
+                            const std::vector<std::vector<int>>& vessels) {
+    std::vector<int> joined(orders.size());  // to an earlier one, or to itself
+    std::iota(joined.begin(), joined.end(), 0);
+    const auto firstOf = [&joined](int order) {
+      while (joined[order] != order) order = joined[order] = joined[joined[order]];
+      return order;
+    };
+    std::vector<int> ofVessels(MaxNodeId + 1, Nowhere);
+    for (int i = 0; i < int(orders.size()); ++i)
+      for (const int id : vessels[i]) {
+        if (ofVessels[id] == Nowhere) ofVessels[id] = i;
+        const auto [first, last] = std::minmax({firstOf(ofVessels[id]), firstOf(i)});
+        joined[last] = first;
+      }
+    const auto append = [](std::vector<int>& all, std::vector<int>& more) {
+      all.insert(all.end(), more.begin(), more.end());
+      more.clear();
+    };
+    for (int i = 0; i < int(orders.size()); ++i) {
+      if (firstOf(i) == i) continue;
+      append(orders[firstOf(i)].Nodes, orders[i].Nodes);
+      append(orders[firstOf(i)].Pipes, orders[i].Pipes);
+    }
+    std::erase_if(orders, [](const TNetworkOrder& order) { return order.Pipes.empty(); });
+  }
+
+  // What stands at a vessel goes on alike, whatever else is joined to it. So each of its pipes has
+  // an end of its own there.
+  int EndAt(int place) {
+    if (FNodes[place].IsSource && FNodes[place].HasPipe) {
+      FNodes.push_back(FNodes[place]);
+      return int(FNodes.size()) - 1;
+    }
+    FNodes[place].HasPipe = true;
+    return place;
+  }
 
   // Each element learns what its neighbours know.
   void LookAround() {
@@ -136,7 +182,10 @@ class TNetworkWalk {
     FReached.push_back(node);
   }
   void Leave(int node, TNetworkOrder& part) {
-    part.Nodes.push_back(FNodes[node].Id);
+    // A vessel has several ends.
+    int& place = FPlaces[FNodes[node].Id];
+    if (place != Nowhere) part.Nodes.push_back(FNodes[node].Id);
+    place = Nowhere;
     for (auto way = std::ranges::lower_bound(FWays, node, {}, &TWay::From);
          way != FWays.end() && way->From == node; ++way) {
       Take(way->Pipe, part);

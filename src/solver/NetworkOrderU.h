@@ -3,7 +3,9 @@
 // asked first, as with two pumps of which either may shut, it is then the same however the network
 // was drawn.
 //
-// What no pipe joins is a network of its own, and is solved as if the others were not there.
+// What no pipe joins is a network of its own, and is solved as if the others were not there. What
+// only has a vessel in common, that is a known pressure, is solved together, since fluids may pass
+// there, but each in an order that does not depend on the others.
 #pragma once
 
 #include <vector>

@@ -59,10 +59,12 @@ double TPhysicalPipe::GetPressureLoss() {
   const TNodeMixture* fluid = FSupplyNode->FFluid;
   const TSolveOptions& options = Context().Options;
   if (changesByEnthalpy) return GetTwoPhasePressureLoss();
-  switch (SelectPipeCorrelation({.FrictionLossEquation = FFrictionLossEquation,
-                                 .PhaseState = Inlet().PhaseState,
-                                 .GasPropertiesDefined = fluid && fluid->GasPropertiesDefined(),
-                                 .PulpCorrelation = options.PulpCorrelation})) {
+  const TPipeCorrelation correlation =
+      SelectPipeCorrelation({.FrictionLossEquation = FFrictionLossEquation,
+                             .PhaseState = Inlet().PhaseState,
+                             .GasPropertiesDefined = fluid && fluid->GasPropertiesDefined(),
+                             .PulpCorrelation = options.PulpCorrelation});
+  switch (correlation) {
     case TPipeCorrelation::None:
       return 0;
     case TPipeCorrelation::Zero:
@@ -71,13 +73,8 @@ double TPhysicalPipe::GetPressureLoss() {
       FSonicState = TSonicState::ssBelowSonic;
       return GetLiquidPressureLoss();
     case TPipeCorrelation::HazenWilliams:
-      return TakePipeLoss(
-          CalculateHazenWilliamsPressureLoss(LossInput(), FHWCoeff, options.Gravity));
     case TPipeCorrelation::ShellMit:
-      return TakePipeLoss(CalculateShellMitPressureLoss(LossInput()));
-    case TPipeCorrelation::NonNewtonian:
-      TakePipeLoss(CalculateNonNewtonianPressureLoss(LossInput(), FSupplyNode->FRheology));
-      break;
+      return TakePipeLoss(LossBy(correlation, LossInput(), Velocity()));
     case TPipeCorrelation::CompressibleGas:
       return GetGasPressureLoss();
     case TPipeCorrelation::Slurry:
@@ -85,11 +82,10 @@ double TPhysicalPipe::GetPressureLoss() {
       break;
     case TPipeCorrelation::TwoPhase:
       return GetTwoPhasePressureLoss();
+    case TPipeCorrelation::NonNewtonian:
     case TPipeCorrelation::PulpTappi:
-      TakePipeLoss(CalculateTappiPressureLoss(PulpInput(), options.Pulp));
-      break;
     case TPipeCorrelation::PulpMoller:
-      TakePipeLoss(CalculateMollerPressureLoss(PulpInput(), options.Pulp));
+      TakePipeLoss(LossBy(correlation, LossInput(), Velocity()));
       break;
   }
   KeepWay();
@@ -111,12 +107,31 @@ void TPhysicalPipe::QuickenSlide() {
   FFlowPerLoss *= FPace;
 }
 
-TPulpInput TPhysicalPipe::PulpInput() const {
+TPipeLossResult TPhysicalPipe::LossBy(TPipeCorrelation correlation, const TPipeLossInput& pipe,
+                                      double velocity) const {
+  const TSolveOptions& options = Context().Options;
+  switch (correlation) {
+    case TPipeCorrelation::HazenWilliams:
+      return CalculateHazenWilliamsPressureLoss(pipe, FHWCoeff, options.Gravity);
+    case TPipeCorrelation::ShellMit:
+      return CalculateShellMitPressureLoss(pipe);
+    case TPipeCorrelation::NonNewtonian:
+      return CalculateNonNewtonianPressureLoss(pipe, FSupplyNode->FRheology);
+    case TPipeCorrelation::PulpTappi:
+      return CalculateTappiPressureLoss(PulpInput(pipe, velocity), options.Pulp);
+    case TPipeCorrelation::PulpMoller:
+      return CalculateMollerPressureLoss(PulpInput(pipe, velocity), options.Pulp);
+    default:
+      return CalculateDarcyPressureLoss(pipe);
+  }
+}
+
+TPulpInput TPhysicalPipe::PulpInput(const TPipeLossInput& pipe, double velocity) const {
   const double in = Inlet().Temperature;
   const bool isHeated = FHeatLossModel != hlNone;
-  return {.Pipe = LossInput(),
+  return {.Pipe = pipe,
           .Roughness = FAbsRoughness,
-          .Velocity = Velocity(),
+          .Velocity = velocity,
           .Temperature = isHeated ? (in + FOut.Temperature) / 2 : in,
           .SolidCw = FSupplyNode->SolidCw(),
           .PipeKind = FKind,
@@ -137,37 +152,17 @@ double TPhysicalPipe::GradientAt(double diameter) const {
       SelectPipeCorrelation({.FrictionLossEquation = FFrictionLossEquation,
                              .PhaseState = Inlet().PhaseState,
                              .PulpCorrelation = options.PulpCorrelation});
-  switch (correlation) {
-    case TPipeCorrelation::HazenWilliams:
-      return CalculateHazenWilliamsPressureLoss(pipe, FHWCoeff, options.Gravity).PressureLoss;
-    case TPipeCorrelation::ShellMit:
-      return CalculateShellMitPressureLoss(pipe).PressureLoss;
-    case TPipeCorrelation::NonNewtonian:
-      return CalculateNonNewtonianPressureLoss(pipe, FSupplyNode->FRheology).PressureLoss;
-    case TPipeCorrelation::Slurry: {
-      TSlurryInput slurry = SlurryInput();
-      slurry.MassFlow = pipe.MassFlow;
-      slurry.Velocity = velocity;
-      slurry.Diameter = diameter;
-      slurry.Area = pipe.Area;
-      slurry.Length = pipe.Length;
-      slurry.Friction = pipe.Friction;
-      TSlurrySolid solid = FSpecial->Solid;
-      return CalculateSlurryPressureLoss(slurry, solid, options.Slurry).PressureLoss;
-    }
-    case TPipeCorrelation::PulpTappi:
-    case TPipeCorrelation::PulpMoller: {
-      TPulpInput pulp = PulpInput();
-      pulp.Pipe = pipe;
-      pulp.Velocity = velocity;
-      return (correlation == TPipeCorrelation::PulpTappi
-                  ? CalculateTappiPressureLoss(pulp, options.Pulp)
-                  : CalculateMollerPressureLoss(pulp, options.Pulp))
-          .PressureLoss;
-    }
-    default:
-      return CalculateDarcyPressureLoss(pipe).PressureLoss;
-  }
+  if (correlation != TPipeCorrelation::Slurry)
+    return LossBy(correlation, pipe, velocity).PressureLoss;
+  TSlurryInput slurry = SlurryInput();
+  slurry.MassFlow = pipe.MassFlow;
+  slurry.Velocity = velocity;
+  slurry.Diameter = diameter;
+  slurry.Area = pipe.Area;
+  slurry.Length = pipe.Length;
+  slurry.Friction = pipe.Friction;
+  TSlurrySolid solid = FSpecial->Solid;
+  return CalculateSlurryPressureLoss(slurry, solid, options.Slurry).PressureLoss;
 }
 
 double TPhysicalPipe::DiameterFor(double gradient) const {
@@ -499,8 +494,22 @@ void TPhysicalPipe::SetChokedState(const TGasPipeResult& choked, double outlet) 
   TakeGasOutlet(choked, outlet);
 }
 
+// Whether the others leave nothing for a user, however low his pressure falls. While some of them
+// still ask for flows that cannot be had, it only seems so.
+bool TPhysicalPipe::IsLeftOut() {
+  constexpr double nothing = 2e3;  // Pa
+  constexpr int mostTimes = 8;
+  if (!FDemandNode->IsChokedUser() || Inlet().StagnationPressure > nothing) {
+    FTimesLeftOut = 0;
+  } else if (Context().CanConverge()) {
+    ++FTimesLeftOut;
+  }
+  return FTimesLeftOut > mostTimes;
+}
+
 // A pipe that turned round, or whose fluid is no longer a gas, has let go of its boundary.
 void TPhysicalPipe::ReleaseChokedExit() {
+  if (IsLeftOut()) FCloseRequest = true;
   const bool hasTurned = FSupplyNode->FAttachedPipes.size() == 1 &&
                          (FSupplyNode->FKind == ekKnownPressure) &&
                          static_cast<TBoundaryNode*>(FSupplyNode)->FIsSonic;
@@ -509,15 +518,6 @@ void TPhysicalPipe::ReleaseChokedExit() {
   const int end = FDemandNode->FKind;
   if (!hasTurned && end != ekKnownPressure && end != ekKnownFlow) return;
   auto& boundary = static_cast<TBoundaryNode&>(hasTurned ? *FSupplyNode : *FDemandNode);
-  // The others leave nothing for this user. The first pressures, which may be far too low, only
-  // seem to say so.
-  constexpr int mostTrials = 3;
-  const bool isLeftOut =
-      hasTurned && boundary.FOriginalKind == ekKnownFlow && IsGasPhase(Inlet().PhaseState);
-  if (isLeftOut && ++FTimesLeftOut > mostTrials) {
-    FCloseRequest = true;
-    return;
-  }
   boundary.ReleaseChoked();
   FBoundaryHasChanged = boundary.FOriginalKind == ekKnownFlow;
 }
@@ -741,6 +741,7 @@ void TPhysicalPipe::BoilOnTheWay() {
                            .ReynoldsNo = FReynoldsNo};
     liquid.Derivative = TLossDerivative::Secant;
     liquid.UpdateOutlet = true;
+    FTwoPhaseDensity = in.Density;
     LoseOutside(*choked, liquid);
     TakePipeLoss(liquid);
     return;
@@ -764,9 +765,11 @@ void TPhysicalPipe::BoilOnTheWay() {
   loss.FrictionFactor = FFrictionFactor;
   loss.ReynoldsNo = FReynoldsNo;
   FTwoPhaseDensity = share * in.Density + (1 - share) * boils.ColumnDensity;
-  // The longer it takes to boil the less it loses.
-  const double perInlet =
-      share * (1 - share) * (boils.PressureLoss - liquidLoss) / (ofLiquid * liquidFall);
+  // The longer it takes to boil the less it loses, and the more a falling column weighs.
+  const double perInlet = share * (1 - share) *
+                          (boils.PressureLoss - liquidLoss +
+                           std::max(WeightOf(in.Density - boils.ColumnDensity), 0.0)) /
+                          (ofLiquid * liquidFall);
   TakeEndShares(loss.PressureLoss,
                 share > 0 ? loss.PressureLoss / (1 + perInlet) : boils.LossOfInlet,
                 boils.LossOfOutlet);

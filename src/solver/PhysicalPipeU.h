@@ -76,7 +76,10 @@ class TPhysicalPipe final : public TResistancePipe {
   void ReadGeometry(const TElementRow& element);
   void ReadSurroundings(const TElementRow& element);
   TPipeLossInput LossInput() const;
-  TPulpInput PulpInput() const;
+  TPulpInput PulpInput(const TPipeLossInput& pipe, double velocity) const;
+  // By the correlations that need nothing but the fluid as it enters.
+  TPipeLossResult LossBy(TPipeCorrelation correlation, const TPipeLossInput& pipe,
+                         double velocity) const;
   TSlurryInput SlurryInput() const;
   double GradientAt(double diameter) const;  // Pa/m
   TGasPipeInput GasInput() const;
@@ -91,6 +94,7 @@ class TPhysicalPipe final : public TResistancePipe {
   bool UpdateChokedInside(const TGasPipeResult& choked);
   bool IsGasAtAtmosphere() const;
   void SetChokedState(const TGasPipeResult& choked, double outlet);
+  bool IsLeftOut();
   void ReleaseChokedExit();
   double GetLiquidPressureLoss();
   bool ChangesHeatAsLiquid() const;
@@ -135,7 +139,7 @@ class TPhysicalPipe final : public TResistancePipe {
 
   std::unique_ptr<TSpecialState> FSpecial;
   bool FIsFast = false;   // its gas nears the speed of sound
-  int FTimesLeftOut = 0;  // by the others, who drew its gas back from a user
+  int FTimesLeftOut = 0;  // iterations in which others left nothing for its user
   double FFlowShare = 0;  // of the last flow between the ends in √(ρ·p) at the inlet, m²
   double FLastStep = 0;   // by which the flow of solids or of a paste last changed
   double FPace = 1;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <map>
 #include <numbers>
 #include <optional>
@@ -17,6 +18,7 @@
 #include "solver/FetchAheadU.h"
 #include "solver/NetworkWalksU.h"
 #include "solver/PhysicalPipeU.h"
+#include "solver/SolverMixtureU.h"
 #include "solver/SolverNetworkU.h"
 
 namespace {

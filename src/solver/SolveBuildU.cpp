@@ -9,6 +9,7 @@
 #include "foundation/ElementKindsU.h"
 #include "foundation/SolverWarningIdsU.h"
 #include "network/NetworkIntf.h"
+#include "solver/FluidSourcesU.h"
 #include "solver/SolveRunU.h"
 
 namespace {
@@ -249,40 +250,34 @@ void TSolveRun::CloseDeadEnds() {
   }
 }
 
-void TSolveRun::DecomposeNodes() {
-  ReportStage(ssDecompose);
+void TSolveRun::Decompose(TElementModel::TDecompose TElementModel::*decompose) {
   const std::vector<TBaseNode*> nodes = FObjects.Nodes;
-  const size_t firstLink = FObjects.Pipes.size();
   for (TBaseNode* node : nodes) {
     const TElementModel* model = ModelOf(node->FKind);
-    if (!model || !model->Decompose || node->FStatus == esClosed) continue;
+    if (!model || !(model->*decompose) || node->FStatus == esClosed) continue;
     try {
-      model->Decompose(FObjects, *node, RowOf(*node));
+      (model->*decompose)(FObjects, *node, RowOf(*node));
     } catch (const std::exception& error) {
       ReportError(ceCannotDecompose, node->ElementId(), error);
     }
   }
+}
+
+void TSolveRun::DecomposeNodes() {
+  ReportStage(ssDecompose);
+  const size_t firstLink = FObjects.Pipes.size();
+  Decompose(&TElementModel::Decompose);
   for (size_t i = firstLink; i < FObjects.Pipes.size(); ++i) {
     TResistancePipe& link = *FObjects.Pipes[i];
     FHasReliefDevice = FHasReliefDevice || link.IsReliefDevice();
-    if (std::find(FScriptElements.begin(), FScriptElements.end(), link.ElementId()) !=
-        FScriptElements.end())
+    if (std::ranges::find(FScriptElements, link.ElementId()) != FScriptElements.end())
       link.FOnGetPressureLoss = FSolver.OnGetPressureLoss;
   }
 }
 
 void TSolveRun::DecomposeBoundaryPairs() {
   ReportStage(ssDecomposePairs);
-  const std::vector<TBaseNode*> nodes = FObjects.Nodes;
-  for (TBaseNode* node : nodes) {
-    const TElementModel* model = ModelOf(node->FKind);
-    if (!model || !model->DecomposePair) continue;
-    try {
-      model->DecomposePair(FObjects, *node, RowOf(*node));
-    } catch (const std::exception& error) {
-      ReportError(ceCannotDecompose, node->ElementId(), error);
-    }
-  }
+  Decompose(&TElementModel::DecomposePair);
 }
 
 bool TSolveRun::RemoveClosedPipes() {
@@ -317,6 +312,11 @@ bool TSolveRun::RemoveClosedPipes() {
   FIdleLinks.insert(FIdleLinks.end(), closed.begin(), closed.end());
   std::erase_if(FObjects.Pipes,
                 [](const TResistancePipe* pipe) { return pipe->FStatus == esClosed; });
+  RemoveIdleNodes();
+  return true;
+}
+
+void TSolveRun::RemoveIdleNodes() {
   std::erase_if(FObjects.Nodes, [this](TBaseNode* node) {
     if (!node->FAttachedPipes.empty()) return false;
     if (FParts.empty() && IsOpenEnd(*node)) FDryEnds.push_back(node->ElementId());
@@ -333,7 +333,6 @@ bool TSolveRun::RemoveClosedPipes() {
       FClosedBoundaries.push_back(element);
     return true;
   });
-  return true;
 }
 
 void TSolveRun::WarnOfIdleHeat(const TResistancePipe& pipe) {
@@ -342,95 +341,28 @@ void TSolveRun::WarnOfIdleHeat(const TResistancePipe& pipe) {
     FClosedPipes.push_back({pipe.ElementId(), swPipeClosedInternally});
 }
 
-void TSolveRun::TSources::Add(const TBoundaryNode& boundary) {
-  if (boundary.FKind == ekKnownFlow)
-    (boundary.FMassFlow < 0 ? Entering : Leaving) += std::abs(boundary.FMassFlow);
-  if (!boundary.FFluid) return;
-  const bool isGas = IsGasPhase(boundary.FState.PhaseState);
-  if (boundary.FKind == ekKnownFlow) {
-    const TBoundaryNode*& inflow = isGas ? GasInflow : Inflow;
-    if (boundary.FFlowDirection == -1 && !inflow) inflow = &boundary;
-    return;
-  }
-  const double difference =
-      Pressure ? boundary.FState.StagnationPressure - Pressure->FState.StagnationPressure : 1;
-  if (difference > 0 || (difference == 0 && !isGas)) Pressure = &boundary;
-}
-
-bool TSolveRun::TSources::FeedGasIntoLiquid() const {
-  const TBoundaryNode* other = Inflow ? Inflow : Pressure;
-  return GasInflow && other && IsLiquidPhase(other->FState.PhaseState) &&
-         GasInflow->FFluid != other->FFluid;
-}
-
-// An inflow, else the highest pressure, and of equal ones a liquid. Water that only cools the steam
-// on its way to the users does not fill their pipes.
-const TBoundaryNode* TSolveRun::TSources::Best() const {
-  const bool isInjected =
-      Pressure && IsGasPhase(Pressure->FState.PhaseState) && Entering < Leaving / 2;
-  if (Inflow && !isInjected) return Inflow;
-  return GasInflow && !FeedGasIntoLiquid() ? GasInflow : Pressure;
-}
-
-void TSolveRun::FillFrom(const TBoundaryNode& source, TBaseNode& node) {
-  node.AssignFluidFrom(source);
-  node.FState.PhaseState = source.FState.PhaseState;
-  node.FState.Quality = source.FState.Quality;
-  // Another temperature would have to be washed out of every loop first.
-  node.FState.Temperature = source.FState.Temperature;
-  // A first column as heavy as water would drive a gas beyond recall.
-  if (IsGasPhase(source.FState.PhaseState)) node.FState.Density = source.FState.Density;
-}
-
-void TSolveRun::FillBesideReliefDevices(const std::vector<TSources>& ofParts) {
-  const auto mayPass = [](const TResistancePipe& pipe, const TBaseNode&) {
-    return !pipe.IsReliefDevice();
-  };
-  for (const TResistancePipe* device : FObjects.Pipes) {
-    if (!device->IsReliefDevice()) continue;
-    for (const TBaseNode* end : {device->FSupplyNode, device->FDemandNode}) {
-      if (end->FFluid) continue;
-      const std::vector<char> isBeside = SpreadFrom(FObjects, *end, mayPass);
-      TSources sources;
-      for (const TBaseNode* node : FObjects.Nodes)
-        if (isBeside[node->FInternalNumber] && IsBoundaryKind(node->FOriginalKind))
-          if (const auto* boundary = dynamic_cast<const TBoundaryNode*>(node))
-            sources.Add(*boundary);
-      const TBoundaryNode* source = sources.Best();
-      const TBoundaryNode* ofPart = ofParts[end->FSubnetNumber].Best();
-      if (!source || !ofPart || source->FFluid == ofPart->FFluid) continue;
-      for (TBaseNode* node : FObjects.Nodes)
-        if (isBeside[node->FInternalNumber] && !node->FFluid) FillFrom(*source, *node);
-    }
-  }
-}
-
 bool TSolveRun::PropagateFluids() {
-  std::vector<TSources> sources(FParts.size());
-  std::vector<double> pressures(FParts.size(), 0.0);
+  std::vector<TFluidSources> sources(FParts.size());
   for (const TBaseNode* node : FObjects.Nodes) {
     if (!IsBoundaryKind(node->FOriginalKind)) continue;
     const auto* boundary = dynamic_cast<const TBoundaryNode*>(node);
     if (!boundary) continue;
     sources[node->FSubnetNumber].Add(*boundary);
     if (boundary->FHasUnknownFluid || boundary->FLacksComponent) FUnknownFluids.push_back(boundary);
-    if (node->FKind == ekKnownPressure) {
-      double& pressure = pressures[node->FSubnetNumber];
-      pressure = std::max(pressure, node->FState.StagnationPressure);
-    }
   }
   CarriesNothing = FParts.empty() && !HasIdlePressure();
-  if (FHasReliefDevice) FillBesideReliefDevices(sources);
+  if (FHasReliefDevice) FillBesideReliefDevices(FObjects, sources);
   FSeparators.TellFeedPressures();
   for (TBaseNode* node : FObjects.Nodes) {
-    const TBoundaryNode* source = sources[node->FSubnetNumber].Best();
+    const TFluidSources& around = sources[node->FSubnetNumber];
+    const TBoundaryNode* source = around.Best();
     if (!source) {
       ReportError(ceNoFluid, node->ElementId());
       return false;
     }
     if (!node->FFluid) FillFrom(*source, *node);
-    if (node->FKind != ekKnownPressure && pressures[node->FSubnetNumber] > 0)
-      node->SetStagnationPressure(pressures[node->FSubnetNumber]);
+    if (node->FKind != ekKnownPressure && around.HighestPressure() > 0)
+      node->SetStagnationPressure(around.HighestPressure());
     if (node->FKind == ekKnownFlow && node->FMassFlow < 0 && !node->FVirtual)
       static_cast<TBoundaryNode*>(node)->TakeEnteredState();
   }
@@ -441,7 +373,7 @@ bool TSolveRun::PropagateFluids() {
     // An open end can only give back what the network carries.
     if (pipe->FVirtualBoundary) pipe->FVirtualBoundary->KeepOriginal();
   }
-  FTakesGasIn = std::ranges::any_of(sources, &TSources::FeedGasIntoLiquid);
+  FTakesGasIn = std::ranges::any_of(sources, &TFluidSources::FeedGasIntoLiquid);
   FContext.KeepsGasOut = FTakesGasIn;
   return true;
 }

@@ -5,8 +5,6 @@
 #include <cmath>
 
 #include "foundation/SolverWarningIdsU.h"
-#include "solver/FetchAheadU.h"
-#include "solver/SolutionCheckU.h"
 #include "solver/SolveRunU.h"
 #include "solver/StopwatchU.h"
 #include "solver/TimetableU.h"
@@ -14,11 +12,10 @@
 namespace {
 
 constexpr double LargestIdleDerivative = 10000;
-// A pipe that turned round this often has no direction.
-constexpr int MostSwaps = 15;
+// A pipe that turned round this often has no direction. Where it brings vapour from one end and
+// liquid from the other, it mostly finds one once the flows go only a share of the way.
+constexpr int MostSwaps = 2 * UnsettledIteration;
 constexpr int MostNeededSwaps = 60;  // likewise, where a flow that was asked for has no other way
-constexpr double NegligiblePressure = 1e-5;  // of the pressure in the link
-constexpr double LargestImbalance = 5e-7;    // of a node, as a share of the largest flow
 
 constexpr bool IsLiquidOutflow(int phase) {
   return IsLiquidPhase(phase) || IsSuspension(phase) || phase == psNonNewtonian;
@@ -36,7 +33,8 @@ constexpr bool IsLiquidOutflow(int phase) {
 //   that a user draws the wrong way, or a one-way lets back, ends with them. With a relief device
 //   all three wait until it has lifted, in RunReplacementPasses.
 // - Then entered heat begins, and after it fluids part at tanks, as light and heavy as it makes
-//   them.
+//   them. What then boils below the pressure of the air, and only keeps the others from their flows,
+//   stays a liquid.
 // - Tees get their losses once the flows are near their end, since these change them little.
 // - What is shut opens again, or silts up on trial, only when nothing else changes any more.
 void TSolveRun::Iterate() {
@@ -60,7 +58,11 @@ void TSolveRun::Iterate() {
     if (Changes("a separator joins or parts", JoinSeparators(isDone)) ||
         (!isDone && Changes("a separator gives up", LetSeparatorsStandAside(false))))
       continue;
-    if (!isDone && mayGoOn) continue;
+    if (!isDone && mayGoOn) {
+      if (FContext.IterationCount == EarlyLiftingIteration)
+        Changes("relief devices lift early", UpdateReliefDevices());
+      continue;
+    }
     if (isDone) {
       if (Changes("elements give up their tasks", GiveUpTasks()) ||
           Changes("a separator stands aside", LetSeparatorsStandAside()))
@@ -74,7 +76,9 @@ void TSolveRun::Iterate() {
         FContext.FlowsHaveSettled();
         continue;
       }
-      if (Changes("fluids part at a tank", SeparateFluidsAtTanks())) continue;
+      if (Changes("fluids part at a tank", SeparateFluidsAtTanks()) ||
+          Changes("a vacuum stays a liquid", KeepVacuumsLiquid()))
+        continue;
     }
     // A network that does not settle may do so once an element has given up its task.
     ++changes;
@@ -424,225 +428,4 @@ bool TSolveRun::IsSearching() const {
   for (size_t part = 0; part < FParts.size(); ++part)
     if (!FParts[part].IsSolved && FWarmFlows.IsSearching(int(part))) return true;
   return false;
-}
-
-void TSolveRun::ResetSolvedSubNetworks() {
-  for (TNetworkPart& part : FParts) part.IsSolved = false;
-}
-
-void TSolveRun::RelaxTolerances() {
-  if (!std::ranges::binary_search(WidenedToleranceIterations, FContext.IterationCount)) return;
-  FTolerances = {.Flow = std::min(5 * FTolerances.Flow, 1.0),
-                 .Pressure = std::min(5 * FTolerances.Pressure, 2.0),
-                 .Temperature = std::min(5 * FTolerances.Temperature, 2.0)};
-}
-
-void TSolveRun::AddNonConverged(const TSolverAbstractBase* object, const TMiss& miss) {
-  if (!object) return;
-  const TSolver::TNonConverged element{object->ElementId(), miss};
-  if (NonConverged.empty() || NonConverged.back().ElementId != element.ElementId) {
-    NonConverged.push_back(element);
-  } else if (miss.Excess() > NonConverged.back().Miss.Excess()) {
-    NonConverged.back() = element;
-  }
-}
-
-TMiss TSolveRun::MissOf(const TResistancePipe& pipe, double largestFlow,
-                        const TTolerances& tolerances) {
-  if (pipe.FMassFlow == 0) return {};
-  // Heat that goes into a standing liquid makes no steady state; such a pipe is about to be closed.
-  if (pipe.FHeatLossModel == hlFixedHeat && pipe.CarriesLiquid() && pipe.PassesNothing() &&
-      !FSeparators.ArePartingFlows())
-    return {&Expected::HeatFlowsOn};
-  const double change =
-      std::abs(pipe.FOldFlow - pipe.FMassFlow) / FlowShare(pipe) * std::max(1.0, pipe.FStiffness);
-  const double zero = FContext.Options.AssumedZeroFlow;
-  const double rounding = std::max(NegligibleFlowShare * largestFlow, zero);
-  // In a narrow pipe even such a change may stand for some pressure.
-  const bool isWithoutPressure =
-      change <= NegligiblePressure * std::abs(pipe.Inlet().StagnationPressure) * pipe.FFlowPerLoss;
-  const bool isNegligible = change <= rounding && isWithoutPressure;
-  // The nearer a gas comes to the speed of sound, the more its loss follows its pressure. A tee
-  // finds its losses late, and set flows do not change with them.
-  const bool isLeg = pipe.FDecomposedKind == TDecomposedKind::dkTeeResistancePipe;
-  if (isLeg || IsGasPhase(pipe.Inlet().PhaseState)) {
-    // The losses are calculated once more in the end, which must not bring a leg over the limit.
-    const double share = isLeg ? 0.5 : 1;
-    const double error =
-        std::abs(pipe.Inlet().StagnationPressure + pipe.ElevationPressureDifference() -
-                 pipe.FPressureLoss - pipe.FDemandNode->FState.StagnationPressure);
-    const double allowed = share * AllowedPressureError(pipe, FContext.Options);
-    if (error > allowed) return {&Expected::EndsDifferByLoss, error, allowed};
-  }
-  // That of what boils does so all the time, so that it belongs to the pressures before this step.
-  // With heat in it, it makes small steps however far it has to go.
-  if (!pipe.FEndShares.AreAlike() || pipe.FHeatStiffness > 1) {
-    const double error =
-        std::abs(pipe.FSupplyNode->FOldStagnationPressure + pipe.ElevationPressureDifference() -
-                 pipe.FPressureLoss - pipe.FDemandNode->FOldStagnationPressure);
-    const double allowed = AllowedPressureError(pipe, FContext.Options);
-    if (error > allowed) return {&Expected::EndsDifferByLoss, error, allowed};
-  }
-  // Whatever the temperatures are at the ends of a pipe through which nothing flows.
-  if (std::abs(pipe.FMassFlow) < zero && change < zero) return {};
-  if (std::max(std::abs(pipe.FMassFlow), std::abs(pipe.FOldFlow)) <= rounding && isWithoutPressure)
-    return {};
-  // The weight of gas and liquid is known to fewer digits, and moves a little up either way.
-  constexpr double weightDigits = 1e-6;  // of the pressure
-  if (IsTwoPhase(pipe.Inlet().PhaseState) && IsIdle(pipe) &&
-      change <= weightDigits * std::abs(pipe.Inlet().StagnationPressure) * pipe.FFlowPerLoss)
-    return {};
-  // Not a number fails both.
-  const double allowedChange = tolerances.Flow * std::abs(pipe.FMassFlow);
-  if (!(change <= allowedChange) && !isNegligible)
-    return {&Expected::FlowStays, change, allowedChange};
-  const double warming = std::abs(pipe.FOut.Temperature - pipe.FOldTemperature);
-  if (warming <= tolerances.Temperature) return {};
-  if (std::isfinite(pipe.FOut.Temperature) && FFlowOrder.IsFedByKnownFlow(*pipe.FSupplyNode))
-    return {};
-  return {&Expected::TemperatureStays, warming, tolerances.Temperature};
-}
-
-TMiss TSolveRun::MissOf(const TBaseNode& node, const TTolerances& tolerances) const {
-  const double pressure = node.FState.StagnationPressure;
-  const double old = node.FOldStagnationPressure;
-  const double change = std::abs(pressure - old);
-  const bool hasBoth = pressure > 0 && old > 0;
-  const double allowed = hasBoth ? PressureShare(PartOf(node)) * tolerances.Pressure * pressure
-                                 : std::max(100 * tolerances.Pressure, 1e-7 * std::abs(pressure));
-  if (!(change < allowed)) return {&Expected::PressureStays, change, allowed};
-  if (!hasBoth) return {};
-  // Where nothing flows, what there is of rounding brings fluid from one side or the other.
-  const auto isMoving = [&] {
-    const double rounding = NegligibleFlowShare * PartOf(node).LargestFlow;
-    return std::ranges::any_of(node.FAttachedPipes, [&](const TResistancePipe* pipe) {
-      return std::abs(pipe->FMassFlow) > rounding;
-    });
-  };
-  const double warming = std::abs(node.FState.Temperature - node.FOldTemperature);
-  if (!(warming < tolerances.Temperature) && isMoving())
-    return {&Expected::TemperatureStays, warming, tolerances.Temperature};
-  return node.FFluidChanged ? TMiss{&Expected::FluidStays} : TMiss{};
-}
-
-bool TSolveRun::FlowsAreBalanced() {
-  FImbalance.assign(FObjects.Nodes.size(), 0.0);
-  for (const TResistancePipe* pipe : FObjects.Pipes) {
-    FImbalance[pipe->FSupplyNode->FInternalNumber] -= pipe->FMassFlow;
-    FImbalance[pipe->FDemandNode->FInternalNumber] += pipe->FMassFlow;
-  }
-  bool isBalanced = true;
-  for (int i = 0; i < FBalancedCount; ++i) {
-    TBaseNode& node = *FObjects.Nodes[i];
-    // The flows of elements between two boundaries have just been set anew.
-    if (node.FKind == ekKnownFlow && node.FVirtual) continue;
-    if (node.FKind == ekKnownFlow)
-      FImbalance[i] -= static_cast<TBoundaryNode&>(node).GetBoundaryFlow();
-    TNetworkPart& part = PartOf(node);
-    const double allowed = LargestImbalance * part.LargestFlow;
-    if (std::abs(FImbalance[i]) <= allowed) continue;
-    isBalanced = false;
-    AddNonConverged(&node, {&Expected::InIsOut, std::abs(FImbalance[i]), allowed});
-    part.IsSolved = false;
-    // Whole steps balance the flows.
-    part.UnsettledSince = TNetworkPart::Never;
-    part.Swings = 0;
-  }
-  return isBalanced;
-}
-
-// Where every way is shut, the pressures' last digits make flows of no size and no direction.
-void TSolveRun::StopIdleParts() {
-  std::vector<char> isMoving(FParts.size(), false);
-  size_t idleParts = FParts.size();
-  for (const TResistancePipe* pipe : FObjects.Pipes) {
-    if (isMoving[pipe->FSubnetNumber] || std::abs(pipe->FMassFlow) <= pipe->RoundingFlow())
-      continue;
-    isMoving[pipe->FSubnetNumber] = true;
-    if (--idleParts == 0) return;
-  }
-  for (TResistancePipe* pipe : FObjects.Pipes)
-    if (!isMoving[pipe->FSubnetNumber]) pipe->FMassFlow = pipe->FPressureLoss = 0;
-}
-
-bool TSolveRun::CheckConvergence() {
-  NonConverged.clear();
-  if (FContext.CanConverge()) StopIdleParts();
-  RelaxTolerances();
-  bool isDone = FContext.CanConverge();
-  const bool hasToFail = FNoConvergeCount > 0;
-  if (hasToFail) {
-    --FNoConvergeCount;
-    ResetSolvedSubNetworks();
-    isDone = false;
-  }
-
-  if (isDone)
-    for (const TSeparator* separator : FSeparators.FindUnsettled(FFirstTolerances.Flow)) {
-      isDone = false;
-      AddNonConverged(separator, {&Expected::SeparatorsPassOn});
-    }
-
-  for (TNetworkPart& part : FParts) {
-    part.HasFailed = false;
-    part.LargestFlow = 0;
-  }
-  for (const TResistancePipe* pipe : FObjects.Pipes) {
-    double& largest = PartOf(*pipe).LargestFlow;
-    largest = std::max(largest, std::abs(pipe->FMassFlow));
-  }
-  int failures = 0;
-  const bool isRelaxed = FTolerances.Flow > FFirstTolerances.Flow;
-  for (int number = 0; number < int(FParts.size()); ++number) {
-    TNetworkPart& part = FParts[number];
-    if (part.IsSolved) continue;
-    part.IsRough = false;
-    const bool isWarming =
-        FWarmFlows.Holds(number) && !FWarmFlows.IsExact(number, FTolerances.Temperature);
-    part.HasFailed = part.Step < 1 || isWarming;
-    if (part.Step < 1) AddNonConverged(part.LimitedBy, {&Expected::WholeSteps, 1 / part.Step, 1});
-    if (isWarming) AddNonConverged(FWarmFlows.LeastSettled(number), {&Expected::TemperatureStays});
-  }
-  for (TResistancePipe* pipe : FetchAhead(FObjects.Pipes)) {
-    TNetworkPart& part = PartOf(*pipe);
-    if (part.IsSolved) continue;
-    if (const TMiss miss = MissOf(*pipe, part.LargestFlow, FTolerances)) {
-      part.HasFailed = true;
-      ++failures;
-      AddNonConverged(pipe, miss);
-    } else if (isRelaxed && MissOf(*pipe, part.LargestFlow, FFirstTolerances)) {
-      part.IsRough = true;
-    }
-    if (pipe->FMassFlow != 0) pipe->FOldTemperature = pipe->FOut.Temperature;
-  }
-  // Nodes are worth a look once the flows have settled.
-  for (TBaseNode* node : FetchAhead(FObjects.Nodes)) {
-    TNetworkPart& part = PartOf(*node);
-    if (part.IsSolved) continue;
-    const TMiss miss = part.HasFailed ? TMiss{} : MissOf(*node, FTolerances);
-    if (miss) {
-      part.HasFailed = true;
-      ++failures;
-      AddNonConverged(node, miss);
-    } else if (isRelaxed && MissOf(*node, FFirstTolerances)) {
-      part.IsRough = true;
-    }
-    node->FOldStagnationPressure = node->FState.StagnationPressure;
-    node->FOldTemperature = node->FState.Temperature;
-  }
-  // Each side of a separator changes the others, so that none settles before them.
-  const bool maySettle =
-      FContext.CanConverge() && !hasToFail && HeatTransferIterationsDone() && !FSeparators.Exist();
-  for (TNetworkPart& part : FParts) {
-    if (part.HasFailed) {
-      isDone = false;
-    } else if (maySettle) {
-      part.IsSolved = true;
-    }
-  }
-  isDone = isDone && FlowsAreBalanced();
-  const int objects = int(FObjects.Pipes.size() + FObjects.Nodes.size());
-  const int settled = objects > 0 ? int(std::lround(100.0 * (objects - failures) / objects)) : 0;
-  ReportStage(ssPercentConverged, isDone ? settled : std::min(settled, 99));
-  return isDone;
 }

@@ -80,6 +80,21 @@ bool TSolveRun::MayCloseTank(const TResistancePipe& pipe) const {
                      });
 }
 
+bool TSolveRun::KeepVacuumsLiquid() {
+  bool hasChanged = false;
+  for (const TResistancePipe* pipe : FObjects.Pipes) {
+    if (!pipe->IsBeyondChoking()) continue;
+    for (TBaseNode* end : {pipe->FSupplyNode, pipe->FDemandNode}) {
+      const bool isVacuum = end->FState.StagnationPressure < end->AtmosphericPressure();
+      if (!end->FBoilsInVacuum || !isVacuum || !IsTwoPhase(end->FState.PhaseState)) continue;
+      end->FBoilsInVacuum = false;
+      PartOf(*end).IsSolved = false;
+      hasChanged = true;
+    }
+  }
+  return hasChanged;
+}
+
 bool TSolveRun::SeparateFluidsAtTanks() {
   // One at a time, since the others may flow then.
   const auto found = std::ranges::find_if(FObjects.Pipes, [](const TResistancePipe* pipe) {
@@ -178,6 +193,17 @@ std::vector<char> TSolveRun::FindFedNodes() {
       });
 }
 
+bool TSolveRun::IsShutIn(const TBaseNode& node) const {
+  if (node.FAttachedPipes.empty()) return false;
+  const std::vector<char> isBeside = SpreadFrom(
+      FObjects, node,
+      [](const TResistancePipe& pipe, const TBaseNode&) { return !pipe.IsReliefDevice(); });
+  return std::ranges::none_of(FObjects.Nodes, [&](const TBaseNode* other) {
+    return isBeside[other->FInternalNumber] &&
+           (other->FKind == ekKnownPressure || other->FKind == ekKnownFlow);
+  });
+}
+
 std::vector<TResistancePipe*> TSolveRun::FindDevicesToLift() {
   // What lies between shut valves has any pressure, and lifts none of them. A machine that sends a
   // set flow finds the pressure for it.
@@ -212,8 +238,11 @@ std::vector<TResistancePipe*> TSolveRun::FindDevicesToLift() {
       if (!isIdle && device->FMassFlow > 0) closedSpace = device->FSupplyNode;
       continue;
     }
+    const bool hasPressures = behind > 0 && before > 0;
+    const bool isUndecided = !hasPressures && device->OneWay() == TOneWay::No;
+    if (isUndecided && !(device->UrgeToLift() > 0) && IsShutIn(*device->FDemandNode)) continue;
     // What is sent to the other side may yet raise its pressure to any.
-    const bool mayRise = !(behind > 0 && before > 0) && FControllers.IsPushed(*device->FDemandNode);
+    const bool mayRise = !hasPressures && FControllers.IsPushed(*device->FDemandNode);
     if (mayRise && device->OneWay() == TOneWay::No) {
       undecided.push_back(device);
       continue;

@@ -56,9 +56,16 @@ void TSolveRun::AssignAllResults() {
                             return flaw.Error == ceNotConverged;
                           });
   if (!hasFailed && hasSettled && !FCarriesOneLiquid) ReportUnbalancedHeat();
-  // Nothing else can be expected of a fluid that is frozen.
+  // Nothing else can be expected of a fluid that is frozen, nor of its way that was closed for it.
   ReportFluidErrors();
-  if (isChecked) ReportFlaws();
+  const auto frozen = std::ranges::find_if(FIdleLinks, [](const TResistancePipe* link) {
+    return link->FOut.IsBelowAbsoluteZero && link->FHeatLossModel != hlNone;
+  });
+  if (FConverged && !hasSettled && frozen != FIdleLinks.end()) {
+    ReportError(ceNegativeTemperature, (*frozen)->ElementId());
+  } else if (isChecked) {
+    ReportFlaws();
+  }
   // What goes wrong with the results of one kind does not cost those of the others.
   for (const auto assign : {&TSolveRun::AssignNodeResults, &TSolveRun::AssignPipeResults}) {
     try {

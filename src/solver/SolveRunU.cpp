@@ -98,7 +98,15 @@ TSolveResult TSolveRun::Run(int trial) {
 
 bool TSolveRun::IsWorthAnotherTrial() const {
   constexpr double mostWork = 1e6;  // iterations times links, about a second
+  // As many times as long a mixture takes that boils: it is parted again and again on its way.
+  constexpr double ofBoilingMixture = 500;
   const bool isWithoutEnd = FErrors.empty() && !NonConverged.empty();
-  return (FResult.Error == ceNotConverged || isWithoutEnd) && !IsCancelled &&
-         double(FResult.TotalIterations) * double(FOrder.Pipes.size()) < mostWork;
+  if ((FResult.Error != ceNotConverged && !isWithoutEnd) || IsCancelled) return false;
+  const auto boiling = std::ranges::count_if(FObjects.Pipes, [](const TResistancePipe* link) {
+    const TNodeMixture* fluid = link->FSupplyNode->FFluid;
+    return link->IsPhysicalPipe() && fluid && fluid->Count() > 1 &&
+           (IsTwoPhase(link->Inlet().PhaseState) || IsTwoPhase(link->FOut.PhaseState));
+  });
+  const double links = double(FOrder.Pipes.size()) + ofBoilingMixture * double(boiling);
+  return double(FResult.TotalIterations) * links < mostWork;
 }

@@ -74,25 +74,13 @@ class TSolveRun {
   TBaseNode* CreateNode(const TElementRow& element);
   void RemoveUnconnectedNodes();
   void CloseDeadEnds();
+  void Decompose(TElementModel::TDecompose TElementModel::*decompose);  // all that have it
   void DecomposeNodes();
   void DecomposeBoundaryPairs();
   bool RemoveClosedPipes();  // false when there are none
+  void RemoveIdleNodes();
   // Heat that goes into a standing liquid makes no steady state.
   void WarnOfIdleHeat(const TResistancePipe& pipe);
-  // The boundaries that tell what flows in a part of the network.
-  struct TSources {
-    const TBoundaryNode* Inflow = nullptr;  // of anything but gas
-    const TBoundaryNode* GasInflow = nullptr;
-    const TBoundaryNode* Pressure = nullptr;  // the highest
-    double Entering = 0, Leaving = 0;         // of the set flows, kg/s
-    void Add(const TBoundaryNode& boundary);
-    bool FeedGasIntoLiquid() const;
-    const TBoundaryNode* Best() const;
-  };
-  static void FillFrom(const TBoundaryNode& source, TBaseNode& node);
-  // What stands before a relief device that stays shut came from its own vessel, whatever fluid
-  // others let into the same flare.
-  void FillBesideReliefDevices(const std::vector<TSources>& ofParts);
   // Gives every node the fluid, temperature and pressure that it starts with.
   bool PropagateFluids();
   // Nothing can be said about a network that is fed with a fluid nobody knows. One that only lacks
@@ -164,8 +152,12 @@ class TSolveRun {
   bool IsSearching() const;
   void UpdateControlElements();
   void CloseLinksAboveLevel();
-  void StopIdleParts();
+
+  // --- Whether it has settled (SolveConvergenceU.cpp)
   bool CheckConvergence();
+  void StopIdleParts();
+  void BeginCheck();   // with what each part of the network can tell as a whole
+  int CheckObjects();  // how many have not settled
   // Up to which changes count as none from one iteration to the next.
   struct TTolerances {
     double Flow = 0;         // share of it
@@ -199,6 +191,9 @@ class TSolveRun {
   bool CloseTurned(TResistancePipe::TOneWay kind);
   bool CloseBackFlowElements();
   bool CloseReversedBoosters();
+  // What boils below the pressure of the air and leaves no way on for a flow that was asked for
+  // stays a liquid.
+  bool KeepVacuumsLiquid();
   // Light fluid stands on top of the heavy one of a tank, and neither gets past the other. Links
   // that seemed to carry some of both have to do without, and close where the flow then turns.
   bool SeparateFluidsAtTanks();
@@ -214,6 +209,9 @@ class TSolveRun {
   void SeparatorsHaveChanged();
   // Whether a known pressure tells that of a node, by internal number.
   std::vector<char> FindFedNodes();
+  // Whether nothing but relief devices leads on from there: what stands between a disk and a valve
+  // has the pressure of whichever opens first.
+  bool IsShutIn(const TBaseNode& node) const;
   // Those with most pressure for it come first.
   std::vector<TResistancePipe*> FindDevicesToLift();
   // What comes into a space and has no other way out raises its pressure, until the device lifts

@@ -81,6 +81,9 @@ constexpr int LastVacuumIteration = 100;
 constexpr int BoilingIteration = 100;
 // A flow has either found enough warmth for what cools it or never will.
 constexpr int FrozenIteration = 100;
+// In this one relief devices lift though the others have not settled: what is sent against them may
+// condense and boil by turns at a pressure that they would not let it reach.
+constexpr int EarlyLiftingIteration = 100;
 // Links that carry next to nothing beside a separator, which may yet find something to part, or
 // beside a relief device that has lifted and shut again. What boils has to be decided.
 constexpr int CloseLaterIteration = 150;

@@ -339,6 +339,8 @@ TEST_F(TRandomDocuments, FindTheSameWithAnyElement) {
   drawAgain("wet steam", 733841);
   // Its liquid, which seemed to gain too much from the steam that it joins in a tee.
   drawAgain("wet steam", 207);
+  // Cold water from a pot, which an element behind its outlet took for boiling.
+  drawAgain("water", 820181);
   // Oil in a branch whose cooling makes it too thick to be driven on.
   drawAgain("oil", 810050);
 
@@ -347,6 +349,25 @@ TEST_F(TRandomDocuments, FindTheSameWithAnyElement) {
 }
 
 TEST_F(TRandomDocuments, FindTheSameWhereTheyBoil) {
+  const auto drawAgain = [](const char* name, TElements elements, unsigned seed) {
+    const auto& media = BoilingMedia();
+    DrawTwice(*std::ranges::find(media, std::string_view(name), &TMedium::Name), elements, seed,
+              seed + 1);
+  };
+  // A liquid that boils only where it leaves its pipe, which weighed as much as its vapour by
+  // turns.
+  drawAgain("propane", TElements::Usual, 5042);
+  // One at its boiling point, whose last digit told whether it chokes.
+  drawAgain("ammonia", TElements::Usual, 5012);
+  // Vapour that condenses in a cold liquid, which ran back to where it came from.
+  drawAgain("R134a", TElements::None, 28);
+  // A relief valve that lifts far above its set pressure for a small pump, and boils what it
+  // passes.
+  drawAgain("propane", TElements::Relief, 5050);
+  // Users who take more through a relief valve or a reducer than gets past its seat as it boils.
+  drawAgain("propane", TElements::Relief, 5035);
+  drawAgain("propane", TElements::Relief, 5057);
+
   const auto [first, end] = Seeds(9, 14);
   for (const TMedium& medium : BoilingMedia())
     for (const TElements elements :
@@ -410,6 +431,43 @@ TEST_F(TRandomDocuments, AreNotChangedByWhatIsNotJoinedToThem) {
     for (unsigned seed = first; seed < end && IsAskedFor(medium); ++seed) {
       SCOPED_TRACE(medium.Name + std::string(" ") + std::to_string(seed));
       expectNoChange(TRandomDraft(seed, medium, TElements::Any), seed, strangers);
+    }
+}
+
+// From the first vessel of a network into a lower pressure, through a relief valve.
+TDraft WithFurtherLine(const TDraft& draft) {
+  TDraft more = draft;
+  const auto vessel = std::ranges::find(more.Nodes, ekKnownPressure, &TDraft::TNode::Kind);
+  const int start = int(vessel - more.Nodes.begin());
+  const int end = int(more.Nodes.size());
+  TDraft::TNode lower = *vessel;
+  double pressure = 0;
+  for (const auto& [property, value] : vessel->Values)
+    if (property == fmBoundaryPressure) pressure = value.toDouble();
+  lower.Values = lower.Values + TPropertyValues{{fmBoundaryPressure, 0.8 * pressure}};
+  more.Nodes.push_back(lower);
+  more.Nodes.push_back({ekReliefValve, TPlan::Holds(0.9 * pressure) +
+                                           TPlan::Named("Spring Loaded, gas and steam") +
+                                           TPropertyValues{{fmReliefValveOrificeLetter, 4}}});
+  more.Pipes.push_back({start, end + 1, 30, 60});
+  more.Pipes.push_back({end + 1, end, 30, 60});
+  return more;
+}
+
+TEST_F(TRandomDocuments, FlowAlikeWithAnotherLineAtTheirVessel) {
+  const auto [first, end] = Seeds(0, 20);
+  for (const char* medium : {"water", "air", "steam"})
+    for (unsigned seed = first; seed < end; ++seed) {
+      SCOPED_TRACE(medium + std::string(" ") + std::to_string(seed));
+      const TRandomDraft draft(seed, Medium(medium), TElements::Relief);
+      const TDraft more = WithFurtherLine(draft);
+      TDrawn alone(draft, seed), joined(more, seed);
+      EXPECT_EQ(alone.Result(), joined.Result());
+      std::vector<double> flows = joined.Flows();
+      flows.resize(draft.Pipes.size());
+      if (alone.Result() == crSolved) {
+        EXPECT_LT(LargestDifference(alone.Flows(), flows), 1e-3);
+      }
     }
 }
 

@@ -791,4 +791,40 @@ TEST(ControlValves, StayOpenInARowWhereUsersAskForTooMuch) {
     }
 }
 
+// The same with a town at its end, whose users all choke when it is too much. They share what the
+// first user leaves.
+TEST(ControlValves, FeedTownsThatAskForTooMuch) {
+  constexpr int users = 16;
+  for (const bool isRow : {false, true})
+    for (const double supply : {50.0, 55.0})
+      for (const double share : {1.0, 2.5}) {
+        const TPropertyValues gas{{fmFluid, "methane"}};
+        TElementFixture net;
+        net.Equipment("r1", 702, Kv(60, 0.1), Holds(5));
+        net.Equipment("r2", 702, Kv(60, 0.1), Holds(1.1));
+        net.Pressure("s", supply, gas).Flow("u", 1.82 * share, gas).Junction("j");
+        net.Line("s", "r1", 18000, 102.3).Line("r1", "u", 10, 102.3);
+        net.Line("u", "r2", 100, 102.3).Line("r2", "j", 10, 202.3);
+        std::string last = "j";
+        for (int i = 0; i < users; ++i) {
+          const std::string user = "u" + std::to_string(i);
+          net.Flow(user, 0.52 * share / users, gas);
+          if (isRow) {
+            const std::string next = "j" + std::to_string(i);
+            net.Junction(next);
+            net.Line(last, next, 30, 150);
+            last = next;
+          }
+          net.Line(last, user, 30 + i, 50);
+        }
+        const TSolveResult result = net.TrySolve();
+        const std::string where =
+            (isRow ? "row " : "") + std::to_string(supply) + " " + std::to_string(share);
+        EXPECT_TRUE(result.Error == ceNone || result.Error == ceChokedFlow)
+            << result.Error << " " << where;
+        // What gets through the line, at least.
+        EXPECT_GT(net.FlowOf("s-r1"), std::min(2.33 * share, 0.0365 * supply)) << where;
+      }
+}
+
 }  // namespace

@@ -370,6 +370,43 @@ TEST(ReliefDevices, LiftBehindAnotherByTheirOwnSetPressure) {
       }
 }
 
+// What stands between them has no pressure of its own, and the header none to protect.
+TEST(ReliefValves, LiftBehindADiskWithTheSameSetPressure) {
+  for (const char* fluid : {"air", "water"})
+    for (const double vessel : {9.0, 10.9}) {
+      const TPropertyValues what{{fmFluid, fluid}};
+      TElementFixture net;
+      net.Equipment("disk", ekBurstingDisk, TAddInfoReliefValve(), SetAt(10));
+      net.Equipment("valve", ekReliefValve, TAddInfoReliefValve(),
+                    SetAt(10, {{fmReliefValveOrificeLetter, 5}}));
+      net.Pressure("vessel", vessel, what).Pressure("header", 1.2, what);
+      net.Line("vessel", "disk", 1, 100).Line("disk", "valve", 0.5, 100);
+      net.Line("valve", "header", 5, 150).Solve();
+      EXPECT_EQ(net.Result("valve", fmInternalFlow) > 1, vessel > 10) << fluid << vessel;
+    }
+}
+
+// The steam would condense at the pressure that drives all of it through the first one.
+TEST(ReliefValves, HelpEachOtherBeforeTheirSteamCondenses) {
+  for (const double flow : {2.0, 3.5, 4.5, 6.0}) {
+    const TPropertyValues steam{{fmBoundaryTemperature, 200.0}};
+    TElementFixture net;
+    net.Flow("boiler", -flow, steam).Junction("drum");
+    net.Line("boiler", "drum", 1, 200);
+    for (const auto& [valve, set] : {std::pair("first", 11.0), {"second", 11.33}}) {
+      const std::string vent = std::string("of ") + valve;
+      net.Equipment(valve, ekReliefValve, TAddInfoReliefValve(),
+                    SetAt(set, {{fmReliefValveOrificeLetter, 7}}));
+      net.Pressure(vent, Atmosphere, steam);
+      net.Line("drum", valve, 0.5, 150).Line(valve, vent, 5, 250);
+    }
+    net.Solve();
+    EXPECT_NEAR(net.FlowOf("drum-first") + net.FlowOf("drum-second"), flow, 1e-3) << flow;
+    EXPECT_EQ(net.FlowOf("drum-second") > 0, flow > 3) << flow;
+    EXPECT_LT(net.Bar("drum"), 11.6) << flow;
+  }
+}
+
 // Two in a line pass what the first one lets through, whichever was asked first. The next one holds
 // its own set pressure between them.
 TEST(ReliefValves, PassInALineWhatTheLeastOfThemDoes) {
@@ -505,6 +542,20 @@ TEST(ReliefValves, TellOfTheBackPressureBehindAKnockOutPot) {
   }
 }
 
+// Though the flow of their vessel is known, and seems to pass them before they lift.
+TEST(ReliefValves, TellOfTheBackPressureThatAKnownFlowBuildsUp) {
+  for (const double header : {1.0, 3.5})
+    for (const double bore : {60.0, 200.0}) {
+      TElementFixture net;
+      const TPropertyValues air{{fmFluid, "air"}};
+      net.Equipment("v", ekReliefValve, TAddInfoReliefValve(),
+                    SetAt(10, {{fmReliefValveOrificeLetter, 4}}));
+      net.Flow("vessel", -1, air).Pressure("flare", header, air);
+      net.Line("vessel", "v", 1, 100).Line("v", "flare", 20, bore).Solve();
+      EXPECT_EQ(net.Warnings("v"), bore < 100 ? "43" : "") << header;
+    }
+}
+
 // As much as the overpressure, here some 15 % of the set pressure.
 TEST(ReliefValves, MayBuildUpMoreBackPressureInCaseOfFire) {
   constexpr int sole = 1, fire = 3;
@@ -555,10 +606,15 @@ TEST(ReliefValves, NeverBlowBackIntoTheirVessel) {
 }
 
 TEST(ReliefValves, AreNotSizedForAFlowThatTheyCannotDecide) {
-  TElementFixture net;
-  net.Element("v", 1101, SetAt(4, Sized(1000, 0.9))).Flow("s", -2).Pressure("t", 1);
-  net.Line("s", "v", 5, 80).Line("v", "t", 5, 80);
-  EXPECT_EQ(net.TrySolve().Error, ceUpstreamConditions);
+  for (const char* fluid : {"water", "air"})
+    for (const double flow : {0.2, 1.0, 2.0}) {
+      const TPropertyValues what{{fmFluid, fluid}};
+      TElementFixture net;
+      net.Element("v", 1101, SetAt(4, Sized(3600, 0.9)));
+      net.Flow("s", -flow, what).Pressure("t", 1, what);
+      net.Line("s", "v", 5, 80).Line("v", "t", 5, 80);
+      EXPECT_EQ(net.TrySolve().Error, ceUpstreamConditions) << fluid << flow;
+    }
 }
 
 TEST(ReliefValves, WithoutASetPressureAreRefused) {

@@ -338,6 +338,19 @@ TEST(Phases, ARiserSettlesThatBoilsAtItsTop) {
     }
 }
 
+// At the top of a siphon, from where the water is heavier the less of it boils.
+TEST(Phases, WaterThatBoilsWhereItBeginsToFallSettles) {
+  for (const double bore : {50.0, 60.0, 75.0})
+    for (const double outlet : {1.5, 2.0, 2.5, 3.0}) {
+      TSolverFixture siphon;
+      siphon.Pressure("in", 5, {{fmBoundaryTemperature, 133.0}}).Junction("top", 6.5);
+      siphon.Pressure("out", outlet);
+      siphon.Pipe("in", "top", {{fmPipeLength, 60.0}, {fmPipeDiameter, 60.0}});
+      siphon.Pipe("top", "out", {{fmPipeLength, 10.0}, {fmPipeDiameter, bore}});
+      EXPECT_EQ(siphon.TrySolve().Error, 0) << bore << " mm, " << outlet << " bar";
+    }
+}
+
 // Warm ethanol takes more heat for each degree than cold.
 TEST(Phases, LiquidsThatMeetShareTheirHeat) {
   TMixtureFixture net;
@@ -348,6 +361,25 @@ TEST(Phases, LiquidsThatMeetShareTheirHeat) {
   // The fixture would weigh them by the heat capacities that they arrive with.
   EXPECT_EQ(net.TrySolve().Error, 0);
   EXPECT_NEAR(net.Result("tee", fmTemperature), 71.2, 0.5);
+}
+
+// The pressures would drive more through it the colder it gets, and less once it is ice.
+TEST(Phases, ACoolerThatShutsItsWayIsNamed) {
+  for (const double megawatts : {4.0, 20.0}) {
+    TMixtureFixture net;
+    const TParts solvents = {{"toluene", 0.7}, {"n-hexane", 0.3}};
+    net.Pressure("in", 8, net.Mixture(solvents, 60)).Junction("a").Junction("b");
+    net.Pressure("out", 3.2, net.Mixture(solvents, 60));
+    net.Pipe("in", "a").Pipe("b", "out", {{fmPipeDiameter, 50.0}, {fmPipeLength, 100.0}});
+    net.Pipe("a", "b",
+             {{fmHeatLossModel, int(hlFixedHeat)},
+              {fmHeatDirection, 1},
+              {fmHeatTransferred, megawatts * 1e6},
+              {fmHeatTransferredUnit, 551}});
+    const TSolveResult result = net.TrySolve();
+    EXPECT_EQ(result.Error, ceNegativeTemperature) << megawatts;
+    EXPECT_EQ(result.ElementId, net.Id("a-b")) << megawatts;
+  }
 }
 
 // The exchanger is named, whatever the ice behind it would need to flow.

@@ -70,6 +70,8 @@ class TSolveRun {
   bool BuildNetwork();
   bool CreateNodes();
   bool CreatePipes();
+  std::vector<TPhysicalPipe*> ReadPipes();  // null for those that cannot be read
+  void Join(TPhysicalPipe& pipe);           // to its nodes
   const TElementModel* ModelOf(int kind);
   TBaseNode* CreateNode(const TElementRow& element);
   void RemoveUnconnectedNodes();

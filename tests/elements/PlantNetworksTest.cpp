@@ -571,4 +571,23 @@ TEST(Plants, TellOfHeatThatFindsNoWayOut) {
   }
 }
 
+// So many m³/h of what has boiled take next to no heat along. The valve was named, behind which the
+// fluid was a little warmer still.
+TEST(Plants, TellWhoHeatsMoreThanTheFlowTakesAlong) {
+  TPlant net;
+  net.Pressure("tank", 8, {{fmBoundaryTemperature, 30.0}}).Pressure("end", 1.2);
+  net.Element("heater", 1201,
+              TPropertyValues{{fmHeatExchangerPressureLossModel, 1}} + Measured(15, 30e3, 1000) +
+                  GivesOff(-2000e3));
+  net.Element("valve", 707,
+              {{fmAutoSize, 1},
+               {fmSelectionDesignFlow, 12.0},
+               {fmSelectionDesignFlowUnit, utCubicMetrePerHour}});
+  net.Line("tank", "heater", 15, 80).Line("heater", "valve", 20, 80).Line("valve", "end", 10, 150);
+  net["valve"].SetInteger(fmDirectionalExitPipeNumber, net.Id("valve-end"));
+  const TSolveResult result = net.TrySolve();
+  EXPECT_EQ(result.Error, ceNotSolvable);
+  EXPECT_EQ(result.ElementId, net.Id("heater"));
+}
+
 }  // namespace

@@ -1,5 +1,9 @@
 // A pipe as the user drew it: its geometry and surroundings, and the choice of the correlation that
 // gives its pressure loss.
+//
+// What it loses stands in PhysicalPipeLossU.cpp, and for some fluids in PhysicalPipeGasU.cpp and
+// PhysicalPipeTwoPhaseU.cpp; its heat in PhysicalPipeHeatU.cpp, and what it reports in
+// PhysicalPipeResultsU.cpp.
 #pragma once
 
 #include "losses/GasPipeLossU.h"

@@ -1,0 +1,389 @@
+// The pressure loss of a pipe that carries a gas: what leaves it, what condenses on the way, and
+// what becomes of a flow that chokes at its end.
+
+#include <algorithm>
+#include <cmath>
+
+#include "foundation/AtmosphereU.h"
+#include "losses/PipeMathU.h"
+#include "losses/TwoPhaseU.h"
+#include "physprops/EnthalpyStateU.h"
+#include "platform/FloatGuardU.h"
+#include "solver/BoundaryNodeU.h"
+#include "solver/PhysicalPipeStateU.h"
+#include "solver/SolverMixtureU.h"
+
+TGasPipeInput TPhysicalPipe::GasInput() const {
+  const TFluidState& in = Inlet();
+  return {.MassFlow = FMassFlow,
+          .Diameter = FDiameter,
+          .Area = FCSA,
+          .Length = FLength,
+          .Friction = FFriction,
+          .UseFixedFrictionFactor = FFrictionLossEquation == fmoFixedFactor,
+          .FixedFrictionFactor = FFrictionFactor,
+          .StagnationPressure = in.StagnationPressure,
+          .Temperature = in.Temperature,
+          .Density = in.Density,
+          .Viscosity = in.Viscosity,
+          .SpecificHeat = in.SpecificHeat,
+          .ThermalConductivity = in.ThermalConductivity,
+          .JouleThomsonCoefficient = CoolingOnTheWay(),
+          .Surroundings = FHeatLossModel != hlNone && FSpecial ? &FSpecial->Surroundings : nullptr};
+}
+
+// K/Pa that a throttled gas cools, on the mean from one end to the other.
+double TPhysicalPipe::CoolingOnTheWay() const {
+  if (!CoolsByExpansion()) return 0;
+  constexpr double leastFall = 0.01, mostFall = 0.95;  // of the pressure
+  const TFluidState& in = Inlet();
+  const double inlet = in.StagnationPressure;
+  const double fall = std::clamp(inlet - FDemandNode->FState.StagnationPressure, leastFall * inlet,
+                                 mostFall * inlet);
+  const TEnthalpyState gas{in.Temperature, 1, in.PhaseState};
+  const TPPMixture& mixture = FSupplyNode->FFluid->Mixture();
+  return (in.Temperature - OutletState(mixture, {gas, inlet, inlet - fall}).Temperature) / fall;
+}
+
+double TPhysicalPipe::GetGasPressureLoss() {
+  FPressureLossCorrelationName = "Duxbury";
+  if (FMassFlow == 0) return FPressureLoss;
+  if (FSpecial) FSpecial->Surroundings.FixedHeatTransferred = FixedHeat();
+  // Near the speed of sound next to no change of the flow makes any pressure at the end, so the
+  // pressures have to tell the flow.
+  const bool wasFast = FSonicState == TSonicState::ssPipeForceDuxbury || FIsFast;
+  if (wasFast && TakeFlowBetweenEnds()) return FPressureLoss;
+  FIsFast = false;
+
+  FSonicState = TSonicState::ssBelowSonic;
+  TGasPipeResult gas =
+      CalculateDuxburyGasPressureLoss(GasInput(), TMixtureFluid(*FSupplyNode->FFluid),
+                                      Context().IsFinal ? &Special().Profile : nullptr);
+  if (!wasFast && (gas.IsChoked || IsFast(gas)) && TakeFlowBetweenEnds()) return FPressureLoss;
+  if (gas.IsChoked) {
+    const TGasPipeResult choked = FlowDownTo(0);
+    // Cold liquid that passes for a gas because the pressure has run out is none.
+    if (!(choked.MassFlow > 0) || !IsGasAtAtmosphere())
+      return TakePipeLoss(CalculateDarcyPressureLoss(LossInput()));
+    // The pressures drive less than this flow. The loss is that of the most that gets through.
+    SetChokedState(choked, choked.StagnationPressure);
+    FSonicState = TSonicState::ssBelowSonic;
+    UpdateGasFlowDerivative();
+    return FPressureLoss;
+  }
+  FPressureLoss = gas.PressureLoss;
+  if (const std::optional<double> loss = CondensingLoss()) {
+    gas.StagnationPressure += FPressureLoss - *loss;
+    FPressureLoss = *loss;
+  }
+  const double weight = ElevationPressureDifference();
+  TakeGasOutlet(gas, gas.StagnationPressure + weight, weight);
+  UpdateGasFlowDerivative();
+  // A higher pressure at the end turns the flow, however fast it is.
+  const bool isDriven =
+      FDemandNode->FState.StagnationPressure < Inlet().StagnationPressure + weight;
+  constexpr double slow = 0.3;  // of the speed of sound
+  if (isDriven && gas.ExitVelocity > slow * gas.OutSonicVelocity) FollowBothEnds(gas);
+  return FPressureLoss;
+}
+
+void TPhysicalPipe::TakeGasOutlet(const TGasPipeResult& gas, double outlet, double weight) {
+  if (FFrictionLossEquation != fmoFixedFactor) FFrictionFactor = gas.FrictionFactor;
+  FReynoldsNo = gas.ReynoldsNo;
+  FInletStaticDensity = gas.StaticDensity;
+  FSupplyNode->FState.SonicVelocity = gas.SonicVelocity;
+
+  FOut = Inlet();
+  FOut.PhaseState = gas.PhaseState;
+  FOut.Quality = VaporShare(Inlet());
+  FOut.StagnationPressure = outlet;
+  FOut.Temperature = gas.Temperature;
+  FOut.StaticDensity = FOut.Density = gas.Density;
+  FOut.SonicVelocity = gas.OutSonicVelocity;
+  FOut.Viscosity = gas.Viscosity;
+  FOut.SpecificHeat = gas.SpecificHeat;
+  FExitVelocity = gas.ExitVelocity;
+  FExitStaticPressure = gas.ExitStaticPressure;
+  FExitStaticTemperature = gas.ExitStaticTemperature;
+  CarryWeight(weight);
+
+  FHeatTransferred = gas.HeatTransferred;
+  if (FHeatLossModel == hlNone) {
+    Throttle(HeatedFlow());
+    if (IsTwoPhase(FOut.PhaseState)) UpdateTwoPhaseOutlet();
+    return;
+  }
+  if (FHeatLossModel == hlFixedHeat) {
+    ApplyHeat(HeatedFlow(), FixedHeat());
+  } else if (outlet != gas.StagnationPressure + weight) {
+    FOut.Temperature = OutletState(FSupplyNode->FFluid->Mixture(),
+                                   {{gas.Temperature, 1, psGas}, gas.StagnationPressure, outlet})
+                           .Temperature;
+  }
+  if (gas.Coefficients.HasCoefficients) Special().Heat = gas.Coefficients;
+  if (ExchangesHeat(FHeatLossModel) && CarriesDenseFluid()) {
+    DoFullHeatTransferCalculation();
+    UpdateOutletProperties(true);
+    return;
+  }
+  const bool isMixture = FSupplyNode->FFluid->Count() > 1;
+  const bool condenses =
+      isMixture
+          ? !IsGasPhase(FSupplyNode->FFluid->PP().Phase(FOut.Temperature, FOut.StagnationPressure))
+          : gas.Condenses || IsTwoPhase(FOut.PhaseState);
+  if (condenses) Condense();
+}
+
+// A column of gas expands or is pressed together under its own weight.
+void TPhysicalPipe::CarryWeight(double weight) {
+  const double pressure = FExitStaticPressure + weight;
+  if (weight == 0 || !(pressure > 0) || !(FExitStaticPressure > 0)) return;
+  const TMixtureFluid fluid(*FSupplyNode->FFluid);
+  const double ratio = FiniteOr(fluid.GasDensity(FOut.Temperature, pressure) /
+                                    fluid.GasDensity(FOut.Temperature, FExitStaticPressure),
+                                1);
+  FExitStaticPressure = pressure;
+  FOut.StaticDensity = FOut.Density *= ratio;
+  FExitVelocity /= ratio;
+}
+
+// What becomes liquid on its way leaves room to the rest, as in a pipe to which a little of it has
+// come as a liquid. The loss is to that of the gas what it is by the laws for both. None where
+// nothing condenses, or traps take the liquid out.
+std::optional<double> TPhysicalPipe::CondensingLoss() {
+  const double heat = HeatTaken(FMassFlow);
+  const bool isDense =
+      FSupplyNode->FFluid->Mixture().Constants().IsAboveCriticalPressure(FOut.StagnationPressure);
+  if (heat >= 0 || isDense || VaporShare(FOut) == 1 || Context().Options.IncludeSteamTraps)
+    return {};
+  const TMixtureFluid fluid(*FSupplyNode->FFluid);
+  const TFluidState& in = Inlet();
+  SetPipeOrientation();
+  TTwoPhaseInput dry = TwoPhaseInput();
+  dry.Quality = 1;
+  dry.Heat = 0;
+  dry.PhaseState = psTwoPhase;
+  double superheat = 0;  // J/kg
+  if (!fluid.IsMixture()) {
+    dry.PhaseState = psTwoPhasePure;
+    dry.Temperature = fluid.BoilingPoint(in.StagnationPressure);
+    superheat = in.SpecificHeat * (in.Temperature - dry.Temperature);
+  }
+  dry.Fluid = fluid.TwoPhaseProperties(dry.Temperature, in.StagnationPressure);
+  TTwoPhaseInput condensing = dry;
+  condensing.Heat = std::min(heat + superheat, 0.0);
+  // What is too hot for that shrinks first.
+  const double shrunk =
+      superheat > 0 ? in.Density / fluid.GasDensity(dry.Temperature, in.StagnationPressure) : 1;
+  const double volume = shrunk + (1 - shrunk) / 2 * std::min(superheat / -heat, 1.0);
+  TGasPipeInput gas = GasInput();
+  gas.Surroundings = nullptr;
+  const double loss = volume * CalculateDuxburyGasPressureLoss(gas, fluid).PressureLoss *
+                      CalculateTwoPhasePressureLoss(condensing, fluid).PressureLoss /
+                      CalculateTwoPhasePressureLoss(dry, fluid).PressureLoss;
+  if (!std::isfinite(loss)) return {};
+  return loss;
+}
+
+// What has become liquid in a gas pipe follows from the heat that it gives off.
+void TPhysicalPipe::Condense() {
+  const TFluidState gas = FOut;
+  switch (FHeatLossModel) {
+    case hlTemperatureChange:
+      DoFixedTemperatureChangeHeatTransfer();
+      break;
+    case hlFixedHeat:
+      FHeatTransferred = ApplyHeat(HeatedFlow(), FixedHeat());
+      break;
+    case hlExposed:
+    case hlBuried:
+      DoFullHeatTransferCalculation();
+      break;
+    default:
+      return;
+  }
+  TSpecialState::TPhases& phases = Special().Phases;
+  if (Context().Options.IncludeSteamTraps && FSupplyNode->FFluid->Count() == 1) {
+    // Traps take the liquid, and the rest flows on as a gas.
+    const double left = VaporShare(FOut);
+    phases.VaporToLiquidMass = std::max(VaporShare(Inlet()) - left, 0.0) * std::abs(FMassFlow);
+    if (left > 0) {
+      FOut = gas;
+      FOut.Quality = left;
+      FSupplyNode->FState.IsCondensing = FDemandNode->FState.IsCondensing = true;
+      return;
+    }
+  }
+  if (IsTwoPhase(FOut.PhaseState)) phases.FlowPattern = TFlowPattern::AnnularMist;
+  UpdateOutletProperties(false);
+}
+
+bool TPhysicalPipe::IsFast(const TGasPipeResult& gas) {
+  constexpr double fast = 0.7;  // of the speed of sound
+  return gas.ExitVelocity > fast * gas.OutSonicVelocity;
+}
+
+TGasPipeResult TPhysicalPipe::FlowDownTo(double pressure) {
+  // It grows nearly as this does from one iteration to the next.
+  const double measure = std::sqrt(Inlet().Density * Inlet().StagnationPressure);
+  const double weight = ElevationPressureDifference();
+  TGasPipeResult gas = CalculateGasPipeFlow(GasInput(), TMixtureFluid(*FSupplyNode->FFluid),
+                                            pressure - weight, FiniteOr(FFlowShare * measure, 0),
+                                            Context().IsFinal ? &Special().Profile : nullptr);
+  if (gas.MassFlow > 0) FFlowShare = gas.MassFlow / measure;
+  // In a short pipe the formulas for the two ends are not exact enough to tell them apart.
+  gas.StagnationPressure = std::min(gas.StagnationPressure, Inlet().StagnationPressure) + weight;
+  return gas;
+}
+
+// False when the pressures do not tell the flow: it is known, or they drive none.
+bool TPhysicalPipe::TakeFlowBetweenEnds() {
+  const TBaseNode& node = *FDemandNode;
+  const auto* boundary = dynamic_cast<const TBoundaryNode*>(&node);
+  const bool isSonic = boundary && boundary->FIsSonic;
+  const bool isKnownFlow = (node.FKind == ekKnownFlow && node.FAttachedPipes.size() == 1) ||
+                           (isSonic && boundary->FOriginalKind == ekKnownFlow);
+  const double end = isKnownFlow ? 0
+                     : isSonic   ? boundary->FOriginal.Pressure
+                                 : node.FState.StagnationPressure;
+  const TGasPipeResult gas = FlowDownTo(end);
+  if (UpdateChokedExit(gas)) return true;
+  if (isKnownFlow || gas.IsChoked || !(gas.MassFlow > 0)) return false;
+  FIsFast = IsFast(gas);
+  FLimitedFlow = gas.MassFlow;
+  FPressureLoss = Inlet().StagnationPressure - end + ElevationPressureDifference();
+  TakeGasOutlet(gas, gas.StagnationPressure);
+  UpdateGasFlowDerivative();
+  FollowBothEnds(gas);
+  return true;
+}
+
+bool TPhysicalPipe::IsGasAtAtmosphere() const {
+  return IsGasPhase(
+      FSupplyNode->FFluid->PP().Phase(Inlet().Temperature, StandardAtmosphericPressure));
+}
+
+// A pipe that ends at a boundary passes at most what chokes at its exit. The flow then follows the
+// inlet pressure alone, and the pressure at the exit is whatever that flow has there, above the
+// boundary's own. False when the pipe does not choke.
+bool TPhysicalPipe::UpdateChokedExit(const TGasPipeResult& choked) {
+  // Where several pipes meet at a known pressure, each expands to it outside its own exit.
+  const bool isShared = FDemandNode->FAttachedPipes.size() != 1;
+  const int kind = FDemandNode->FKind;
+  // Likewise where an element that fixes its flow takes it.
+  const bool isInside = FDemandNode->FindsPressure() ||
+                        (kind != ekKnownPressure && (kind != ekKnownFlow || FDemandNode->FVirtual));
+  if (isInside || (kind == ekKnownFlow && isShared)) return UpdateChokedInside(choked);
+  auto& boundary = static_cast<TBoundaryNode&>(*FDemandNode);
+  const bool isKnownFlow = boundary.FOriginalKind == ekKnownFlow;
+  // Pressures on their way down let more through for a moment than there will be.
+  const double passing = boundary.FIsSonic ? std::min(choked.MassFlow, FMassFlow) : choked.MassFlow;
+  const double exitPressure =
+      boundary.FIsStaticPressure ? choked.ExitStaticPressure : choked.StagnationPressure;
+  // A liquid that evaporates because its flow cannot be had is no gas that chokes.
+  const bool isChoked = choked.IsChoked && choked.MassFlow > 0 &&
+                        (isKnownFlow ? passing < boundary.EnteredFlow() && IsGasAtAtmosphere()
+                                     : exitPressure > boundary.FOriginal.Pressure);
+  // On its way in, the gas that joins a liquid may be alone here for an iteration or two. A flow
+  // that chokes only then would release its boundary and choke again without end.
+  if (isKnownFlow && isChoked && !boundary.FIsSonic && !Context().CanConverge()) return false;
+  // One who choked before another pipe reached him gets his flow back, too.
+  if (isChoked != boundary.FIsSonic && !(isChoked && isShared)) FBoundaryHasChanged = isKnownFlow;
+  if (!isChoked) {
+    if (boundary.FIsSonic) boundary.ReleaseChoked();
+    FSonicState = TSonicState::ssBelowSonic;
+    return false;
+  }
+  if (!isShared) boundary.SetChoked(choked.StagnationPressure);
+  const double outlet = isShared ? boundary.FState.StagnationPressure : choked.StagnationPressure;
+  SetChokedState(choked, outlet);
+  return true;
+}
+
+// The same for a pipe that ends inside the network.
+bool TPhysicalPipe::UpdateChokedInside(const TGasPipeResult& choked) {
+  const double outlet = FDemandNode->FState.StagnationPressure;
+  if (!(choked.IsChoked && choked.StagnationPressure > outlet) || !IsGasAtAtmosphere()) {
+    FSonicState = TSonicState::ssBelowSonic;
+    return false;
+  }
+  SetChokedState(choked, outlet);
+  return true;
+}
+
+// Gas leaves at the speed of sound and expands to the outlet pressure outside the pipe.
+void TPhysicalPipe::SetChokedState(const TGasPipeResult& choked, double outlet) {
+  FSonicState = TSonicState::ssPipeForceDuxbury;
+
+  const TFluidState& in = Inlet();
+  FSonicFlow = FLimitedFlow = choked.MassFlow;
+  FFlowPerLoss = FPrevFlowPerLoss = choked.MassFlow / in.StagnationPressure;
+  FPressureLoss = in.StagnationPressure - outlet + ElevationPressureDifference();
+  TakeGasOutlet(choked, outlet);
+}
+
+// Whether the others leave nothing for a user, however low his pressure falls. While some of them
+// still ask for flows that cannot be had, it only seems so.
+bool TPhysicalPipe::IsLeftOut() {
+  constexpr double nothing = 2e3;  // Pa
+  constexpr int mostTimes = 8;
+  if (!FDemandNode->IsChokedUser() || Inlet().StagnationPressure > nothing) {
+    FTimesLeftOut = 0;
+  } else if (Context().CanConverge()) {
+    ++FTimesLeftOut;
+  }
+  return FTimesLeftOut > mostTimes;
+}
+
+// A pipe that turned round, or whose fluid is no longer a gas, has let go of its boundary.
+void TPhysicalPipe::ReleaseChokedExit() {
+  if (IsLeftOut()) FCloseRequest = true;
+  const bool hasTurned = FSupplyNode->FAttachedPipes.size() == 1 &&
+                         (FSupplyNode->FKind == ekKnownPressure) &&
+                         static_cast<TBoundaryNode*>(FSupplyNode)->FIsSonic;
+  if (!hasTurned && IsGasPhase(Inlet().PhaseState)) return;
+  FSonicState = TSonicState::ssBelowSonic;
+  const int end = FDemandNode->FKind;
+  if (!hasTurned && end != ekKnownPressure && end != ekKnownFlow) return;
+  auto& boundary = static_cast<TBoundaryNode&>(hasTurned ? *FSupplyNode : *FDemandNode);
+  boundary.ReleaseChoked();
+  FBoundaryHasChanged = boundary.FOriginalKind == ekKnownFlow;
+}
+
+void TPhysicalPipe::UpdateGasFlowDerivative() {
+  // Of a gas that expands at constant temperature, P1² - P2² grows with friction and the square of
+  // the flow. The friction factor may itself rise steeply where the flow turns turbulent.
+  const double inlet = Inlet().StagnationPressure;
+  const double outlet = inlet - FPressureLoss;
+  double exponent = 2;
+  if (FFrictionLossEquation != fmoFixedFactor) {
+    const double factor = FFriction(FReynoldsNo);
+    exponent += std::log(FFriction.Near(FReynoldsNo, factor, SecondFlowRatio) / factor) /
+                std::log(SecondFlowRatio);
+  }
+  const double squares = (inlet * inlet - outlet * std::abs(outlet)) / 2;
+  const double flow = FLimitedFlow > 0 ? FLimitedFlow : std::abs(FMassFlow);
+  const double derivative = ExpandedPressure() * flow / (std::max(exponent, 1.0) * squares);
+  FFlowPerLoss = std::isfinite(derivative) && derivative > 0 ? derivative : FPrevFlowPerLoss;
+  FPrevFlowPerLoss = FFlowPerLoss;
+  const double end = FDemandNode->FState.StagnationPressure - ElevationPressureDifference();
+  if (!(FLimitedFlow > 0))
+    ReachOverTransition(squares, (inlet * inlet - end * std::abs(end)) / 2, ExpandedPressure());
+}
+
+// The nearer a gas comes to the speed of sound, the less its flow follows the pressure at its end.
+void TPhysicalPipe::FollowBothEnds(const TGasPipeResult& gas) {
+  const double ratio = ClampSpecificHeatRatio(Gas().SpecificHeatRatio);
+  // In a short pipe the two ends differ so little that both have to follow from one sonic velocity.
+  const auto machAt = [&](double velocity) {
+    return velocity / std::sqrt(Square(gas.SonicVelocity) - (ratio - 1) / 2 * Square(velocity));
+  };
+  const double entry = gas.MassFlow / (gas.StaticDensity * FCSA);
+  const TEndPowers powers = GasFlowPowers(machAt(entry), machAt(gas.ExitVelocity), ratio);
+  if (!(powers.Inlet > 0 && powers.Outlet >= 0) || !std::isfinite(powers.Inlet)) return;
+  const double inlet = Inlet().StagnationPressure;
+  const double outlet = gas.StagnationPressure;
+  FFlowPerLoss = FPrevFlowPerLoss =
+      powers.Inlet * gas.MassFlow * ExpandedPressure() / (inlet * inlet);
+  FEndInfluence = powers.Outlet / powers.Inlet * Square(inlet / outlet);
+}

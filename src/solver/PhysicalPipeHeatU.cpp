@@ -1,0 +1,86 @@
+// The heat that a pipe exchanges with its surroundings.
+
+#include <algorithm>
+#include <cmath>
+
+#include "platform/FloatGuardU.h"
+#include "solver/PhysicalPipeStateU.h"
+#include "solver/SolverMixtureU.h"
+
+double TPhysicalPipe::HeatTaken(double flow) const {
+  // As in FixedHeat, it does nothing to what stands still and may boil.
+  const bool takesNone = FHeatLossModel == hlNone || (PassesNothing() && !CarriesLiquid());
+  return takesNone ? 0 : FHeatTransferred / std::abs(flow);
+}
+
+THeatResult TPhysicalPipe::ExchangedHeat(double massFlow) const {
+  const TFluidState& in = Inlet();
+  const TPipeSurroundings& surroundings = FSpecial->Surroundings;
+  const TMixtureFluid fluid(*FSupplyNode->FFluid);
+  // Of a slurry, stock or paste the mixture knows only the carrier.
+  const bool isPlain = IsLiquidPhase(in.PhaseState) || IsGasPhase(in.PhaseState);
+  const THeatInput input{.InletTemperature = in.Temperature,
+                         .MassFlow = massFlow,
+                         .Length = FLength,
+                         .PhaseState = in.PhaseState,
+                         .InletPressure = in.StagnationPressure,
+                         .OutletPressure = FOut.StagnationPressure,
+                         .Fluid = {.Viscosity = in.Viscosity,
+                                   .SpecificHeat = in.SpecificHeat,
+                                   .ThermalConductivity = in.ThermalConductivity},
+                         .Properties = isPlain ? &fluid : nullptr};
+  if (CarriesDenseFluid())
+    return CalculateHeatByEnthalpy(input, VaporShare(in), fluid, surroundings);
+  return isPlain || IsTwoPhase(in.PhaseState)
+             ? CalculateHeatThroughBoiling(input, VaporShare(in), fluid, surroundings)
+             : CalculatePipeHeatTransfer(input, surroundings);
+}
+
+void TPhysicalPipe::DoFullHeatTransferCalculation() {
+  DoPropogateProperties();
+  if (!FSpecial) return;
+  const TFluidState& in = Inlet();
+  THeatResult heat = ExchangedHeat(std::abs(FMassFlow));
+  if (!heat.HasCoefficients)
+    heat.OverallHeatTransferCoefficient = FSpecial->Heat.OverallHeatTransferCoefficient;
+  FSpecial->Heat = heat;
+  FHeatTransferred = heat.Gain();
+  if (!heat.ChangesPhase) {
+    SetOutTemperature(heat.OutletTemperature);
+    return;
+  }
+  ApplyHeat(HeatedFlow(), FHeatTransferred);
+  if (CarriesDenseFluid()) return;
+  // No fluid gets past the temperature around it.
+  const double ambient = FSpecial->Surroundings.AmbientTemperature;
+  FOut.Temperature = heat.IsCooling ? std::max(FOut.Temperature, std::min(ambient, in.Temperature))
+                                    : std::min(FOut.Temperature, std::max(ambient, in.Temperature));
+}
+
+// W/K, by the coefficient that was found last.
+double TPhysicalPipe::Conductance() const {
+  return FSpecial->Heat.OverallHeatTransferCoefficient *
+         FSpecial->Surroundings.OutsideAreaPerLength * FLength;
+}
+
+TResistancePipe::TOutletSlopes TPhysicalPipe::OutletSlopes() const {
+  if (!ExchangesHeat(FHeatLossModel) || !FSpecial) return TResistancePipe::OutletSlopes();
+  // The difference from the surroundings dies away along the pipe, exponentially.
+  const double ambient = FSpecial->Surroundings.AmbientTemperature;
+  const double entering = Inlet().Temperature - ambient;
+  const double left = FOut.Temperature - ambient;
+  // Next to none tells nothing of that, and a circuit as warm as its surroundings might then take
+  // any temperature. The coefficient of the last difference does.
+  constexpr double leastDifference = 0.01;
+  const double capacity = std::abs(FMassFlow) * Inlet().SpecificHeat;
+  const double share = std::abs(entering) > leastDifference ? std::clamp(left / entering, 0.0, 1.0)
+                       : capacity > 0                       ? std::exp(-Conductance() / capacity)
+                                                            : 1;
+  double ofFlow = share > 0 ? -left * std::log(share) : 0;
+  if (FSpecial->Heat.TurnsTurbulent) {
+    constexpr double step = SecondFlowRatio - 1;
+    const double second = ExchangedHeat(SecondFlowRatio * std::abs(FMassFlow)).OutletTemperature;
+    ofFlow = FiniteOr((second - FSpecial->Heat.OutletTemperature) / step, ofFlow);
+  }
+  return {share, ofFlow};
+}

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "foundation/SolverWarningIdsU.h"
 #include "losses/GeneralResistanceU.h"
@@ -230,7 +231,9 @@ void TTeeJunction::RefreshTee() {
     FLeastChange = 1;
     FDefinedBy = FEnteredMethod;
     FIsSimple = false;
+    FTurns = 0;
     RemoveWarning(swTeeFlowUnstable);
+    RemoveWarning(swKValueSuspect);
   }
   if (Context().IncludeTeeJunctionLoss && ++FLossIterations > JunctionSettlingIterations) {
     double change = 0;
@@ -255,7 +258,8 @@ void TTeeJunction::RefreshTee() {
         change > Context().Options.FlowTolerance)
       GiveUp();
   }
-  const TLeg channel = PatternOf(Flows()).Channel;
+  const auto [flow, channel] = PatternOf(Flows());
+  if (std::exchange(FLastFlow, flow) != flow) ++FTurns;
   for (int leg = Branch; leg < LegCount; ++leg)
     FLinks[leg]->FHeatLossModel = leg == channel ? FTeeHeatModel : int(hlNone);
 }
@@ -263,7 +267,9 @@ void TTeeJunction::RefreshTee() {
 void TTeeJunction::GiveUp() {
   FMostIterations = FLossIterations + MoreJunctionPatience;
   Context().JunctionSettling.GiveUp();
-  AddWarning(swTeeFlowUnstable);
+  // Most of them only have losses that throw the flows of their legs about.
+  constexpr int mostTurns = 10;
+  AddWarning(FTurns > mostTurns ? swTeeFlowUnstable : swKValueSuspect);
   if (FDefinedBy == TFittingMethod::Crane) FIsSimple = true;
   FDefinedBy = TFittingMethod::Crane;
 }

@@ -98,6 +98,8 @@ class TTeeJunction final : public TBaseNode {
 
   int FIterationCount = 0;
   int FRound = 0;
+  int FTurns = 0;  // how often the flows have divided or combined in another way
+  TTeeFlow FLastFlow = TTeeFlow::CombineInRun;
   int FLossIterations = 0;
   int FMostIterations = JunctionPatience;  // of them, until it gives up
   double FLeastChange = 1;                 // of a flow, as a share of it

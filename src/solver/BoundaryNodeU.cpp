@@ -4,14 +4,12 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <utility>
 
 #include "foundation/PhysicalConstantsU.h"
 #include "foundation/SolverWarningIdsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/ElementU.h"
-#include "physprops/EnthalpyStateU.h"
 #include "physprops/PhysicalPropertiesServerU.h"
 #include "solver/PhysicalPipeU.h"
 #include "solver/SolverMixtureU.h"
@@ -228,25 +226,7 @@ bool TBoundaryNode::OnlySupplies() const {
                      [this](const TResistancePipe* pipe) { return pipe->FSupplyNode == this; });
 }
 
-void TBoundaryNode::FlashFeed() {
-  constexpr int mostBoils = 5;
-  const int entered = FOriginal.PhaseState;
-  if (FDecomposedKind != TDecomposedKind::dkKnownFlow || FFlowDirection != -1 || !OnlySupplies() ||
-      !FFluid || FFluid->Count() > 1 || IsFixedPhaseState(entered))
-    return;
-  const double boiling = FFluid->PP().VaporPressure(FOriginal.Temperature).Value;
-  const double pressure = FState.StagnationPressure;
-  const bool boils = Context().CanConverge() && pressure > 0 && pressure < boiling;
-  if (boils && FState.PhaseState == psLiquid) ++FBoilCount;
-  const bool wasGiven = std::exchange(FPhaseIsGiven, FBoilCount > mostBoils);
-  if (!FPhaseIsGiven && !wasGiven) return;
-  const TEnthalpyState liquid{FOriginal.Temperature, 0, psLiquid};
-  TakeState(boils && FPhaseIsGiven ? OutletState(FFluid->Mixture(), {liquid, boiling, pressure})
-                                   : liquid);
-}
-
 void TBoundaryNode::RestoreSupplyFluid() {
-  if (FKind == ekKnownFlow) return FlashFeed();
   if (FKind != ekKnownPressure || !OnlySupplies()) return;
   if (FDecomposedKind == TDecomposedKind::dkTandemBoundary || !FOriginal.Fluid) return;
   FFluid = FOriginal.Fluid;

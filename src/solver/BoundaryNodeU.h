@@ -86,9 +86,6 @@ class TBoundaryNode : public TBaseNode {
   struct TVelocityStep {
     double Taken = 0, Found = 0, Slope = 0;
   } FVelocityStep;
-  // A liquid that is to enter may need less pressure than it boils at, and as a vapour far more. It
-  // comes from where it was a liquid, so some of it boils on its way in.
-  void FlashFeed();
   void AssignLargestSizes(const TElementRow& element) const;
   void ReadPhase(const TElementRow& element);
   void ReadFluid(const TElementRow& element);

@@ -732,8 +732,8 @@ void TPhysicalPipe::BoilOnTheWay() {
   pipe.Fluid = fluid.TwoPhaseProperties(in.Temperature, pipe.StagnationPressure);
   const std::optional<TChokedEnd> choked = ChokeAtEnd(pipe);
   if (choked && choked->Pressure >= pipe.StagnationPressure) {
-    // It begins to boil where it leaves, and weighs what a liquid does on all of the way. Cold ones,
-    // which would do so only in a vacuum, are let through with a warning.
+    // It begins to boil where it leaves, and weighs what a liquid does on all of the way. Cold
+    // ones, which would do so only in a vacuum, are let through with a warning.
     if (choked->Pressure > FDemandNode->AtmosphericPressure()) FTwoPhaseDensity = in.Density;
     TPipeLossResult liquid{.PressureLoss = FPressureLoss,
                            .SecondLoss = Square(SecondFlowRatio) * FPressureLoss,
@@ -741,7 +741,6 @@ void TPhysicalPipe::BoilOnTheWay() {
                            .ReynoldsNo = FReynoldsNo};
     liquid.Derivative = TLossDerivative::Secant;
     liquid.UpdateOutlet = true;
-    FTwoPhaseDensity = in.Density;
     LoseOutside(*choked, liquid);
     TakePipeLoss(liquid);
     return;

@@ -289,7 +289,11 @@ class TSolutionCheck {
     const double allowed =
         std::abs(condition.OfFlow) * leastShare * std::abs(link.FMassFlow) +
         (std::abs(condition.OfSupply) + std::abs(condition.OfDemand)) * AllowedPressure(link);
-    Expect(Expected::OpeningsPass, std::abs(condition.Missing) / allowed, link);
+    // Where no pressure behind it changes its flow, more of it is what users ask for in vain.
+    const bool isAskedForMore = link.IsPressureController() && condition.OfDemand == 0 &&
+                                condition.OfFlow > 0 && condition.Missing < 0;
+    Expect(Expected::OpeningsPass, std::abs(condition.Missing) / allowed, link,
+           isAskedForMore ? ceChokedFlow : ceNotConverged);
   }
 
   void ReliefDevicesLift(const TResistancePipe& link) {

@@ -154,16 +154,7 @@ bool TSolveRun::CreateNodes() {
   return true;
 }
 
-bool TSolveRun::CreatePipes() {
-  ReportStage(ssCreatePipes);
-  constexpr size_t usualPipes = 4;  // of a node
-  std::unordered_map<int, TBaseNode*> nodeOfId(FObjects.Nodes.size());
-  for (TBaseNode* node : FObjects.Nodes) nodeOfId[node->FUserNumber] = node;
-  const auto find = [&](int id) {
-    const auto node = nodeOfId.find(id);
-    return node == nodeOfId.end() ? nullptr : node->second;
-  };
-
+std::vector<TPhysicalPipe*> TSolveRun::ReadPipes() {
   std::vector<TPhysicalPipe*> pipes;
   for (const int id : FOrder.Pipes) {
     FObjects.ReserveNumber(id);
@@ -188,34 +179,51 @@ bool TSolveRun::CreatePipes() {
     for (int i = first; i < end; ++i)
       if (!exchangesHeat(i)) read(i);
   });
-
   for (int i = 0; i < int(pipes.size()); ++i) {
-    TPhysicalPipe& pipe = *pipes[i];
     if (!isRead[i]) read(i);
-    if (!isRead[i]) {
+    if (!isRead[i]) pipes[i] = nullptr;
+  }
+  return pipes;
+}
+
+bool TSolveRun::CreatePipes() {
+  ReportStage(ssCreatePipes);
+  std::unordered_map<int, TBaseNode*> nodeOfId(FObjects.Nodes.size());
+  for (TBaseNode* node : FObjects.Nodes) nodeOfId[node->FUserNumber] = node;
+  const auto find = [&](int id) {
+    const auto node = nodeOfId.find(id);
+    return node == nodeOfId.end() ? nullptr : node->second;
+  };
+  const std::vector<TPhysicalPipe*> pipes = ReadPipes();
+  for (size_t i = 0; i < pipes.size(); ++i) {
+    TPhysicalPipe* pipe = pipes[i];
+    if (pipe) {
+      pipe->FSupplyNode = find(pipe->FSupplyNumber);
+      pipe->FDemandNode = find(pipe->FDemandNumber);
+      // A pipe to an element that takes no part carries nothing.
+      if (!pipe->FSupplyNode || !pipe->FDemandNode || pipe->FSupplyNode == pipe->FDemandNode)
+        continue;
+    }
+    if (!pipe || !(pipe->FDiameter > 0)) {
       ReportError(ceCannotDecompose, FOrder.Pipes[i]);
       return false;
     }
-    pipe.FSupplyNode = find(pipe.FSupplyNumber);
-    pipe.FDemandNode = find(pipe.FDemandNumber);
-    // A pipe to an element that takes no part carries nothing.
-    if (!pipe.FSupplyNode || !pipe.FDemandNode || pipe.FSupplyNode == pipe.FDemandNode) continue;
-    if (!(pipe.FDiameter > 0)) {
-      ReportError(ceCannotDecompose, FOrder.Pipes[i]);
-      return false;
-    }
-    pipe.FSupplyNode->FConnected = pipe.FDemandNode->FConnected = true;
-    for (TBaseNode* node : {pipe.FSupplyNode, pipe.FDemandNode}) {
-      if (node->FAttachedPipes.empty()) node->FAttachedPipes.reserve(usualPipes);
-      node->FAttachedPipes.push_back(&pipe);
-    }
-    FObjects.Pipes.push_back(&pipe);
-    const bool isFedFromDemand =
-        pipe.FDemandNode->FKind == ekKnownFlow &&
-        static_cast<TBoundaryNode*>(pipe.FDemandNode)->FFlowDirection == -1;
-    if (isFedFromDemand) pipe.SwapNodes(true);
+    Join(*pipe);
   }
   return true;
+}
+
+void TSolveRun::Join(TPhysicalPipe& pipe) {
+  constexpr size_t usualPipes = 4;  // of a node
+  for (TBaseNode* node : {pipe.FSupplyNode, pipe.FDemandNode}) {
+    node->FConnected = true;
+    if (node->FAttachedPipes.empty()) node->FAttachedPipes.reserve(usualPipes);
+    node->FAttachedPipes.push_back(&pipe);
+  }
+  FObjects.Pipes.push_back(&pipe);
+  const bool isFedFromDemand = pipe.FDemandNode->FKind == ekKnownFlow &&
+                               static_cast<TBoundaryNode*>(pipe.FDemandNode)->FFlowDirection == -1;
+  if (isFedFromDemand) pipe.SwapNodes(true);
 }
 
 void TSolveRun::RemoveUnconnectedNodes() {
@@ -442,9 +450,8 @@ int TSolveRun::CloseCutOffParts(const TPlaces& places, bool isBuilding) {
   // Sprinklers and open ends behind a shut valve have nothing to spray, which is no mistake while
   // the rest has a fluid.
   const bool hasFluid = SupplyOfOthers.HasFluid || std::ranges::any_of(parts, &TPart::HasFluid);
-  if (isBuilding && hasFluid) {
+  if (isBuilding && hasFluid)
     for (TPart& part : parts) part.HasPressure = part.HasPressure && (part.HasFluid || part.IsFed);
-  }
   if (std::ranges::all_of(parts, &TPart::HasPressure)) return 0;
   for (const TPart& part : parts) {
     if (part.HasPressure) continue;
@@ -459,12 +466,12 @@ int TSolveRun::CloseCutOffParts(const TPlaces& places, bool isBuilding) {
 }
 
 void TSolveRun::CloseCutPairs(std::vector<TResistancePipe*>& closed) {
-  const auto closeIfCut = [&](const TBoundaryPair& pair, TBaseNode& element) {
-    const std::array<TBoundaryNode*, 2> ends = {pair.FSupplyNode, pair.FDemandNode};
+  std::erase_if(FObjects.Pairs, [&](TVirtualLinkBoundary* pair) {
+    const std::array<TBoundaryNode*, 2> ends = {pair->FSupplyNode, pair->FDemandNode};
     if (std::ranges::none_of(ends,
                              [](const TBaseNode* node) { return node->FAttachedPipes.empty(); }))
       return false;
-    element.FStatus = esClosed;
+    pair->FStatus = esClosed;
     for (TBoundaryNode* node : ends) {
       node->FStatus = esClosed;
       for (TResistancePipe* pipe : node->FAttachedPipes) {
@@ -472,9 +479,7 @@ void TSolveRun::CloseCutPairs(std::vector<TResistancePipe*>& closed) {
         pipe->FStatus = esClosed;
       }
     }
-    element.AssignDefaultResults(RowOf(element));
+    pair->AssignDefaultResults(RowOf(*pair));
     return true;
-  };
-  std::erase_if(FObjects.Pairs,
-                [&](TVirtualLinkBoundary* pair) { return closeIfCut(*pair, *pair); });
+  });
 }

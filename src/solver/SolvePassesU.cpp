@@ -80,21 +80,6 @@ bool TSolveRun::MayCloseTank(const TResistancePipe& pipe) const {
                      });
 }
 
-bool TSolveRun::KeepVacuumsLiquid() {
-  bool hasChanged = false;
-  for (const TResistancePipe* pipe : FObjects.Pipes) {
-    if (!pipe->IsBeyondChoking()) continue;
-    for (TBaseNode* end : {pipe->FSupplyNode, pipe->FDemandNode}) {
-      const bool isVacuum = end->FState.StagnationPressure < end->AtmosphericPressure();
-      if (!end->FBoilsInVacuum || !isVacuum || !IsTwoPhase(end->FState.PhaseState)) continue;
-      end->FBoilsInVacuum = false;
-      PartOf(*end).IsSolved = false;
-      hasChanged = true;
-    }
-  }
-  return hasChanged;
-}
-
 bool TSolveRun::SeparateFluidsAtTanks() {
   // One at a time, since the others may flow then.
   const auto found = std::ranges::find_if(FObjects.Pipes, [](const TResistancePipe* pipe) {

@@ -70,6 +70,8 @@ class TSolveRun {
   bool BuildNetwork();
   bool CreateNodes();
   bool CreatePipes();
+  std::vector<TPhysicalPipe*> ReadPipes();  // null for those that cannot be read
+  void Join(TPhysicalPipe& pipe);           // to its nodes
   const TElementModel* ModelOf(int kind);
   TBaseNode* CreateNode(const TElementRow& element);
   void RemoveUnconnectedNodes();
@@ -191,9 +193,6 @@ class TSolveRun {
   bool CloseTurned(TResistancePipe::TOneWay kind);
   bool CloseBackFlowElements();
   bool CloseReversedBoosters();
-  // What boils below the pressure of the air and leaves no way on for a flow that was asked for
-  // stays a liquid.
-  bool KeepVacuumsLiquid();
   // Light fluid stands on top of the heavy one of a tank, and neither gets past the other. Links
   // that seemed to carry some of both have to do without, and close where the flow then turns.
   bool SeparateFluidsAtTanks();

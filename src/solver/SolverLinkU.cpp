@@ -444,32 +444,8 @@ double TResistancePipe::TakeLoss(const TPipeLossResult& result) {
       UpdateLinkFlowDerivativeQuadratic();
       break;
   }
-  if (!IsPhysicalPipe()) FollowBoilingInlet();
   if (result.UpdateOutlet) UpdateLinkOutletState(result.ForceGasOutlet);
   return FPressureLoss;
-}
-
-void TResistancePipe::FollowBoilingInlet() {
-  constexpr double fall = 0.001;  // of the pressure, to tell a slope by
-  constexpr double most = 1000;
-  FEndShares = {};
-  const TFluidState& in = Inlet();
-  if (!IsTwoPhase(in.PhaseState) || GasShare() > 0 || !(in.StagnationPressure > 0)) return;
-  // Where pressures drive it, the flow gives way before they do.
-  const auto isKnownFlow = [](const TBaseNode* node) {
-    return node->FKind == ekKnownFlow && !node->FVirtual;
-  };
-  const std::vector<TBaseNode*> sources = GetUpstreamBoundaryNodes(std::numeric_limits<int>::max());
-  if (sources.empty() || !std::ranges::all_of(sources, isKnownFlow)) return;
-  const TMixtureFluid fluid(*FSupplyNode->FFluid);
-  const double lower = (1 - fall) * in.StagnationPressure;
-  const TEnthalpyState boiled =
-      fluid.Flash({in.Temperature, in.Quality, in.PhaseState}, in.StagnationPressure, lower, 0);
-  const double density = CalculateHomogeneousDensity(
-      fluid.TwoPhaseProperties(boiled.Temperature, lower), boiled.Quality);
-  const double perPressure =
-      FPressureLoss * (in.Density / density - 1) / (fall * in.StagnationPressure);
-  FEndShares.Inlet = std::clamp(FiniteOr(1 + perPressure, 1), 1.0, most);
 }
 
 void TResistancePipe::TakeDerivative(double derivative) {

@@ -273,9 +273,6 @@ class TResistancePipe : public TSolverAbstractBase {
 
  private:
   void TakeDerivative(double derivative);
-  // What boils is the lighter the lower its pressure, and a fitting takes the more from it. So a
-  // known flow has to find the pressure that it needs.
-  void FollowBoilingInlet();
   double ArrivingDensity() const;  // of what the link brings, at the pressure there
   void ResetLink(const TFluidState& state);
   std::vector<TBaseNode*> FindBoundaries(bool downstream, int maxNodeCount,

@@ -153,7 +153,6 @@ class TBaseNode : public TSolverAbstractBase {
     double SolidSpecificHeat = 0;
   };
   virtual const TExternalInflow* ExternalInflow() { return nullptr; }
-  void TakeState(const TEnthalpyState& state);
 
  private:
   // Of a boundary what enters or leaves the network there, by however many pipes.
@@ -164,6 +163,7 @@ class TBaseNode : public TSolverAbstractBase {
   void MixPlainInflows(TInPipes inPipes);
   // What one pipe brings, at the pressure of the node.
   void TakeArrival(const TFluidState& arriving);
+  void TakeState(const TEnthalpyState& state);
   double ArrivalPressure(int phaseState) const;
   void MixNonNewtonianInflows(TInPipes inPipes, int& criticalError);
   void MixSolidsInflows(TInPipes inPipes, int phase, int& criticalError);

@@ -417,6 +417,19 @@ TEST(ControlValves, GrowSteadilyAsADenseFluidGetsWarmer) {
   }
 }
 
+// Dense gas boils like a liquid; at 80 °C it stays a gas.
+TEST(ControlValves, TellThatDenseGasBoils) {
+  for (const auto& [temperature, boils] : {std::pair(25.0, true), {40.0, true}, {80.0, false}}) {
+    const TPropertyValues dense{{fmFluid, "carbon dioxide"}, {fmBoundaryTemperature, temperature}};
+    TElementFixture net;
+    net.Properties.Fluids().AddFluid(ShippedFluid("carbon dioxide"));
+    net.Equipment("v", 702, Kv(1000), Holds(50));
+    net.Pressure("s", 100, dense).Flow("t", 2, dense);
+    net.Line("s", "v", 1, 80).Line("v", "t", 1, 80).Solve();
+    EXPECT_EQ(net.Warnings("v").contains("89"), boils) << temperature;
+  }
+}
+
 TEST(ControlValves, FollowTheFluidWhicheverWayTheyAreDrawn) {
   // The user at m is fed by both sources in turn, through the same valve.
   for (const double left : {8.0, 3.0}) {
@@ -626,6 +639,18 @@ TEST(GasRegulators, PassWhatTheirMakersSay) {
     EXPECT_LE(net.Solve().TotalIterations, 8);
     EXPECT_NEAR(net.Result("r", fmInternalFlow), flow, 0.005 * flow);
     EXPECT_EQ(net.Warnings("r"), outlet < 1.4 ? "113" : "");
+  }
+}
+
+// Its liquid boils in the seat before that much gets through.
+TEST(ControlValves, TellWhenUsersAskForMoreLiquidThanPasses) {
+  for (const double asked : {25.0, 28.0}) {
+    TElementFixture net;
+    net.Equipment("v", 702, Kv(38), Holds(4)).Pressure("s", 8).Flow("t", asked);
+    net.Line("s", "v", 2, 100).Line("v", "t", 20, 200);
+    const TSolveResult result = net.TrySolve();
+    EXPECT_EQ(result.Error, asked < 26 ? ceNone : ceChokedFlow);
+    EXPECT_EQ(result.ElementId, asked < 26 ? 0 : net.Id("v"));
   }
 }
 

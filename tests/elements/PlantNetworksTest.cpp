@@ -344,34 +344,6 @@ TEST(Plants, TrapsLetOutWhatCondenses) {
     }
 }
 
-// Condensate of 160 °C needs less than its 6.18 bar to get through a large trap, and far more as
-// steam. So a little of it boils before the trap.
-TEST(Plants, CondensateBoilsBeforeATrapThatLetsItThroughEasily) {
-  for (const double share : {0.2, 0.4, 0.625, 0.9}) {  // of the capacity
-    constexpr double capacity = 4000 / 3600.0;
-    TElementFixture net;
-    net.Flow("coil", -share * capacity, {{fmBoundaryTemperature, 160.0}}).Pressure("receiver", 2);
-    net.Element("trap", 903,
-                {{fmUseComponentDatabase, 0},
-                 {fmKvFlow, capacity},
-                 {fmKvFlowUnit, utKilogramPerSecond},
-                 {fmKvPressureLoss, 4e5},
-                 {fmKvPressureLossUnit, utPascal},
-                 {fmKvRefDensity, 907.0},
-                 {fmKvRefDensityUnit, utKilogramPerCubicMetre},
-                 {fmKvExponent, 2.0}});
-    net.Line("coil", "trap", 5, 50).Line("trap", "receiver", 5, 80);
-    EXPECT_TRUE(net.Solve().Converged) << share;
-    // Steam tables, between 4 and 6 bar: kJ/kg and m³/kg
-    const double pressure = net.Result("coil", fmStagnationPressure) / 1e5;
-    const double part = (pressure - 4) / 2;
-    const double quality = (675.5 - (604.7 + part * (670.4 - 604.7))) / (2133.4 - part * 47.4);
-    const double volume = 0.00109 + quality * 1.86 / pressure;
-    const double loss = 4 * share * share * 907 * volume;
-    EXPECT_NEAR(pressure, 2 + loss, 0.1 * loss) << share;
-  }
-}
-
 // The traps take some thirty iterations, and the wet steam has to hold its pressures until then.
 TEST(Plants, SteamIsSolvedWithTheCondensateThatReturnsBesideIt) {
   TElementFixture net;
@@ -597,6 +569,25 @@ TEST(Plants, TellOfHeatThatFindsNoWayOut) {
     EXPECT_EQ(result.Error, ceNotSolvable);
     EXPECT_EQ(result.ElementId, net.Id(known.Named));
   }
+}
+
+// So many m³/h of what has boiled take next to no heat along. The valve was named, behind which the
+// fluid was a little warmer still.
+TEST(Plants, TellWhoHeatsMoreThanTheFlowTakesAlong) {
+  TPlant net;
+  net.Pressure("tank", 8, {{fmBoundaryTemperature, 30.0}}).Pressure("end", 1.2);
+  net.Element("heater", 1201,
+              TPropertyValues{{fmHeatExchangerPressureLossModel, 1}} + Measured(15, 30e3, 1000) +
+                  GivesOff(-2000e3));
+  net.Element("valve", 707,
+              {{fmAutoSize, 1},
+               {fmSelectionDesignFlow, 12.0},
+               {fmSelectionDesignFlowUnit, utCubicMetrePerHour}});
+  net.Line("tank", "heater", 15, 80).Line("heater", "valve", 20, 80).Line("valve", "end", 10, 150);
+  net["valve"].SetInteger(fmDirectionalExitPipeNumber, net.Id("valve-end"));
+  const TSolveResult result = net.TrySolve();
+  EXPECT_EQ(result.Error, ceNotSolvable);
+  EXPECT_EQ(result.ElementId, net.Id("heater"));
 }
 
 }  // namespace

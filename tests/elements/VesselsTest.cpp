@@ -498,6 +498,29 @@ TEST(KnockOutPots, LetBoilingLiquidOutThroughATrap) {
   }
 }
 
+// On its way down the liquid falls below its boiling point. Steam tables: condensate of 110 and
+// 160 °C leaves 1.71 and 11.20 % of itself as steam at 1.05 bar.
+TEST(KnockOutPots, LetBoilingLiquidRunDownIntoATank) {
+  for (const auto& [temperature, share] : {std::pair(110.0, 0.0171), {160.0, 0.1120}})
+    for (const double flow : {0.5, 1.3, 3.0})
+      for (const double fall : {0.3, 1.0, 2.0, 8.0}) {
+        SCOPED_TRACE(std::to_string(flow) + " kg/s, " + std::to_string(fall) + " m");
+        TElementFixture net;
+        net.Pressure("condensate", 8, {{fmBoundaryTemperature, temperature}});
+        net.Element("valve", 707, {{fmAutoSize, 1}, {fmSelectionDesignFlow, flow}});
+        net.Element("vessel", 1206).Pressure("vent", 1.05);
+        net.Pressure("tank", 1.05, {{fmElevation, -fall}});
+        net.Line("condensate", "valve", 5, 80).Line("valve", "vessel", 5, 150);
+        net.Line("vessel", "vent", 10, 150);
+        net.Line("vessel", "tank", 10, 80);
+        net["valve"].SetInteger(fmDirectionalExitPipeNumber, net.Id("valve-vessel"));
+        net["vessel"].SetInteger(fmCrossStraightPipeExitNumber, net.Id("vessel-vent"));
+        net["vessel"].SetInteger(fmDirectionalExitPipeNumber, net.Id("vessel-tank"));
+        EXPECT_LE(net.Solve().TotalIterations, 100);
+        EXPECT_NEAR(net.FlowOf("vessel-vent") / flow, share, 0.001);
+      }
+}
+
 // The condensate of a heater is too cold to part at first, while its flow is still sought.
 TEST(KnockOutPots, GiveTheirSteamToAMainThatAReducerFeeds) {
   TElementFixture net;

@@ -52,6 +52,9 @@ constexpr int HeatSpreadingIterations = 12;
 
 // --- What has not settled by itself
 
+// In this one relief devices lift though the others have not settled: steam that is sent against
+// them may condense and boil by turns at a pressure that they would not let it reach.
+constexpr int EarlyLiftingIteration = 12;
 // What stands in a line gets the temperature of what flows past. It keeps it from this one on, or
 // it might set others moving for ever.
 constexpr int LastLegIteration = 15;
@@ -81,9 +84,6 @@ constexpr int LastVacuumIteration = 100;
 constexpr int BoilingIteration = 100;
 // A flow has either found enough warmth for what cools it or never will.
 constexpr int FrozenIteration = 100;
-// In this one relief devices lift though the others have not settled: what is sent against them may
-// condense and boil by turns at a pressure that they would not let it reach.
-constexpr int EarlyLiftingIteration = 100;
 // Links that carry next to nothing beside a separator, which may yet find something to part, or
 // beside a relief device that has lifted and shut again. What boils has to be decided.
 constexpr int CloseLaterIteration = 150;

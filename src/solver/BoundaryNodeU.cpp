@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <utility>
 
 #include "foundation/PhysicalConstantsU.h"
 #include "foundation/SolverWarningIdsU.h"
@@ -226,7 +227,47 @@ bool TBoundaryNode::OnlySupplies() const {
                      [this](const TResistancePipe* pipe) { return pipe->FSupplyNode == this; });
 }
 
+void TBoundaryNode::HoldAtBoilingPoint() {
+  constexpr int mostTurns = 5;
+  constexpr double first = 0.01, least = 1e-7;        // mass fractions of vapour
+  constexpr double flattest = 0.05, largestStep = 2;  // of the logarithms
+  constexpr double settled = 0.05, exact = 1e-4;
+  if (FDecomposedKind != TDecomposedKind::dkKnownFlow || FFlowDirection != -1 || !OnlySupplies() ||
+      !FFluid || FFluid->Count() > 1 || IsFixedPhaseState(FOriginal.PhaseState) ||
+      !Context().CanConverge() || !(FState.StagnationPressure > 0))
+    return;
+  TSaturatedFeed& feed = FSaturatedFeed;
+  if (!feed.Pressure) feed.Pressure = FFluid->PP().VaporPressure(FOriginal.Temperature).Value;
+  if (!(*feed.Pressure > 0) || feed.Turns > mostTurns + 1) return;
+  const double excess = std::log(FState.StagnationPressure / *feed.Pressure);
+  // The network needs some iterations to tell what pressure it has for a quality.
+  const double moved = excess - std::exchange(feed.Present, excess);
+  if (feed.Turns <= mostTurns) {
+    if (excess * (excess - moved) < 0) ++feed.Turns;
+    if (feed.Turns <= mostTurns) return;
+    feed.Quality = feed.LastQuality = first;
+  } else if (std::abs(moved) <= settled * std::abs(excess)) {
+    const double taken = std::log(feed.Quality / feed.LastQuality);
+    if (taken != 0) feed.Slope = std::max((excess - feed.Excess) / taken, flattest);
+    feed.Excess = excess;
+    feed.LastQuality = feed.Quality;
+    feed.Quality *= std::exp(std::clamp(-excess / feed.Slope, -largestStep, largestStep));
+  }
+  if (feed.Quality < least || feed.Quality > 1) {
+    // It is a liquid or a gas after all.
+    ++feed.Turns;
+    FState.PhaseState = FOriginal.PhaseState;
+    FState.Temperature = FOriginal.Temperature;
+    return;
+  }
+  FState.PhaseState = psTwoPhasePure;
+  FState.Quality = feed.Quality;
+  FState.Temperature = FOriginal.Temperature;
+  if (std::abs(excess) > exact) FFluidChanged = true;
+}
+
 void TBoundaryNode::RestoreSupplyFluid() {
+  if (FKind == ekKnownFlow) return HoldAtBoilingPoint();
   if (FKind != ekKnownPressure || !OnlySupplies()) return;
   if (FDecomposedKind == TDecomposedKind::dkTandemBoundary || !FOriginal.Fluid) return;
   FFluid = FOriginal.Fluid;

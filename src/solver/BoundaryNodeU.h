@@ -3,6 +3,8 @@
 // feeds the network.
 #pragma once
 
+#include <optional>
+
 #include "foundation/UnitIdsU.h"
 #include "solver/SolverNodeU.h"
 
@@ -87,6 +89,17 @@ class TBoundaryNode : public TBaseNode {
     double Taken = 0, Found = 0, Slope = 0;
   } FVelocityStep;
   void AssignLargestSizes(const TElementRow& element) const;
+  // What is to enter may need less pressure than it boils at as a liquid, and more as a vapour.
+  // Then it is both, and as much of it boils as keeps it at its boiling point.
+  void HoldAtBoilingPoint();
+  struct TSaturatedFeed {
+    std::optional<double> Pressure;  // of boiling at the temperature that was entered
+    int Turns = 0;                   // from one side of that to the other
+    double Present = 0;              // excess of the pressure, as the logarithm of their ratio
+    double Excess = 0;               // the same with the last quality
+    double Quality = 0, LastQuality = 0;
+    double Slope = 1;  // of the excess with the logarithm of the quality
+  } FSaturatedFeed;
   void ReadPhase(const TElementRow& element);
   void ReadFluid(const TElementRow& element);
   void ReadKnownFlow(const TElementRow& element);

@@ -344,6 +344,31 @@ TEST(Plants, TrapsLetOutWhatCondenses) {
     }
 }
 
+// Condensate of 160 °C needs less than its 6.18 bar to get through a large trap, and far more as
+// steam. So it has just these, and some steam gets through with it.
+TEST(Plants, CondensateStandsAtItsBoilingPointBeforeALargeTrap) {
+  for (const double share : {0.2, 0.4, 0.625, 0.9}) {  // of the capacity
+    constexpr double capacity = 4000 / 3600.0;
+    TElementFixture net;
+    net.Flow("coil", -share * capacity, {{fmBoundaryTemperature, 160.0}}).Pressure("receiver", 2);
+    net.Element("trap", 903,
+                {{fmUseComponentDatabase, 0},
+                 {fmKvFlow, capacity},
+                 {fmKvFlowUnit, utKilogramPerSecond},
+                 {fmKvPressureLoss, 4e5},
+                 {fmKvPressureLossUnit, utPascal},
+                 {fmKvRefDensity, 907.0},
+                 {fmKvRefDensityUnit, utKilogramPerCubicMetre},
+                 {fmKvExponent, 2.0}});
+    net.Line("coil", "trap", 5, 50).Line("trap", "receiver", 5, 80);
+    EXPECT_TRUE(net.Solve().Converged) << share;
+    EXPECT_NEAR(net.Bar("coil"), 6.18, 0.01) << share;
+    EXPECT_NEAR(net.Result("coil", fmTemperature), 160, 0.1) << share;
+    const double volume = 0.0011 + 0.306 * net["coil-trap"].Float(fmTwoPhaseQuality);  // m³/kg
+    EXPECT_NEAR(4 * share * share * 907 * volume, 4.18, 0.2) << share;
+  }
+}
+
 // The traps take some thirty iterations, and the wet steam has to hold its pressures until then.
 TEST(Plants, SteamIsSolvedWithTheCondensateThatReturnsBesideIt) {
   TElementFixture net;

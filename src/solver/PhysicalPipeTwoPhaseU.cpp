@@ -240,8 +240,33 @@ double TPhysicalPipe::GetTwoPhasePressureLoss() {
   special.Phases.GasVelocity = result.GasVelocity;
   FTwoPhaseDensity = result.ColumnDensity;
   TakeEndShares(result.PressureLoss, result.LossOfInlet, result.LossOfOutlet);
+  FollowBoilingInlet(pipe, result);
   if (choked) LoseOutside(*choked, result);
   return TakePipeLoss(result);
+}
+
+void TPhysicalPipe::FollowBoilingInlet(const TTwoPhaseInput& pipe,
+                                       const TTwoPhaseLossResult& result) {
+  constexpr double mostVapor = 0.02;  // by mass
+  constexpr double rise = 0.003;      // of the pressure, to tell a slope by
+  constexpr double most = 1000;
+  const bool isFalling = WeightOf(1) > 0;
+  const bool hasHardlyBoiled = pipe.PhaseState == psTwoPhasePure && pipe.Quality < mostVapor;
+  if (!isFalling || !hasHardlyBoiled || FHeatLossModel != hlNone) return;
+  const TMixtureFluid fluid(*FSupplyNode->FFluid);
+  TTwoPhaseInput higher = pipe;
+  higher.StagnationPressure *= 1 + rise;
+  const TEnthalpyState state = fluid.Flash({pipe.Temperature, pipe.Quality, pipe.PhaseState},
+                                           pipe.StagnationPressure, higher.StagnationPressure, 0);
+  higher.Temperature = state.Temperature;
+  higher.Quality = state.Quality;
+  higher.Fluid = fluid.TwoPhaseProperties(state.Temperature, higher.StagnationPressure);
+  higher.Density = CalculateHomogeneousDensity(higher.Fluid, higher.Quality);
+  const TTwoPhaseLossResult next = CalculateTwoPhasePressureLoss(higher, fluid);
+  const double less =
+      result.PressureLoss - next.PressureLoss + WeightOf(next.ColumnDensity - result.ColumnDensity);
+  FEndShares.Inlet =
+      std::clamp(FiniteOr(1 + less / (rise * pipe.StagnationPressure), 1), 1.0, most);
 }
 
 bool TPhysicalPipe::CarriesDenseFluid() const {

@@ -140,6 +140,8 @@ class TPhysicalPipe final : public TResistancePipe {
   TTwoPhaseInput TwoPhaseInput() const;
   bool MissesLiquidInRise() const;
   double GetTwoPhasePressureLoss();
+  // Where a pipe falls, the pressure before it decides whether it is full of liquid or of vapour.
+  void FollowBoilingInlet(const TTwoPhaseInput& pipe, const TTwoPhaseLossResult& result);
 
   std::unique_ptr<TSpecialState> FSpecial;
   bool FIsFast = false;   // its gas nears the speed of sound

@@ -369,6 +369,21 @@ TEST(Plants, CondensateStandsAtItsBoilingPointBeforeALargeTrap) {
   }
 }
 
+// At the top of the line it just begins to boil, and on its way down it would fill the pipe again.
+TEST(Plants, HotWaterCrossesASummit) {
+  struct TCase {
+    double Bar, Length, Height, Bore, TinC;
+  };
+  for (const TCase& c : {TCase{4, 30, 6.5, 80, 119}, TCase{4, 100, 6.5, 80, 112},
+                         TCase{6, 30, 6.5, 60, 119}, TCase{6, 30, 10, 60, 119}}) {
+    const TPropertyValues water{{fmBoundaryTemperature, c.TinC}};
+    TElementFixture net;
+    net.Pressure("main", c.Bar, water).Junction("summit", c.Height).Pressure("user", 1.78, water);
+    net.Line("main", "summit", c.Length, c.Bore).Line("summit", "user", 42, 106);
+    EXPECT_EQ(net.Solve().Error, 0) << c.Bar << ' ' << c.Length << ' ' << c.Height;
+  }
+}
+
 // The traps take some thirty iterations, and the wet steam has to hold its pressures until then.
 TEST(Plants, SteamIsSolvedWithTheCondensateThatReturnsBesideIt) {
   TElementFixture net;

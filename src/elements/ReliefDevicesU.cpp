@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <unordered_set>
+#include <vector>
 
 #include "elements/EquipmentDataU.h"
 #include "elements/ResistanceInputU.h"
@@ -77,15 +79,14 @@ double LossBefore(const TResistancePipe& device) {
 // Behind a device that others send a flow through already: what would stand there without it.
 double PressureAtRest(const TResistancePipe& device) {
   std::vector<const TBaseNode*> reached{device.FDemandNode};
+  std::unordered_set<const TBaseNode*> seen(reached.begin(), reached.end());
   WalkOn(
       reached,
       [&device](const TResistancePipe& pipe, const TBaseNode& from) {
         return !pipe.IsReliefDevice() && &pipe != &device && from.FKind != ekKnownPressure &&
                FollowsPressures(pipe, from);
       },
-      [&reached](const TBaseNode& node) {
-        return std::ranges::find(reached, &node) == reached.end();
-      });
+      [&seen](const TBaseNode& node) { return seen.insert(&node).second; });
   double highest = 0;
   for (const TBaseNode* node : reached)
     if (node->FKind == ekKnownPressure)

@@ -218,9 +218,7 @@ std::vector<char> TSolveRun::FindFollowers() const {
   const auto isEnd = [&](const TBaseNode& node) {
     if (node.FInternalNumber >= FUnknownCount || IsOfSeparator(node)) return false;
     return std::ranges::count_if(node.FAttachedPipes, [&](const TResistancePipe* pipe) {
-             const TBaseNode* other =
-                 pipe->FSupplyNode == &node ? pipe->FDemandNode : pipe->FSupplyNode;
-             return !follows[other->FInternalNumber];
+             return !follows[pipe->OtherEnd(node).FInternalNumber];
            }) <= 1;
   };
   for (const TBaseNode* node : FObjects.Nodes)
@@ -230,9 +228,10 @@ std::vector<char> TSolveRun::FindFollowers() const {
     ends.pop_back();
     if (follows[node->FInternalNumber]) continue;
     follows[node->FInternalNumber] = true;
-    for (const TResistancePipe* pipe : node->FAttachedPipes)
-      for (const TBaseNode* next : {pipe->FSupplyNode, pipe->FDemandNode})
-        if (!follows[next->FInternalNumber] && isEnd(*next)) ends.push_back(next);
+    for (const TResistancePipe* pipe : node->FAttachedPipes) {
+      const TBaseNode& next = pipe->OtherEnd(*node);
+      if (!follows[next.FInternalNumber] && isEnd(next)) ends.push_back(&next);
+    }
   }
   return follows;
 }
@@ -240,7 +239,7 @@ std::vector<char> TSolveRun::FindFollowers() const {
 bool TSolveRun::FollowsSettled(const TBaseNode& node) const {
   constexpr double settled = 0.01;  // of the pressure
   return std::ranges::any_of(node.FAttachedPipes, [&](const TResistancePipe* pipe) {
-    const TBaseNode& next = pipe->FSupplyNode == &node ? *pipe->FDemandNode : *pipe->FSupplyNode;
+    const TBaseNode& next = pipe->OtherEnd(node);
     return next.FInternalNumber >= FUnknownCount ||
            std::abs(FEquations.Changes()[next.FInternalNumber]) <
                settled * std::abs(next.FState.StagnationPressure);

@@ -111,7 +111,7 @@ void TSolveRun::SettleIdleParts() {
     for (size_t i = 0; i < reached.size(); ++i) {
       TBaseNode& from = *reached[i];
       for (TResistancePipe* link : ways.At(from)) {
-        TBaseNode& to = link->FSupplyNode == &from ? *link->FDemandNode : *link->FSupplyNode;
+        TBaseNode& to = link->OtherEnd(from);
         if (link->FOrigStatus == esClosed) continue;
         if (to.FOrigStatus == esClosed) {
           if (to.HasPressure() || IsKnownPressure(to) || isCutOff.contains(&to)) continue;
@@ -166,7 +166,7 @@ TResistancePipe* TSolveRun::FindWayToChokedUser(const TBoundaryNode& user) const
       reached, TIdleWays(closed),
       [&](TResistancePipe& link, const TBaseNode& from) {
         if (found) return false;
-        const TBaseNode& other = link.FSupplyNode == &from ? *link.FDemandNode : *link.FSupplyNode;
+        const TBaseNode& other = link.OtherEnd(from);
         TControllerLink* barrier = BarrierOf(link);
         // Another one who chokes takes all that there is.
         const bool isFed =

@@ -59,7 +59,7 @@ TBaseNode& FollowIdleLine(TBaseNode& vessel) {
     const TResistancePipe* next = node->FAttachedPipes[node->FAttachedPipes[0] == line ? 1 : 0];
     if (IsShut(*next)) break;
     line = next;
-    node = line->FSupplyNode == node ? line->FDemandNode : line->FSupplyNode;
+    node = &line->OtherEnd(*node);
   }
   return *node;
 }

@@ -11,17 +11,6 @@ namespace {
 
 constexpr double KvToCv = 1.1561;
 
-// A linear valve, in m³/h at 1 bar.
-TAddInfoControlValve Kv(double kv, double size = 0) {
-  TAddInfoControlValve valve;
-  valve.CvDefinition = 3;
-  valve.FullyOpenValue = kv;
-  valve.Size = size;
-  valve.CurveFit.C = {0, kv / 100};
-  valve.CurveFit.PolyOrder = 1;
-  return valve;
-}
-
 TPropertyValues Takes(double bar) {
   return {{fmComponentDesignPressure, bar}, {fmComponentDesignPressureUnit, 610}};
 }

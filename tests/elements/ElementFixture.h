@@ -1,6 +1,7 @@
 // A network with the program's own elements, drawn in a few lines.
 #pragma once
 
+#include "datastore/AddInfoU.h"
 #include "elements/ElementModelsU.h"
 #include "foundation/CalculationSettingsU.h"
 #include "foundation/UnitIdsU.h"
@@ -20,6 +21,17 @@ inline TPropertyValues Holds(double bar) {
 }
 inline TPropertyValues K(double k) {
   return {{fmEnteredKorKfValue, k}};
+}
+
+// A linear valve, in m³/h at 1 bar.
+inline TAddInfoControlValve Kv(double kv, double size = 0) {
+  TAddInfoControlValve valve;
+  valve.CvDefinition = 3;
+  valve.FullyOpenValue = kv;
+  valve.Size = size;
+  valve.CurveFit.C = {0, kv / 100};
+  valve.CurveFit.PolyOrder = 1;
+  return valve;
 }
 
 struct TElementFixture : TSolverFixture {

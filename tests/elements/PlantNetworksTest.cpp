@@ -273,11 +273,7 @@ TEST(Plants, BoilerHouseReducesAndCondensesItsSteam) {
     const TPropertyValues steam{{fmBoundaryTemperature, 300.0}};
     net.Pressure("boiler", 10, steam).Junction("header").Junction("low");
     net.Flow("process", 0.6, steam).Flow("condensate", 0.3, steam).Pressure("roof", 1.013, steam);
-    TAddInfoControlValve valve;
-    valve.CvDefinition = 3;
-    valve.FullyOpenValue = 200;
-    valve.CurveFit.C = {0, 2};
-    valve.CurveFit.PolyOrder = 1;
+    const TAddInfoControlValve valve = Kv(200);
     net.Equipment("reducer", 702, valve, Holds(4) + TPropertyValues{{fmStatus, hasFailed ? 2 : 1}});
     net.ReliefValve("safety", 5, 5, 0.975);
     net.Element(

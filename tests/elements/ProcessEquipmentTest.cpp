@@ -172,25 +172,31 @@ TEST(ProcessEquipment, HeavyOilThinsAsItIsHeated) {
   EXPECT_NEAR(lossIn(1) / lossIn(10), 1, 0.03);
 }
 
+// Heavy fuel oil of 50 °C that gives off heat in an exchanger.
+struct TOilCooler : TElementFixture {
+  TOilCooler(double bar, const TPropertyValues& heat) {
+    const char* name = "heavy fuel oil 380 cSt";
+    const TPropertyValues oil{{fmFluid, name}, {fmBoundaryTemperature, 50.0}};
+    Properties.Fluids().AddFluid(ShippedFluid(name));
+    Pressure("s", bar, oil).Pressure("t", 1, oil);
+    Element("e", 1201,
+            TPropertyValues{{fmExchangerTubeCount, 100},
+                            {fmExchangerPassCount, 1},
+                            {fmExchangerTubeDiameter, 20.0},
+                            {fmExchangerTubeDiameterUnit, Millimetre},
+                            {fmExchangerTubeLength, 20.0},
+                            {fmHeatDirection, 1}} +
+                heat);
+    Line("s", "e", 10, 100).Line("e", "t", 10, 100);
+  }
+};
+
 // It comes out thirty times as thick, so that the first flows lose more pressure than there is.
 TEST(ProcessEquipment, CooledOilFindsItsFlow) {
-  const char* name = "heavy fuel oil 380 cSt";
-  const TPropertyValues oil{{fmFluid, name}, {fmBoundaryTemperature, 50.0}};
   for (const double bar : {5.0, 21.0}) {
-    TElementFixture net;
-    net.Properties.Fluids().AddFluid(ShippedFluid(name));
-    net.Pressure("s", bar, oil).Pressure("t", 1, oil);
-    net.Element("e", 1201,
-                {{fmExchangerTubeCount, 100},
-                 {fmExchangerPassCount, 1},
-                 {fmExchangerTubeDiameter, 20.0},
-                 {fmExchangerTubeDiameterUnit, Millimetre},
-                 {fmExchangerTubeLength, 20.0},
-                 {fmHeatLossModel, 1},
-                 {fmHeatDirection, 1},
-                 {fmTemperatureChange, 40.0},
-                 {fmTemperatureChangeUnit, utCelsius}});
-    net.Line("s", "e", 10, 100).Line("e", "t", 10, 100);
+    TOilCooler net(
+        bar,
+        {{fmHeatLossModel, 1}, {fmTemperatureChange, 40.0}, {fmTemperatureChangeUnit, utCelsius}});
     EXPECT_LE(net.Solve().TotalIterations, 60) << bar;
     EXPECT_NEAR(net.Result("e", fmOutTemperature), 10, 0.1) << bar;
   }
@@ -199,24 +205,11 @@ TEST(ProcessEquipment, CooledOilFindsItsFlow) {
 // The more it gives off, the thicker it is and the less flows, so that at each pressure there is a
 // most that the exchanger can take out: 57, 116 and 202 kW here.
 TEST(ProcessEquipment, CooledOilGivesOffAllButTheMostItCan) {
-  const char* name = "heavy fuel oil 380 cSt";
-  const TPropertyValues oil{{fmFluid, name}, {fmBoundaryTemperature, 50.0}};
   const std::pair<double, double> cases[] = {{1.815, 50e3}, {2.657, 100e3}, {3.89, 200e3}};
   for (const auto& [bar, heat] : cases) {
-    TElementFixture net;
-    net.Properties.Fluids().AddFluid(ShippedFluid(name));
-    net.Pressure("s", bar, oil).Pressure("t", 1, oil);
-    net.Element("e", 1201,
-                {{fmExchangerTubeCount, 100},
-                 {fmExchangerPassCount, 1},
-                 {fmExchangerTubeDiameter, 20.0},
-                 {fmExchangerTubeDiameterUnit, Millimetre},
-                 {fmExchangerTubeLength, 20.0},
-                 {fmHeatLossModel, 2},
-                 {fmHeatDirection, 1},
-                 {fmHeatTransferred, heat},
-                 {fmHeatTransferredUnit, utWatt}});
-    net.Line("s", "e", 10, 100).Line("e", "t", 10, 100).Solve();
+    TOilCooler net(
+        bar, {{fmHeatLossModel, 2}, {fmHeatTransferred, heat}, {fmHeatTransferredUnit, utWatt}});
+    net.Solve();
     EXPECT_NEAR(net.Result("e", fmCalculatedHeatTransferred), heat, 0.001 * heat) << bar;
     EXPECT_GT(net.Result("e", fmOutTemperature), 30) << bar;
   }

@@ -97,11 +97,7 @@ TEST(ReliefValves, PassWhatTheyAreRatedFor) {
 
 // Behind it nothing says what the pressure is, since its outlet lets no air in.
 TEST(ReliefValves, StayShutOverWetSteam) {
-  TAddInfoControlValve reducer;
-  reducer.CvDefinition = 3;
-  reducer.FullyOpenValue = 100;
-  reducer.CurveFit.C = {0, 1};
-  reducer.CurveFit.PolyOrder = 1;
+  const TAddInfoControlValve reducer = Kv(100);
   for (const int header : {ekConnector, ekTee}) {
     TElementFixture net;
     net.Equipment("r", 702, reducer, Holds(4.46));
@@ -779,11 +775,7 @@ TEST(ReliefValves, HoldTheirSetPressureUntilTheyAreWideOpen) {
 
 // Though an open pipe leads on from there.
 TEST(ReliefValves, TakeWhatAFlowValveDoesNotLetPast) {
-  TAddInfoControlValve valve;
-  valve.CvDefinition = 3;
-  valve.FullyOpenValue = 300;
-  valve.CurveFit.C = {0, 3};
-  valve.CurveFit.PolyOrder = 1;
+  const TAddInfoControlValve valve = Kv(300);
   for (const TRelieved& what : Relieved)
     for (const TSource source : {TSource::KnownFlow, TSource::Displacement})
       for (const int valves : {1, 2})

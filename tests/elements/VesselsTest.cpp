@@ -535,11 +535,7 @@ TEST(KnockOutPots, GiveTheirSteamToAMainThatAReducerFeeds) {
                {fmHeatTransferredUnit, utWatt}});
   net.Element("trap", 903, Trap(4000, 8)).Element("vessel", 1206);
   net.Element("drain", 903, Trap(6000, 0.9)).Pressure("tank", 1.013).Junction("main");
-  TAddInfoControlValve valve;
-  valve.CvDefinition = 3;
-  valve.FullyOpenValue = 100;
-  valve.CurveFit.C = {0, 1};
-  valve.CurveFit.PolyOrder = 1;
+  const TAddInfoControlValve valve = Kv(100);
   net.Equipment("reducer", 702, valve, Holds(2)).Flow("user", 0.1944);
   net.Line("boiler", "header", 80, 150).Line("header", "heater", 10, 80);
   net.Line("heater", "trap", 3, 50).Line("trap", "vessel", 70, 100);

@@ -253,8 +253,13 @@ void TSolveRun::Reopen(std::vector<TResistancePipe*> opened) {
 void TSolveRun::StopBlockedMachines() {
   for (TResistancePipe* link : FIdleLinks) {
     TControllerLink* machine = ControllerOf(*link);
-    const bool isFed = link->FOrigStatus != esClosed && link->FSupplyNode->HasPressure();
-    if (!machine || !isFed || !machine->DrivesFlow()) continue;
+    // One that has sucked its inlet empty has nothing to send.
+    const TBaseNode& inlet = *link->FSupplyNode;
+    const bool isFed =
+        link->FOrigStatus != esClosed && inlet.HasPressure() && inlet.FState.StagnationPressure > 0;
+    if (!machine || !isFed || !machine->IsBooster()) continue;
+    // One that passes a flow of its own may have stopped already where valves left it no way.
+    if (!machine->DrivesFlow() && machine->PassesRest()) continue;
     machine->Enter(TControllerLink::TRange::Shut);
     // Its pressure would rise until something breaks.
     if (machine->FOriginalKind == ekPDPump || machine->FOriginalKind == ekPDCompressor)

@@ -680,4 +680,19 @@ TEST(Pumps, TellWhenTheirWayIsShut) {
   }
 }
 
+// So do valves that shut by themselves: the tank behind the reducer has the higher pressure.
+TEST(Pumps, TellWhenAControllerBarsTheirWay) {
+  for (const int kind : {ekPDPump, ekPDCompressor}) {
+    const TPropertyValues what{{fmFluid, kind == ekPDCompressor ? "air" : "water"}};
+    TElementFixture net;
+    net.Equipment("p", kind, TAddInfoPDPump(kind), {{fmBoosterOperatingSpeed, 600.0}});
+    net.Equipment("r", ekPressureReducer, Kv(100), Holds(3));
+    net.Pressure("s", 1, what).Pressure("t", 6, what);
+    net.Line("s", "p", 5, 50).Line("p", "r", 5, 50).Line("r", "t", 5, 50);
+    const TSolveResult result = net.TrySolve();
+    EXPECT_EQ(result.Error, ceNoKnownPressure) << kind;
+    EXPECT_EQ(result.ElementId, net.Id("p")) << kind;
+  }
+}
+
 }  // namespace

@@ -77,9 +77,21 @@ void TVirtualBooster::TakeSizes(double inletSize, double outletSize, int unit) {
 
 double TVirtualBooster::NPSHAvailable() const {
   const TFluidState& in = Inlet();
-  // A gas cannot cavitate, and two phases boil already.
-  if (IsGasPhase(in.PhaseState) || IsTwoPhase(in.PhaseState)) return 0;
-  return in.StagnationPressure - FSupplyNode->CavitationPressure();
+  // A gas cannot cavitate, and wet steam boils already.
+  if (IsGasPhase(in.PhaseState) || in.PhaseState == psTwoPhasePure) return 0;
+  const double available = in.StagnationPressure - FSupplyNode->CavitationPressure();
+  // A mixture that boils has none left, water with bubbles of air has.
+  return IsTwoPhase(in.PhaseState) ? std::max(available, 0.0) : available;
+}
+
+bool TVirtualBooster::GetsVapor() const {
+  constexpr double mostBubbles = 0.03;  // of the volume; more of them cost it its head
+  const TFluidState& in = Inlet();
+  if (!IsTwoPhase(in.PhaseState)) return IsGasPhase(in.PhaseState);
+  if (!(NPSHAvailable() > 0)) return true;
+  const TGasLiquid phases =
+      TMixtureFluid(*FSupplyNode->FFluid).TwoPhaseProperties(in.Temperature, in.StagnationPressure);
+  return in.Quality * in.Density > mostBubbles * phases.GasDensity;
 }
 
 void TVirtualBooster::LeaveWithoutHeat() {
@@ -114,9 +126,7 @@ void TVirtualBooster::AssignResults(const TElementRow& element) {
   element.SetFloat(fmBoosterNPSHa, NPSHAvailable());
   if (FPressureLoss > 0) AddWarning(swPumpActsAsTurbine);
   // No centrifugal pump does its duty on vapour, whatever its curve says or before one is chosen.
-  const int phase = Inlet().PhaseState;
-  const bool getsVapor = IsGasPhase(phase) || IsTwoPhase(phase);
-  if (FOriginalKind == ekPump && FStatus == esOpen && getsVapor) AddWarning(swInsufficientNPSH);
+  if (FOriginalKind == ekPump && FStatus == esOpen && GetsVapor()) AddWarning(swInsufficientNPSH);
   AssignDuty(element);
   element.SetValue(fmComponentWarnings, WarningText());
 }

@@ -26,6 +26,7 @@ class TVirtualBooster : public TControllerLink {
   void LeaveWithoutHeat() override;
   void TakeSizes(double inletSize, double outletSize, int unit);
   double NPSHAvailable() const;  // Pa; 0 of a gas
+  bool GetsVapor() const;        // or more bubbles than a centrifugal pump can do with
   double VolumeFlow() const;     // m³/s
   virtual double PressureRise() const { return std::abs(FPressureLoss); }
   double HydraulicPower() const;  // W, of a machine without losses

@@ -335,14 +335,14 @@ TEST(Pumps, TellWhenTheirSuctionIsTooLow) {
     net.Line("s", "p", 0.1, 150).Line("p", "t", 0.1, 150).Solve();
     EXPECT_NEAR(net.Result("p", fmBoosterDutyNPSHR), metres * 998.2 * 9.80665, 300);
   }
-  // A trace of air in the water is no reason to warn.
-  for (const double air : {0.0, 0.0002}) {
+  // A trace of air in the water is no reason to warn, nor are a few bubbles of it.
+  for (const double air : {0.0, 0.0002, 0.0009}) {
     TBoosterFixture net;
     net.Equipment("p", 501, pump).Pressure("s", 3).Flow("t", 10).Junction("j");
     net.Flow("a", -air, {{fmFluid, "air"}});
     net.Line("a", "j", 0.1, 20);
     net.Line("s", "j", 0.1, 150).Line("j", "p", 0.1, 150).Line("p", "t", 0.1, 150).TrySolve();
-    EXPECT_NEAR(net.Result("p", fmBoosterNPSHa), 3e5 - 2339, 3000) << air;
+    EXPECT_NEAR(net.Result("p", fmBoosterNPSHa), 3e5 - 2339, 5000) << air;
     EXPECT_EQ(net.Warnings("p"), "") << air;
   }
   // A liquid that comes with vapour boils already.

@@ -284,6 +284,10 @@ bool TPhysicalPipe::UpdateChokedExit(const TGasPipeResult& choked) {
   const bool isChoked = choked.IsChoked && choked.MassFlow > 0 &&
                         (isKnownFlow ? passing < boundary.EnteredFlow() && IsGasAtAtmosphere()
                                      : exitPressure > boundary.FOriginal.Pressure);
+  if (isKnownFlow && boundary.FIsSonic && !isChoked && !boundary.MayBeReleased()) {
+    FSonicState = TSonicState::ssBelowSonic;
+    return false;
+  }
   // On its way in, the gas that joins a liquid may be alone here for an iteration or two. A flow
   // that chokes only then would release its boundary and choke again without end.
   if (isKnownFlow && isChoked && !boundary.FIsSonic && !Context().CanConverge()) return false;
@@ -346,6 +350,7 @@ void TPhysicalPipe::ReleaseChokedExit() {
   const int end = FDemandNode->FKind;
   if (!hasTurned && end != ekKnownPressure && end != ekKnownFlow) return;
   auto& boundary = static_cast<TBoundaryNode&>(hasTurned ? *FSupplyNode : *FDemandNode);
+  if (!boundary.MayBeReleased()) return;
   boundary.ReleaseChoked();
   FBoundaryHasChanged = boundary.FOriginalKind == ekKnownFlow;
 }

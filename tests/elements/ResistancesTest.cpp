@@ -491,4 +491,22 @@ TEST(ShortSystems, FlowAsPublished) {
   }
 }
 
+// It is a gas only as long as more of it flows than gets through.
+TEST(Resistances, TellWhenTheyPassTooLittleSteamThatCoolsOnItsWay) {
+  for (const double hot : {153.0, 200.0}) {
+    const TPropertyValues steam{{fmBoundaryTemperature, hot}};
+    TElementFixture net;
+    net.Element("k", ekGenericK, K(30000)).Pressure("s", 5, steam).Flow("u", 0.4, steam);
+    const TPropertyValues insulated{{fmHeatLossModel, hlExposed},
+                                    {fmHeatTransferUSource, 1},
+                                    {fmOverallHeatTransferCoeff, 1.5},
+                                    {fmPipeLocalAmbientTemperature, 15.0}};
+    net.Line("s", "k", 100, 50, insulated).Line("k", "u", 5, 50);
+    const TSolveResult result = net.TrySolve();
+    EXPECT_EQ(result.Error, ceChokedFlow) << hot;
+    EXPECT_EQ(result.ElementId, net.Id("u")) << hot;
+    EXPECT_LT(result.TotalIterations, 1000) << hot;
+  }
+}
+
 }  // namespace

@@ -345,7 +345,9 @@ void TPhysicalPipe::ReleaseChokedExit() {
   const bool hasTurned = FSupplyNode->FAttachedPipes.size() == 1 &&
                          (FSupplyNode->FKind == ekKnownPressure) &&
                          static_cast<TBoundaryNode*>(FSupplyNode)->FIsSonic;
-  if (!hasTurned && IsGasPhase(Inlet().PhaseState)) return;
+  // Nor does a dense gas that may condense choke as one.
+  const bool isDense = !FDemandNode->IsChokedUser() && ChangesByEnthalpy();
+  if (!hasTurned && IsGasPhase(Inlet().PhaseState) && !isDense) return;
   FSonicState = TSonicState::ssBelowSonic;
   const int end = FDemandNode->FKind;
   if (!hasTurned && end != ekKnownPressure && end != ekKnownFlow) return;

@@ -509,4 +509,20 @@ TEST(Resistances, TellWhenTheyPassTooLittleSteamThatCoolsOnItsWay) {
   }
 }
 
+// Where it is so dense that it may condense, what limits the flow is another law, which the
+// pressures cross on their way.
+TEST(Resistances, VentDenseGasAtAnyPressure) {
+  const TPropertyValues gas{{fmFluid, "propane"}, {fmBoundaryTemperature, 60.0}};
+  for (const double pressure : {9, 12, 13, 14, 15, 16}) {
+    for (const double k : {0.1, 0.15, 0.2, 0.25, 0.3}) {
+      TElementFixture net;
+      net.Properties.Fluids().AddFluid(ShippedFluid("propane"));
+      net.Element("k", ekGenericK, K(k)).Pressure("s", pressure, gas).Pressure("t", 1, gas);
+      net.Line("s", "k", 1, 50).Line("k", "t", 1, 50);
+      EXPECT_EQ(net.TrySolve().Error, ceNone) << pressure << ' ' << k;
+      EXPECT_NEAR(net.FlowOf("k-t") / pressure, 0.4, 0.05) << pressure << ' ' << k;
+    }
+  }
+}
+
 }  // namespace

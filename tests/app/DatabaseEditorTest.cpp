@@ -184,13 +184,18 @@ TEST_F(DatabaseEditor, CopiesWhatWasSearchedFor) {
   const auto form = Open("Booster");
   form->show();
   // The filter is in hand.
-  QTest::keyClicks(form->focusWidget(), "%");  // in no name
-  EXPECT_EQ(form->CurrentName(), "8196 2x3x6");
+  QTest::keyClicks(form->focusWidget(), "%");  // in no name, so nothing is there to be deleted
+  EXPECT_EQ(form->CurrentName(), "");
   QTest::keyClick(form->focusWidget(), Qt::Key_A, Qt::ControlModifier);
   QTest::keyClicks(form->focusWidget(), "200-150-400");
   EXPECT_EQ(form->CurrentName(), "End Suction 200-150-400 1450 rpm");
   Press(*form, "Copy");
   EXPECT_TRUE(form->CurrentName().startsWith("End Suction 200-150-400"));
+  // Only the copy goes, however often the button is pressed.
+  Type(*form, "Name", "mine");
+  Filter(*form, "mine");
+  Press(*form, "Delete");
+  EXPECT_EQ(form->CurrentName(), "");
 
   // Words apart from each other, that of a heading, and what there is not
   const auto valves = Open("Valve");
@@ -201,7 +206,6 @@ TEST_F(DatabaseEditor, CopiesWhatWasSearchedFor) {
   Filter(*valves, heading.text(0));
   EXPECT_FALSE(heading.child(0)->isHidden());
   Filter(*valves, "no such valve");
-  list.setCurrentItem(list.topLevelItem(0));
   Press(*valves, "Export...");
   EXPECT_TRUE(FDialogs.Messages.value(0).startsWith("The list shows no entry"))
       << FDialogs.Messages.join("|").toStdString();
@@ -327,6 +331,28 @@ TEST_F(DatabaseEditor, MakesAFluidFromPointsAndAMixtureByShares) {
   const TTextLines lines = form->findChild<TPointsGrid*>()->Lines();
   ASSERT_GE(lines.size(), 4u);
   EXPECT_EQ(lines[1].mid(0, 3), QStringList({"122", "870", "20"}));
+}
+
+TEST_F(DatabaseEditor, TabLeadsFromAComponentToItsShare) {
+  const auto form = Open(FluidTableForm());
+  form->show();
+  form->activateWindow();
+  ASSERT_TRUE(QTest::qWaitForWindowActive(form.get()));
+  Press(*form, "New");
+  Choose(*form, "Composition", "Mixture, by mass");
+  auto& points = *form->findChild<TPointsGrid*>();
+  points.setFocus();
+  for (const char* text : {"water", "60", "ethanol", "40"}) {
+    for (const QChar key : QString(text)) QTest::keyClicks(QApplication::focusWidget(), key);
+    // The list of fluids is open, and gets the key.
+    QWidget* list = QApplication::activePopupWidget();
+    EXPECT_EQ(list != nullptr, QChar(text[0]).isLetter()) << text;
+    QTest::keyClick(list ? list : QApplication::focusWidget(), Qt::Key_Tab);
+  }
+  const TTextLines lines = points.Lines();
+  ASSERT_GE(lines.size(), 2u);
+  EXPECT_EQ(lines[0], QStringList({"water", "60"}));
+  EXPECT_EQ(lines[1], QStringList({"ethanol", "40"}));
 }
 
 TEST_F(DatabaseEditor, DefinesWhatAnEngineerHasDataFor) {

@@ -759,6 +759,15 @@ TEST_F(DatabaseEditor, WarnsOnceOfCurvesThatCannotBeMeant) {
   paste("other", "0\t30\t0\t1\n10\t28\t45\t1\n20\t24\t66\t1.2\n30\t15\t62\t2");
   ASSERT_TRUE(form->Save());
   EXPECT_EQ(FDialogs.Messages.size(), 1);
+
+  // Near all points, but the valve would close while it opens.
+  const auto valves = Open("Controller");
+  Press(*valves, "New");
+  valves->findChild<TPointsGrid*>()->setCurrentCell(0, 0);
+  QApplication::clipboard()->setText("10\t3\n30\t6.5\n50\t14\n70\t31\n90\t68\n100\t100");
+  QTest::keyClick(valves->findChild<TPointsGrid*>(), Qt::Key_V, Qt::ControlModifier);
+  ASSERT_TRUE(valves->Save());
+  EXPECT_TRUE(FDialogs.Messages.last().contains("Flow Coefficient of"));
 }
 
 TEST_F(DatabaseEditor, RefusesANameThatIsThereAndNamesIt) {

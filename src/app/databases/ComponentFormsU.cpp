@@ -235,7 +235,8 @@ TRowForm ValveForm(int kind) {
   form.XUnit = "%";
   form.Curves = {Needed(TFormCurve{.Caption = Text("_DBCoefficient", "Coefficient"),
                                    .Points = "/blobData",
-                                   .Fit = "/addInfo/curveFit"})};
+                                   .Fit = "/addInfo/curveFit",
+                                   .IsOneWay = true})};
   form.HasCurves = HasValveCurve;
   form.Complete = [](TJson& row) {
     // K and Kf have no unit, a flow coefficient must have one.
@@ -279,7 +280,8 @@ TRowForm ControlValveForm() {
   form.XUnit = "%";
   form.Curves = {{.Caption = Text("_DBFlowCoefficient", "Flow Coefficient"),
                   .Points = "/blobData",
-                  .Fit = "/addInfo/CurveFit"}};
+                  .Fit = "/addInfo/CurveFit",
+                  .IsOneWay = true}};
   form.Complete = [](TJson& row) {
     SetValueAt(row, "/addInfo/CurveFit/yUnit",
                utUSGallonPerMinutePerPsi + IntegerAt(row, "/addInfo/cvDefinition"));

@@ -617,6 +617,13 @@ TEST_F(DatabaseEditor, LeavesBlankWhatNobodyKnows) {
   const auto form = Open("Pipe");
   ASSERT_TRUE(form->SelectRow("10 inch"));
   EXPECT_EQ(form->findChild<TPointsGrid*>()->item(0, 3)->text(), "");
+  const auto regulators = Open("GasRegulator");
+  Press(*regulators, "New");
+  const auto& grid = *regulators->findChild<TInputGrid*>();
+  for (int line = 0; const TGridRow* row = grid.RowAt(line); ++line)
+    if (row->Name().startsWith("Max.")) {
+      EXPECT_EQ(row->Text(), "") << row->Name().toStdString();
+    }
 }
 
 TEST_F(DatabaseEditor, RefusesSizesThatCannotBe) {

@@ -306,8 +306,8 @@ TRowForm CheckValveForm() {
               {Text("_DBBySize", "Its size"), bySize}}),
       When(Needed(Number(Text("_DBValue", "Value"), "/addInfo/kOrKfValue")),
            [](const TJson& row) { return IntegerAt(row, "/addInfo/definedBy") != bySize; }),
-      Number(Text("_DBFullLiftVelocity", "Velocity for Full Lift"), "/addInfo/minPipeVelocity",
-             "/addInfo/velocityUnit"),
+      MaybeUnknown(Number(Text("_DBFullLiftVelocity", "Velocity for Full Lift"),
+                          "/addInfo/minPipeVelocity", "/addInfo/velocityUnit")),
       Unit(Text("_DBVelocityUnit", "Velocity Unit"), {"/addInfo/velocityUnit"})};
   AddOperatingPressure(form);
   return form;
@@ -329,13 +329,13 @@ TRowForm GasRegulatorForm() {
                        ugPressure);
   const std::string difference = "/addInfo/differentialPressureUnit";
   for (TFormField& field : std::vector<TFormField>{
-           Number(Text("_DBMinDifference", "Min. Pressure Difference"),
-                  "/addInfo/minPressureDifferential", difference),
-           Number(Text("_DBMaxDifference", "Max. Pressure Difference"),
-                  "/addInfo/maxPressureDifferential", difference),
+           MaybeUnknown(Number(Text("_DBMinDifference", "Min. Pressure Difference"),
+                               "/addInfo/minPressureDifferential", difference)),
+           MaybeUnknown(Number(Text("_DBMaxDifference", "Max. Pressure Difference"),
+                               "/addInfo/maxPressureDifferential", difference)),
            Unit(Text("_DBDifferenceUnit", "Pressure Difference Unit"), {difference}),
-           Number(Text("_DBMaxVelocity", "Max. Velocity"), "/addInfo/maxVelocity",
-                  "/addInfo/velocityUnit"),
+           MaybeUnknown(Number(Text("_DBMaxVelocity", "Max. Velocity"), "/addInfo/maxVelocity",
+                               "/addInfo/velocityUnit")),
            Unit(Text("_DBVelocityUnit", "Velocity Unit"), {"/addInfo/velocityUnit"})})
     form.Fields.push_back(std::move(field));
   return form;
@@ -416,7 +416,7 @@ TRowForm SprinklerForm() {
       Number(Text("_DBMaxNozzlePressure", "Max. Pressure"), "/addInfo/curveFit/maxLimit",
              "/addInfo/opPressureUnit"),
       Unit(Text("_DBPressureUnit", "Operating Pressure Unit"), {"/addInfo/opPressureUnit"}),
-      Number(Text("_DBSize", "Size"), "/addInfo/nominalSize", "/addInfo/sizeUnit"),
+      MaybeUnknown(Number(Text("_DBSize", "Size"), "/addInfo/nominalSize", "/addInfo/sizeUnit")),
       Unit(Text("_DBSizeUnit", "Size Unit"), {"/addInfo/sizeUnit"})};
   form.XCaption = Text("_DBFlow", "Flow");
   form.Curves = {Needed(TFormCurve{.Caption = Text("_DBPressureLoss", "Pressure Loss"),

@@ -202,6 +202,7 @@ class TDataReport : public TDocumentPanel {
     FStatus->clear();
   }
   void MakeTable();
+  int CaptionWidth() const;
   void WithReport(const std::function<void(TReport&)>& show);
   TElementTable::TFilter Filter() const;
   QComboBox* AddFilter(QHBoxLayout& bar, const QString& name, const QStringList& choices);
@@ -332,7 +333,18 @@ void TDataReport::MakeTable() {
   FGrid->clearSpans();
   if (FModel->columnCount() > 1)
     for (const int line : FModel->Headings()) FGrid->setSpan(line, 0, 1, FModel->columnCount());
-  FGrid->setColumnWidth(0, 110);
+  FGrid->setColumnWidth(0, CaptionWidth());
+}
+
+// Wide enough for most names, where the elements have no column for them.
+int TDataReport::CaptionWidth() const {
+  constexpr int least = 110, most = 260, looked = 500, margins = 10;
+  int width = least;
+  for (int line = 0; line < std::min(FModel->rowCount(), looked); ++line)
+    if (FModel->KindOf(line) == TReportModel::TLine::Element)
+      width = std::max(width, margins + FGrid->fontMetrics().horizontalAdvance(
+                                            FModel->index(line, 0).data().toString()));
+  return std::min(width, most);
 }
 
 }  // namespace

@@ -519,7 +519,8 @@ class TElementsReader {
   }
 
   void ApplyBoosterSetting(const TElementRow& element, const TRVInputRow& row) {
-    if (!FNetwork.GetEquipmentData(element.Id())) {
+    // Displacement machines may be entered as too fast, which the calculation warns of.
+    if (row.IsTypedNumber() || !FNetwork.GetEquipmentData(element.Id())) {
       element.SetProperty(row.PropertyId, row.Value);
     } else if (!SetElementPropertyValue(FNetwork, element.Id(), row.PropertyId, row.Value)) {
       Tell(element.Id(), row.PropertyId,

@@ -635,7 +635,10 @@ void PasteInputs(TDocument& document, const TPropertiesClipboard& clipboard) {
         if (row->EditorType == etPickList && row->DataType != dtFloat &&
             row->PickList.IndexOfId(VarToIntDef(value, 0)) < 0)
           continue;
-        if (VarToText(target.Value(property.Id)) != property.Value)
+        if (VarToText(target.Value(property.Id)) == property.Value) continue;
+        if (row->IsTypedNumber())  // whatever could be typed here as well
+          target.SetProperty(property.Id, value);
+        else
           SetElementPropertyValue(network, element.Id, property.Id, value);
       }
     }

@@ -307,6 +307,14 @@ TEST_F(TEditing, NumbersKeepTheirMeaningInOtherElements) {
   PasteInputs(Document, copy(k, {fmEnteredKorKfValue}));
   EXPECT_EQ(Network.Row(kf).Float(fmEnteredKorKfValue), 100);
 
+  // What can be typed in one can be pasted into the other, even if the calculation warns of it.
+  const int fast = PlaceElement(Network, ekPDPump, {900, 100});
+  const int usual = PlaceElement(Network, ekPDPump, {900, 200});
+  Network.Row(fast).SetProperty(fmBoosterOperatingSpeed, 2000);
+  Document.SelectOnly({usual});
+  PasteInputs(Document, copy(fast, {fmBoosterOperatingSpeed}));
+  EXPECT_EQ(Network.Row(usual).Float(fmBoosterOperatingSpeed), 2000);
+
   // A bend that gets a branch becomes a tee with a straight one, however little it turned.
   for (const int kind : {ekBend, ekMitreBend}) {
     const int bend = Node(kind, 800);

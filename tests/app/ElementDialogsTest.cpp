@@ -167,6 +167,15 @@ TEST_F(ElementDialogs, UserDefinedFieldsChangeOneByOne) {
     Button(form, "&OK").click();
   });
   EXPECT_EQ(fields, QString(stored).replace("Count=1:5:0:9", "Count=1:9:0:9"));
+
+  // Where there are none yet it begins with their names.
+  WithDialog([&] { fields = ShowUserDefinedFieldsForm({}, nullptr); },
+             [&](QDialog& form) {
+               TakeScreenshot(form, "fields-none");
+               Type("Order number");
+               Button(form, "&OK").click();
+             });
+  EXPECT_EQ(fields, "Order number");
 }
 
 TEST_F(ElementDialogs, VesselsShowTheirPipes) {

@@ -21,6 +21,9 @@ class TUserDefinedFieldsForm : public TDialog {
     FEditor->SetTitles(Text("_FieldTitle", "Field"), Text("_ValueTitle", "Value"));
     FEditor->SetNameWidth(180);
     FDefinitions->setTabChangesFocus(true);
+    FDefinitions->setPlaceholderText(Text(
+        "_NoFieldsDefined",
+        "Type the names of your fields here, one a line. Their values stand on the other page."));
     FPages->addTab(FEditor, Text("_FieldsPage", "Fields"));
     FPages->addTab(FDefinitions, Text("_DefinitionsPage", "(Definitions)"));
     Content().addWidget(FPages);
@@ -31,6 +34,9 @@ class TUserDefinedFieldsForm : public TDialog {
       FText = FieldsAsText();
       FDefinitions->setPlainText(FText);
     });
+    if (!FLines.isEmpty()) return;
+    FPages->setCurrentWidget(FDefinitions);
+    FDefinitions->setFocus();
   }
 
   QString Fields() { return AreFieldsShown() ? FieldsAsText() : Definitions(); }

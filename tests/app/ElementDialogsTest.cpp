@@ -173,9 +173,17 @@ TEST_F(ElementDialogs, UserDefinedFieldsChangeOneByOne) {
              [&](QDialog& form) {
                TakeScreenshot(form, "fields-none");
                Type("Order number");
+               Press(Qt::Key_Return);
+               Type("Inspected=2026");
+               auto* pages = form.findChild<QTabWidget*>();
+               pages->setCurrentIndex(0);
+               auto* editor = static_cast<TInputGrid*>(pages->widget(0));
+               editor->SelectLine(0);
+               editor->setFocus();
+               Type("4711");
                Button(form, "&OK").click();
              });
-  EXPECT_EQ(fields, "Order number");
+  EXPECT_EQ(fields, "Order number=0:4711\r\nInspected=0:2026\r\n");
 }
 
 TEST_F(ElementDialogs, VesselsShowTheirPipes) {

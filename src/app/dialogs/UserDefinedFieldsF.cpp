@@ -7,6 +7,7 @@
 #include "app/controls/DialogU.h"
 #include "app/dialogs/FieldRowsU.h"
 #include "foundation/TextsU.h"
+#include "network/UserDefinedFieldsU.h"
 
 namespace {
 
@@ -44,10 +45,18 @@ class TUserDefinedFieldsForm : public TDialog {
  private:
   bool AreFieldsShown() const { return FPages->currentIndex() == 0; }
 
-  // As they were given until the user types there.
+  // As they were given until the user types there. A name alone, or with a value, is that of a
+  // text.
   QString Definitions() const {
     if (!FDefinitions->document()->isModified()) return FText;
-    return FDefinitions->toPlainText().replace(u'\n', "\r\n");
+    QStringList lines = FDefinitions->toPlainText().split(u'\n');
+    for (QString& line : lines) {
+      TUserDefinedField field = TUserDefinedField::FromLine(line);
+      if (field.Type >= 0 || field.Name.trimmed().isEmpty()) continue;
+      field.Type = int(etText);
+      line = field.ToLine();
+    }
+    return lines.join("\r\n");
   }
 
   void ShowFields(const QString& text) {

@@ -100,6 +100,15 @@ double MeanCriticalTemperature(const std::vector<TPPMixture::TItem>& items) {
   return weight > 0 ? sum / weight : 0;
 }
 
+double MeanCriticalPressure(const std::vector<TPPMixture::TItem>& items) {
+  double sum = 0;
+  for (const auto& item : items) {
+    if (!(item.Fluid->CriticalPressure > 0)) return 0;
+    sum += item.Fraction * item.Fluid->CriticalPressure;
+  }
+  return sum;
+}
+
 }  // namespace
 
 void TPPMixture::Add(const TPPFluid& fluid, int basis, double fraction) {
@@ -192,6 +201,7 @@ void TPPMixture::UpdateConstants() const {
     }
   }
   FConstants.MeanCriticalTemperature = MeanCriticalTemperature(FItems);
+  FConstants.MeanCriticalPressure = MeanCriticalPressure(FItems);
   FConstants.HasPseudoCritical = MakePseudoFluid(FItems, FConstants.PseudoFluid);
   FHasConstants = true;
 }

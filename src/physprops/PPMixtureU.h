@@ -16,13 +16,14 @@ struct TMixtureConstants {
   int EquationOfState = 0;  // 0 Peng-Robinson, 1 Lee-Kesler, 2 BWR
   double MolecularWeight = 0;
   double MeanCriticalTemperature = 0;  // by mole (Kay) over the components that have one
+  double MeanCriticalPressure = 0;     // likewise, in Pa; 0 where a component has none
   // The mixture as one fluid: critical constants, acentric factor, molecular weight, ideal-gas heat
   // capacity, dipole moment and the range of the gas viscosity. Zero without HasPseudoCritical.
   TFluidConstants PseudoFluid;
 
   // Where nothing boils or condenses.
   bool IsAboveCriticalPressure(double PinPa) const {
-    return HasPseudoCritical && PinPa > PseudoFluid.CriticalPressure;
+    return MeanCriticalPressure > 0 && PinPa > MeanCriticalPressure;
   }
 };
 

@@ -177,6 +177,19 @@ TEST(Mixtures, PseudoCriticalConstantsGiveTheGasDensity) {
   EXPECT_NEAR(mixture.PP().Density(psGas, 25, 1e5).Value, 1 / (0.5 / a + 0.5 / b), 1e-9);
 }
 
+// Each by its record, though the mixture as one fluid has an estimate that is up to a seventh off.
+TEST(Mixtures, OfOneFluidAreDenseAboveItsCriticalPressure) {
+  for (const char* name : {"water", "ammonia", "carbon dioxide", "propane"}) {
+    const TPPFluid& fluid = ShippedFluid(name);
+    TPPMixture mixture;
+    mixture.Add(fluid, fbMole, 1);
+    EXPECT_TRUE(mixture.Constants().IsAboveCriticalPressure(1.001 * fluid.CriticalPressure))
+        << name;
+    EXPECT_FALSE(mixture.Constants().IsAboveCriticalPressure(0.999 * fluid.CriticalPressure))
+        << name;
+  }
+}
+
 TEST(Mixtures, LiquidsMixByTheirRulesAndPassOverMissingData) {
   const TPPFluid thin = SimpleLiquid(1000, 0.001, 0.1), thick = SimpleLiquid(500, 0.1, 0.2);
   const TPPFluid unknown = SimpleLiquid(0, 0, 0);

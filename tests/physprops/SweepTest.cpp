@@ -140,8 +140,7 @@ TEST(Sweep, OnlyPhasesJump) {
 TEST(Sweep, EveryShippedFluidAnswersEverywhere) {
   ASSERT_GT(ShippedFluids().Count(), 100);
   for (int i = 0; i < ShippedFluids().Count(); ++i) {
-    TPPMixture mixture;
-    mixture.Add(*ShippedFluids().GetItem(i), fbMass, 1);
+    const TPPMixture mixture = Alone(*ShippedFluids().GetItem(i));
     Sweep(mixture, ShippedFluids().GetItem(i)->FluidName.toStdString());
   }
 }

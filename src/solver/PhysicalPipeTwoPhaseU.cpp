@@ -117,7 +117,7 @@ bool TPhysicalPipe::ChangesByEnthalpy() const {
   if (IsLiquidPhase(in.PhaseState)) return end < nearBoiling * in.VaporPressure;
   // A thinner or warmer gas only gets drier as it expands.
   constexpr double warmest = 1.2, thinnest = 0.25;  // of the critical temperature and pressure
-  const double critical = constants.PseudoFluid.CriticalPressure;
+  const double critical = constants.MeanCriticalPressure;
   if (!(reduced < warmest && in.StagnationPressure > thinnest * critical)) return false;
 
   // What is fast may choke, which is the affair of the formulas for gas.

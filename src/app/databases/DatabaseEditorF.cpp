@@ -9,13 +9,13 @@
 #include <QPushButton>
 #include <QSignalBlocker>
 #include <QSplitter>
-#include <QToolButton>
 #include <QTreeWidget>
 #include <QVBoxLayout>
 #include <algorithm>
 #include <cmath>
 
 #include "app/controls/CurveChartU.h"
+#include "app/controls/IconButtonU.h"
 #include "app/controls/IconRowsU.h"
 #include "app/controls/PickerU.h"
 #include "app/controls/PointsGridU.h"
@@ -135,10 +135,7 @@ QWidget* TDatabaseEditorForm::MakePoints() {
     ShowChart();
   });
   const auto button = [this](const QString& icon, const QString& hint, auto run) {
-    auto* result = new QToolButton;
-    result->setIcon(QIcon::fromTheme(icon));
-    result->setToolTip(hint);
-    result->setAutoRaise(true);
+    QToolButton* result = MakeIconButton(icon, hint);
     result->setVisible(!FReadOnly);
     connect(result, &QToolButton::clicked, this, run);
     return result;

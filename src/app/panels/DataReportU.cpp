@@ -8,11 +8,11 @@
 #include <QLabel>
 #include <QStyledItemDelegate>
 #include <QTableView>
-#include <QToolButton>
 #include <algorithm>
 #include <functional>
 
 #include "app/controls/CopiedCellsU.h"
+#include "app/controls/IconButtonU.h"
 #include "app/controls/LookU.h"
 #include "app/controls/WaitCursorU.h"
 #include "app/panels/DocumentPanelU.h"
@@ -235,11 +235,7 @@ TDataReport::TDataReport(TPanelHost& host)
                 {Text("_EnvironmentDefault", "Default"), Text("_PrintColumns", "Print Columns"),
                  Text("_ExcelColumns", "Excel Columns"), Text("_FlyByOptions", "Fly By Options")});
   const auto addButton = [&](const char* icon, const QString& hint, auto run) {
-    auto* button = new QToolButton;
-    button->setIcon(QIcon::fromTheme(icon));
-    button->setIconSize({16, 16});
-    button->setAutoRaise(true);
-    button->setToolTip(hint);
+    QToolButton* button = MakeIconButton(icon, hint);
     connect(button, &QToolButton::clicked, this, run);
     bar->addWidget(button);
   };

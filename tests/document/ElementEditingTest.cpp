@@ -232,6 +232,32 @@ TEST_F(TEditing, InputsArePastedIntoEachElement) {
   EXPECT_FALSE(Network.CanUndo());
 }
 
+// A colleague's pump and fluid came with the file.
+TEST_F(TEditing, WhatNoDatabaseHasIsPastedFromTheNetwork) {
+  const int pump = Node(ekPump, 100), standBy = Node(ekPump, 300);
+  for (const int id : {pump, standBy})
+    SetElementPropertyValue(Network, id, fmComponentDBName, "8196 2x3x6");
+  SetElementPropertyValue(Network, pump, fmComponentDBName, "End Suction 65-50-160 2900 rpm");
+  Network.Row(pump).SetText(fmComponentDBName, "Own pump");
+  const int tank = Node(ekKnownPressure, 500), other = Node(ekAccumulator, 700);
+  Network.Row(tank).SetProperties(
+      {{fmFluid, "Own oil"}, {fmFluidMixtureFractions, "diesel fuel;0.5;benzene;0.5"}});
+  const auto paste = [&](int from, int to, int property) {
+    TPropertiesClipboard clipboard;
+    clipboard.AddProperty(
+        {property, {}, Network.Row(from).Text(property), true, Network.Row(from).Kind()});
+    Document.SelectOnly({to});
+    PasteInputs(Document, clipboard);
+    EXPECT_EQ(Network.Row(to).Text(property), Network.Row(from).Text(property));
+  };
+  paste(pump, standBy, fmComponentDBName);
+  EXPECT_EQ(Network.GetEquipmentData(standBy), Network.GetEquipmentData(pump));
+  EXPECT_EQ(Network.Row(standBy).Float(fmBoosterOperatingSpeed), 2900);
+  paste(tank, other, fmFluid);
+  EXPECT_EQ(Network.Row(other).Text(fmFluidMixtureFractions), "diesel fuel;0.5;benzene;0.5");
+  EXPECT_FALSE(SetElementPropertyValue(Network, standBy, fmComponentDBName, "No such pump"));
+}
+
 // No class of the one size exists in the other.
 TEST_F(TEditing, SizesArePastedWithTheirClass) {
   constexpr int ductileIron = 203;

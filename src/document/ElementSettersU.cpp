@@ -302,6 +302,21 @@ int AddFittedText(TNetwork& network, QPoint corner, const QString& font, const Q
 
 namespace {
 
+// A size that another pipe brought along.
+bool SetPipeOfNetwork(TNetwork& network, const TElementRow& pipe, const QString& material,
+                      const QString& size) {
+  const QVector<int> others = network.GetElementNumbers([&](const TElementRow& other) {
+    return other.Kind() == pipe.Kind() && other.Integer(fmUsePipeDatabaseProperties) == 1 &&
+           other.Text(fmPipeDescription) == material && other.Text(fmPipeClass) == size;
+  });
+  if (others.isEmpty()) return false;
+  for (const int property :
+       {fmPipeNominalSize, fmPipeClass, fmPipeDescription, fmPipeDiameterUnit, fmPipeDiameter,
+        fmPipeOutsideDiameter, fmPipeThickness, fmPipeMaxOpPressure, fmPipeMaxOpPressureUnit})
+    pipe.SetProperty(property, network.Row(others.first()).Value(property));
+  return true;
+}
+
 bool SetPipeFromText(TNetwork& network, int id, int propertyId, const QString& text) {
   const TElementRow pipe = network.EditRow(id);
   const QStringList parts = text.split(u';');
@@ -311,9 +326,9 @@ bool SetPipeFromText(TNetwork& network, int id, int propertyId, const QString& t
   const QString size = hasBoth                     ? parts[1]
                        : propertyId == fmPipeClass ? text
                                                    : pipe.Text(fmPipeClass);
-  SetPipe(pipe, material, size);
   // A size that the material does not come in changes nothing, but is no error.
-  return PipeComponent(pipe, material) != 0;
+  return SetPipe(pipe, material, size) || SetPipeOfNetwork(network, pipe, material, size) ||
+         PipeComponent(pipe, material) != 0;
 }
 
 }  // namespace

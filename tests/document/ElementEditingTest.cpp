@@ -256,6 +256,15 @@ TEST_F(TEditing, WhatNoDatabaseHasIsPastedFromTheNetwork) {
   paste(tank, other, fmFluid);
   EXPECT_EQ(Network.Row(other).Text(fmFluidMixtureFractions), "diesel fuel;0.5;benzene;0.5");
   EXPECT_FALSE(SetElementPropertyValue(Network, standBy, fmComponentDBName, "No such pump"));
+
+  const int lined = Pipe(tank, pump), bare = Pipe(pump, other);
+  Network.Row(lined).SetProperties({{fmUsePipeDatabaseProperties, 1},
+                                    {fmPipeDescription, "Own size"},
+                                    {fmPipeClass, "Lined"},
+                                    {fmPipeDiameter, 77.0}});
+  EXPECT_TRUE(SetElementPropertyValue(Network, bare, fmPipeDescription, "Own size;Lined"));
+  EXPECT_EQ(Network.Row(bare).Text(fmPipeDescription), "Own size");
+  EXPECT_EQ(Network.Row(bare).Float(fmPipeDiameter), 77);
 }
 
 // No class of the one size exists in the other.

@@ -242,20 +242,24 @@ TEST_F(TEditing, WhatNoDatabaseHasIsPastedFromTheNetwork) {
   const int tank = Node(ekKnownPressure, 500), other = Node(ekAccumulator, 700);
   Network.Row(tank).SetProperties(
       {{fmFluid, "Own oil"}, {fmFluidMixtureFractions, "diesel fuel;0.5;benzene;0.5"}});
-  const auto paste = [&](int from, int to, int property) {
+  const auto pasteText = [&](const QString& text, int kind, int to, int property) {
     TPropertiesClipboard clipboard;
-    clipboard.AddProperty(
-        {property, {}, Network.Row(from).Text(property), true, Network.Row(from).Kind()});
+    clipboard.AddProperty({property, "Input", text, true, kind});
     Document.SelectOnly({to});
-    PasteInputs(Document, clipboard);
-    EXPECT_EQ(Network.Row(to).Text(property), Network.Row(from).Text(property));
+    return PasteInputs(Document, clipboard);
+  };
+  const auto paste = [&](int from, int to, int property) {
+    const QString text = Network.Row(from).Text(property);
+    EXPECT_EQ(pasteText(text, Network.Row(from).Kind(), to, property), QStringList());
+    EXPECT_EQ(Network.Row(to).Text(property), text);
   };
   paste(pump, standBy, fmComponentDBName);
   EXPECT_EQ(Network.GetEquipmentData(standBy), Network.GetEquipmentData(pump));
   EXPECT_EQ(Network.Row(standBy).Float(fmBoosterOperatingSpeed), 2900);
   paste(tank, other, fmFluid);
   EXPECT_EQ(Network.Row(other).Text(fmFluidMixtureFractions), "diesel fuel;0.5;benzene;0.5");
-  EXPECT_FALSE(SetElementPropertyValue(Network, standBy, fmComponentDBName, "No such pump"));
+  EXPECT_EQ(pasteText("No such pump", ekPump, standBy, fmComponentDBName), QStringList("Input"));
+  EXPECT_EQ(Network.Row(standBy).Text(fmComponentDBName), "Own pump");
 
   const int lined = Pipe(tank, pump), bare = Pipe(pump, other);
   Network.Row(lined).SetProperties({{fmUsePipeDatabaseProperties, 1},

@@ -101,6 +101,12 @@ bool ApplyEquipmentDataFromDatabase(TNetwork& network, int elementId, const QStr
   return true;
 }
 
+bool TakeEquipmentDataOf(TNetwork& network, int elementId, int otherId) {
+  const auto data = network.GetEquipmentData(otherId);
+  if (data) StoreEquipmentData(network, elementId, *data, {});
+  return data.has_value();
+}
+
 bool ApplyOwnEquipmentData(TNetwork& network, int elementId) {
   const TElementRow element = network.Row(elementId);
   if (!HasEquipmentRecord(element.Kind())) return true;

@@ -397,9 +397,9 @@ void TVirtualPressureControlValve::AssignResults(const TElementRow& element) {
   TResistancePipe::AssignResults(element);
   if (IsIdle()) return;
   const bool isDifferenceValve = FHolds == THolds::Difference && !IsSized();
-  const bool isOpen = ControlState() == TControlState::csControlFailedOpen && !isDifferenceValve;
+  const bool isOpen = ControlState() == TControlState::csControlFailedOpen;
   if (isOpen) AddWarning(swAutoControllerFullyOpen);
-  if (isOpen && !IsSized()) {
+  if (isOpen && !IsSized() && !isDifferenceValve) {
     if (ChokesLiquid()) AddWarning(swValveSeatMayChoke);
     AssignOpenSize(element);
   } else if (isDifferenceValve) {

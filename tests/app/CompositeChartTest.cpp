@@ -232,4 +232,23 @@ TEST(CurveChart, AnEmptyOneKeepsItsScale) {
   for (int i = 0; i < 5; ++i) EXPECT_EQ(picture(), first);
 }
 
+TEST(CurveChart, NumbersOfAnAxisDiffer) {
+  TCurveChart chart;
+  chart.resize(400, 300);
+  chart.show();
+  for (const double loss : {0.3, 1.2, 9.0, 1e5}) {
+    chart.Show({.Axes = {.IsFromZero = false},
+                .Curves = {{.Name = "Pressure", .Line = {{0, 101325}, {10, 101325 - loss}}}}});
+    QTest::qWait(20);
+    int axes = 0;
+    for (const QObject* axis : chart.findChildren<QObject*>()) {
+      QStringList numbers = axis->property("tickVectorLabels").value<QVector<QString>>();
+      if (numbers.isEmpty()) continue;
+      ++axes;
+      EXPECT_EQ(numbers.removeDuplicates(), 0) << loss;
+    }
+    EXPECT_GE(axes, 2);
+  }
+}
+
 }  // namespace

@@ -164,11 +164,12 @@ void TPhysicalPipe::TakeEndShares(double fall, double ofInlet, double ofOutlet) 
   if (DeliversBoilingLiquid(*FSupplyNode)) return;
   constexpr double most = 1000;
   constexpr double least = 0.01;
+  // As long as the pressures differ from it by very much, the ends tell little about the way
+  // between them, and the less where heat is taken up on it.
   const double given = Inlet().StagnationPressure - FDemandNode->FState.StagnationPressure;
-  // As long as the two differ much, the ends tell little about a way on which heat is taken up.
-  const double part = HeatTaken(FMassFlow) == 0
-                          ? 1
-                          : std::clamp(FiniteOr(std::min(given / fall, fall / given), 1), 0.0, 1.0);
+  const double much = HeatTaken(FMassFlow) == 0 ? 10 : 1;
+  const double part =
+      std::clamp(FiniteOr(much * std::min(given / fall, fall / given), 1), 0.0, 1.0);
   FEndShares = {.Inlet = std::clamp(FiniteOr(1 + part * (fall / ofInlet - 1), 1), least, most),
                 .Outlet = std::clamp(FiniteOr(1 + part * (fall / ofOutlet - 1), 1), least, most)};
 }

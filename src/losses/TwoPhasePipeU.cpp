@@ -529,7 +529,8 @@ std::optional<TChokedEnd> FindChokedEnd(const TTwoPhaseInput& pipe, const TPipeF
   if (!(velocityPressure > slow * end)) return {};
   constexpr double far = 0.6;
   double low = far * end, high = inlet;
-  if (!(at(low).Excess > 0)) return {};
+  const double excessOutside = at(low).Excess;
+  if (!(excessOutside > 0)) return {};
   const auto narrow = [&](const auto& isTooLow) {
     for (int pass = 0; pass < mostPasses && high - low > precision * high; ++pass) {
       const double middle = std::sqrt(low * high);
@@ -556,7 +557,9 @@ std::optional<TChokedEnd> FindChokedEnd(const TTwoPhaseInput& pipe, const TPipeF
     low = far * end;
     narrow(boilsAt);
     const double volume = volumeAt(high, pipe.Heat);
-    const double head = flux * flux * volume / 2;
+    // One that is hardly as fast as sound once it has boiled does not need all of it.
+    constexpr double fast = 0.2;
+    const double head = std::min(excessOutside / fast, 1.0) * flux * flux * volume / 2;
     return TChokedEnd{high + head, high + head * Square(SecondFlowRatio), 1 / volume, true};
   }
   // The thinner the fluid is, the more the pressure grows with the flow; that of a gas as much as

@@ -68,22 +68,15 @@ void TPhysicalPipe::BoilOnTheWay() {
                          : fluid.IsMixture() ? BubblePressure(FSupplyNode->FFluid->Mixture(),
                                                               in.Temperature, std::max(inlet, end))
                                              : in.VaporPressure;
-  if (!isHeated && end >= boiling) {
-    const double needed = boiling + head;
-    if (end < needed)
-      BoilWhereItLeaves({.Pressure = needed,
-                         .SecondPressure = boiling + Square(SecondFlowRatio) * head,
-                         .Density = in.Density,
-                         .IsLiquid = true});
-    return;
-  }
+  if (!isHeated && end >= boiling + head) return;
   SetPipeOrientation();
   TTwoPhaseInput pipe = TwoPhaseInput();
-  pipe.StagnationPressure = std::clamp(boiling, end, std::max(inlet, end));
   pipe.EndPressure = end;
-  pipe.Fluid = fluid.TwoPhaseProperties(in.Temperature, pipe.StagnationPressure);
   const std::optional<TChokedEnd> choked = ChokeAtEnd(pipe);
-  if (choked && choked->Pressure >= pipe.StagnationPressure) return BoilWhereItLeaves(*choked);
+  if (choked && choked->Pressure >= boiling) return BoilWhereItLeaves(*choked);
+  if (!isHeated && end >= boiling) return;
+  pipe.StagnationPressure = std::clamp(boiling, end, std::max(inlet, end));
+  pipe.Fluid = fluid.TwoPhaseProperties(in.Temperature, pipe.StagnationPressure);
   const TTwoPhaseLossResult boils = CalculateTwoPhasePressureLoss(pipe, fluid);
 
   // Each part of the way is as long as its share of the pressure lasts. A liquid that gains

@@ -108,8 +108,8 @@ void TControllers::FindPushed() {
     return (node.FKind == ekKnownFlow && node.FMassFlow < 0) ||
            std::ranges::any_of(node.FAttachedPipes, endsAt);
   };
-  FIsPushed = SpreadFrom(FNetwork, sends, passesPressure);
-  // Where a vessel takes what is sent, however much that is, no pressure rises for it.
+  // Where a vessel takes what is sent, however much that is, no pressure rises for it, nor anywhere
+  // that is filled from there.
   const std::vector<char> isRelieved = SpreadFrom(
       FNetwork, [](const TBaseNode& node) { return node.FKind == ekKnownPressure; },
       [&](const TResistancePipe& pipe, const TBaseNode& from) {
@@ -118,6 +118,9 @@ void TControllers::FindPushed() {
         const bool passesAll = !link || std::isinf(link->LargestFlow());
         return passesPressure(pipe, from) && passesAll && !leadsAway;
       });
+  FIsPushed = SpreadFrom(FNetwork, sends, [&](const TResistancePipe& pipe, const TBaseNode& from) {
+    return passesPressure(pipe, from) && !isRelieved[from.FInternalNumber];
+  });
   std::ranges::transform(FIsPushed, isRelieved, FIsPushed.begin(), std::greater());
 }
 

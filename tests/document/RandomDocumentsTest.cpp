@@ -240,6 +240,10 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   drawAgain("air", 318281);
   // Users behind a lifted relief valve, who together take more than it passes.
   drawAgain("wet steam", 146);
+  // A pump that sucked water through a shut relief valve, since it sends it to a vessel.
+  drawAgain("water", 860475);
+  // Warm and cold oil, which changes its temperature with the flow that a pump makes up.
+  drawAgain("oil", 58);
 
   const auto [first, end] = Seeds();
   for (const char* medium :

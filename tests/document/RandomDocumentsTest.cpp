@@ -244,6 +244,10 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   drawAgain("water", 860475);
   // Warm and cold oil, which changes its temperature with the flow that a pump makes up.
   drawAgain("oil", 58);
+  // A valve that shut before a relief valve had lifted, and behind it had enough pressure to open.
+  drawAgain("cold and warm water", 863482);
+  // One before a tee, which draws more from its leg while that stands still.
+  drawAgain("cold and warm water", 863025);
 
   const auto [first, end] = Seeds();
   for (const char* medium :

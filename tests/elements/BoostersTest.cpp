@@ -492,18 +492,29 @@ TPropertyValues SizedFor(int type, double value, int unit) {
 }
 
 TEST(AutoBoosters, TakeNoMoreGasThanTheirSuctionPipeBrings) {
-  for (const int pipes : {1, 2}) {
-    TBoosterFixture net;
-    const TPropertyValues air{{fmFluid, "air"}};
-    net.Element("c", 503, SizedFor(0, 0.5, 501));
-    net.Pressure("s", 1, air).Pressure("t", 3, air).Junction("j");
-    net.Line("j", "c", 1, 25).Line("c", "t", 10, 100);
-    net.Line("s", "j", 1, pipes == 1 ? 100 : 25).Solve();
-    const double most = 0.0404 * CircleArea(0.025) * 1e5 / std::sqrt(293.15);
-    EXPECT_LT(net.FlowOf("c-t"), most);
-    EXPECT_GT(net.FlowOf("c-t"), 0.6 * most);
-    EXPECT_EQ(net.Warnings("c"), "123");
+  const double most = 0.0404 * CircleArea(0.025) * 1e5 / std::sqrt(293.15);
+  const TPropertyValues air{{fmFluid, "air"}};
+  for (const bool isForFlow : {true, false}) {
+    const TPropertyValues size = isForFlow ? SizedFor(0, 0.5, 501) : SizedFor(1, 7, utBar);
+    for (const int pipes : {1, 2}) {
+      TBoosterFixture net;
+      net.Element("c", 503, size).Pressure("s", 1, air).Pressure("t", 3, air).Junction("j");
+      net.Line("j", "c", 1, 25).Line("c", "t", 10, 100);
+      net.Line("s", "j", 1, pipes == 1 ? 100 : 25).Solve();
+      EXPECT_LT(net.FlowOf("c-t"), most);
+      EXPECT_GT(net.FlowOf("c-t"), 0.6 * most);
+      EXPECT_EQ(net.Warnings("c"), "123");
+    }
   }
+  // Users who ask for more share it.
+  TBoosterFixture net;
+  net.Element("c", 503, SizedFor(1, 7, utBar)).Pressure("s", 1, air).Junction("j");
+  net.Flow("t", most).Flow("u", most);
+  net.Line("s", "c", 1, 25).Line("c", "j", 10, 50).Line("j", "t", 10, 25).Line("j", "u", 20, 25);
+  EXPECT_EQ(net.TrySolve().Error, ceChokedFlow);
+  EXPECT_LT(net.FlowOf("s-c"), most);
+  EXPECT_GT(net.FlowOf("s-c"), 0.6 * most);
+  EXPECT_EQ(net.Warnings("c"), "123");
 }
 
 // It cools as it loses pressure and warms up in the fan. What it starts with is all that tells how

@@ -156,7 +156,11 @@ class TExpandingFlow {
     } else {
       DivideLength(count, end);
     }
-    for (int pass = 0; pass < mostPasses; ++pass) {
+    // The pieces of a mixture have found their pressures at once, but those of heat that is taken
+    // up on the way. Downhill the weight may give more than the flow loses, and what boils and what
+    // does not would both keep itself up, so that the first ones have to do.
+    const bool isDone = fluid.IsMixture() && (pipe.Heat == 0 || pipe.ElevationChange < 0);
+    for (int pass = 0; pass < (isDone ? 1 : mostPasses); ++pass) {
       double largest = 0;
       for (TPiece& piece : FPieces) {
         const double last = piece.State.Pressure;
@@ -165,7 +169,7 @@ class TExpandingFlow {
       }
       // Next to no velocity leaves nothing to find out.
       const bool isPlain = count == 1 && FPieces[0].Head < precision * inlet;
-      if (isPlain || largest < precision * inlet) break;
+      if (isDone || isPlain || largest < precision * inlet) break;
       if (pipe.Heat != 0) SetPressures(end);
     }
     if (pipe.Heat == 0) SetLengths();
@@ -302,7 +306,52 @@ class TExpandingFlow {
           std::max(piece.Pressure + (end - pressure) * piece.State.Position / FPipe.Length, least);
   }
 
+  // A mixture that begins to boil at the pressure which its velocity leaves of that at rest. Where
+  // it would have to be faster than sound, there is no such pressure: it is that of the nearest
+  // speed then, so that nothing jumps.
+  void FindStaticState(TPiece& piece) const {
+    constexpr int mostPasses = 12;
+    constexpr double precision = 1e-6;
+    constexpr double mostOfSound = 0.75;  // as squares
+    const double atRest = piece.Pressure;
+    const double flux = std::abs(FPipe.MassFlow) / FPipe.Area;
+    // A liquid boils by the pressure that it has at rest, here as at the nodes, so only what makes
+    // its vapour faster takes of that. Else nothing would lead over from one to the other.
+    const double ofLiquid = flux * flux / (2 * FPipe.Fluid.LiquidDensity);
+    double pressure = atRest, lastPressure = 0, lastHead = 0;
+    for (int pass = 0; pass < mostPasses; ++pass) {
+      piece.Input = InputAt(pressure, piece.State.Position / FPipe.Length);
+      piece.Head = flux * flux / (2 * piece.Input.Density);
+      const double taken = std::max(piece.Head - ofLiquid, 0.0);
+      double next = atRest - taken;
+      if (pass > 0) {
+        // The volume, and the head with it, grows with the inverse of the pressure.
+        const double growth = (piece.Head - lastHead) / (1 / pressure - 1 / lastPressure);
+        const double left = next + growth / pressure;
+        const double slower = (left + std::sqrt(left * left - 4 * growth)) / 2;
+        next = FiniteOr(std::fmax(slower, std::sqrt(growth / mostOfSound)), next);
+      }
+      next = std::clamp(next, LeastStaticShare * atRest, atRest);
+      if (!(std::abs(next - pressure) > precision * atRest)) break;
+      lastPressure = pressure;
+      lastHead = piece.Head;
+      pressure = next;
+    }
+    piece.State.Pressure = pressure;
+    piece.IsChoked = !(piece.Head < (1 - LeastStaticShare) * atRest);
+  }
+
   void Visit(TPiece& piece) const {
+    if (FFluid.IsMixture()) {
+      FindStaticState(piece);
+    } else {
+      ExpandByLastDensity(piece);
+    }
+    TakeLoss(piece);
+  }
+
+  // One step towards that pressure.
+  void ExpandByLastDensity(TPiece& piece) const {
     const double flux = std::abs(FPipe.MassFlow) / FPipe.Area;
     TPipeProfilePoint& state = piece.State;
     if (!(state.Density > 0)) {
@@ -318,6 +367,11 @@ class TExpandingFlow {
     state.Pressure = piece.IsChoked ? LeastStaticShare * piece.Pressure
                                     : piece.Pressure - std::max(head - ofLiquid, 0.0);
     piece.Input = InputAt(state.Pressure, state.Position / FPipe.Length);
+  }
+
+  void TakeLoss(TPiece& piece) const {
+    const double flux = std::abs(FPipe.MassFlow) / FPipe.Area;
+    TPipeProfilePoint& state = piece.State;
     piece.Input.StagnationPressure = piece.Pressure;
     piece.Whole = WholePipeLoss(piece.Input);
     state.Temperature = piece.Input.Temperature;
@@ -415,13 +469,9 @@ std::optional<TChokedEnd> FindChokedEnd(const TTwoPhaseInput& pipe, const TPipeF
   if (!(velocityPressure > slow * end)) return {};
   constexpr double far = 0.6;
   double low = far * end, high = inlet;
-  if (!(at(low).Excess > 0)) return {};
-  const auto narrow = [&](const auto& isTooLow) {
-    for (int pass = 0; pass < mostPasses && high - low > precision * high; ++pass) {
-      const double middle = std::sqrt(low * high);
-      (isTooLow(middle) ? low : high) = middle;
-    }
-  };
+  double ofLow = at(low).Excess;
+  if (!(ofLow > 0)) return {};
+  const auto isNarrow = [&] { return !(high - low > precision * high); };
   TExit exit = at(high);
   if (exit.Excess > 0) {
     // So much does not even get in. It would take as much more pressure, or one at which the fluid
@@ -432,16 +482,31 @@ std::optional<TChokedEnd> FindChokedEnd(const TTwoPhaseInput& pipe, const TPipeF
     low = high;
     high *= std::exp(exit.Excess);
     if (!boilsAt(high)) {
-      narrow(boilsAt);
+      for (int pass = 0; pass < mostPasses && !isNarrow(); ++pass) {
+        const double middle = std::sqrt(low * high);
+        (boilsAt(middle) ? low : high) = middle;
+      }
       const double volume = volumeAt(high, pipe.Heat);
       const double head = flux * flux * volume / 2;
       return TChokedEnd{high + head, high + head * Square(SecondFlowRatio), 1 / volume};
     }
   } else {
-    narrow([&](double pressure) {
+    // By halves; the states of a mixture take long to find, so mostly by secants of the logarithms
+    // there. Where one side stays, its excess counts half, or it would do so to the end.
+    double ofHigh = exit.Excess;
+    bool wasTooLow = false;
+    for (int pass = 0; pass < mostPasses && !isNarrow(); ++pass) {
+      const bool isByHalves = !fluid.IsMixture() || pass % 3 == 2 || !std::isfinite(ofHigh);
+      const double least = 0.1 * precision * high / (high - low);
+      const double way = std::clamp(ofLow / (ofLow - ofHigh), least, 1 - least);
+      const double pressure = isByHalves ? std::sqrt(low * high) : low * std::pow(high / low, way);
       exit = at(pressure);
-      return exit.Excess > 0;
-    });
+      const bool isTooLow = exit.Excess > 0;
+      if (pass > 0 && isTooLow == wasTooLow) (isTooLow ? ofHigh : ofLow) /= 2;
+      (isTooLow ? low : high) = pressure;
+      (isTooLow ? ofLow : ofHigh) = exit.Excess;
+      wasTooLow = isTooLow;
+    }
   }
   // The pressure grows nearly as the flow does.
   const double pressure = high + flux * flux * exit.Volume / 2;

@@ -208,7 +208,10 @@ std::optional<TChokedEnd> TPhysicalPipe::ChokeAtEnd(TTwoPhaseInput& pipe) {
     return item.Fluid->CriticalTemperature > pipe.Temperature + KelvinAtZeroC;
   });
   const double end = pipe.EndPressure;
-  if (!mayCondense || !(end < pipe.StagnationPressure)) return {};
+  // A mixture that has hardly boiled may gain pressure on its way down, and yet leave as fast as
+  // sound.
+  const double gained = mixture.Count() > 1 ? std::max(WeightOf(pipe.Fluid.LiquidDensity), 0.0) : 0;
+  if (!mayCondense || !(end < pipe.StagnationPressure + gained)) return {};
   const std::optional<TChokedEnd> choked = FindChokedEnd(pipe, TMixtureFluid(*FSupplyNode->FFluid));
   if (!choked) return {};
   TSpecialState::TPhases& phases = Special().Phases;
@@ -251,9 +254,10 @@ void TPhysicalPipe::FollowBoilingInlet(const TTwoPhaseInput& pipe,
   constexpr double rise = 0.003;      // of the pressure, to tell a slope by
   constexpr double most = 1000;
   const bool isFalling = WeightOf(1) > 0;
-  const bool hasHardlyBoiled = pipe.PhaseState == psTwoPhasePure && pipe.Quality < mostVapor;
-  if (!isFalling || !hasHardlyBoiled || FHeatLossModel != hlNone) return;
   const TMixtureFluid fluid(*FSupplyNode->FFluid);
+  const int boiling = fluid.IsMixture() ? psTwoPhase : psTwoPhasePure;
+  const bool hasHardlyBoiled = pipe.PhaseState == boiling && pipe.Quality < mostVapor;
+  if (!isFalling || !hasHardlyBoiled || FHeatLossModel != hlNone) return;
   TTwoPhaseInput higher = pipe;
   higher.StagnationPressure *= 1 + rise;
   const TEnthalpyState state = fluid.Flash({pipe.Temperature, pipe.Quality, pipe.PhaseState},

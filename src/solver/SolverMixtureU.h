@@ -10,7 +10,7 @@
 #include <vector>
 
 #include "losses/PipeFluidU.h"
-#include "physprops/PPMixtureU.h"
+#include "physprops/EnthalpyStateU.h"
 
 class TElementRow;
 class TPhysicalPropertiesServer;
@@ -99,7 +99,8 @@ int PhaseBeforeFreezing(int phase, double quality);
 // Answers the correlations' questions from a mixture.
 class TMixtureFluid final : public TPipeFluid {
  public:
-  explicit TMixtureFluid(const TNodeMixture& mixture) : FMixture(mixture.Mixture()) {}
+  explicit TMixtureFluid(const TNodeMixture& mixture)
+      : FMixture(mixture.Mixture()), FExpansion(FMixture) {}
 
   double GasDensity(double temperature, double pressure) const override;
   double GasPressureFromDensity(double temperature, double density,
@@ -121,4 +122,5 @@ class TMixtureFluid final : public TPipeFluid {
 
  private:
   const TPPMixture& FMixture;
+  mutable TExpansion FExpansion;
 };

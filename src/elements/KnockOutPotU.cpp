@@ -246,13 +246,16 @@ void TKnockOutPot::DeliverLiquid(const TEnthalpyState& leaving,
 
 double TKnockOutPot::DissolvingPressure(double most) const {
   if (FCalculatedQuality == 1) return most;
-  const double temperature = FState.Temperature;
   if (FFluid->Count() > 1) {
-    const TPPMixture& mixture = FFluid->Mixture();
-    return MixturePhaseState(mixture, temperature, most) == psLiquid
-               ? BubblePressure(mixture, temperature, most)
-               : most;
+    // The feed is the warmer the less of it boils.
+    const TFluidState& in = FFeedPipe->FOut;
+    const TEnthalpyState all =
+        TMixtureFluid(*FFluid).Flash({in.Temperature, in.Quality, in.PhaseState},
+                                     std::max(in.StagnationPressure, most), most, 0);
+    return IsLiquidPhase(all.PhaseState) ? BubblePressure(FFluid->Mixture(), all.Temperature, most)
+                                         : most;
   }
+  const double temperature = FState.Temperature;
   if (FCalculatedQuality == 0) return 0;
   // A trace is left, so that it can be seen to boil.
   constexpr double trace = 3 * TraceOfVapor;

@@ -22,7 +22,8 @@ constexpr double UsualHeatCapacity = 2000;
 // by secants, and by halves where there is a bend or a step.
 class TTemperatureSearch {
  public:
-  explicit TTemperatureSearch(double start) : Temperature(start) {}
+  explicit TTemperatureSearch(double start, double heatCapacity = UsualHeatCapacity)
+      : Temperature(start), FSlope(heatCapacity) {}
 
   double Temperature;
   bool IsExact = false;
@@ -57,11 +58,12 @@ class TTemperatureSearch {
     Temperature = next;
     return true;
   }
+  double HeatCapacity() const { return FSlope; }
 
  private:
   int FPasses = 0;
   double FLastTemperature = 0, FLastExcess = 0;
-  double FSlope = UsualHeatCapacity;
+  double FSlope;
   double FReach = 50;  // K, while one side is not in sight
 };
 
@@ -221,19 +223,42 @@ std::vector<double> SharesOf(const TPPMixture& mixture) {
   return shares;
 }
 
+TTemperatureSearch SearchFrom(const TExpansion::TFound& near, double enthalpy, double PinPa) {
+  if (!(near.Pressure > 0)) return TTemperatureSearch(near.Temperature);
+  return TTemperatureSearch(near.Temperature + (enthalpy - near.Enthalpy) / near.HeatCapacity +
+                                near.PerPressure * std::log(PinPa / near.Pressure),
+                            near.HeatCapacity);
+}
+
+void Keep(TExpansion::TFound& found, const TTemperatureSearch& search, double enthalpy,
+          double PinPa) {
+  constexpr double distinct = 1e-6;
+  const double heatCapacity = search.HeatCapacity();
+  const double logarithm = found.Pressure > 0 ? std::log(PinPa / found.Pressure) : 0;
+  if (std::abs(logarithm) > distinct)
+    found.PerPressure =
+        (search.Temperature - found.Temperature - (enthalpy - found.Enthalpy) / heatCapacity) /
+        logarithm;
+  found.Temperature = search.Temperature;
+  found.Enthalpy = enthalpy;
+  found.Pressure = PinPa;
+  found.HeatCapacity = heatCapacity;
+}
+
 TEnthalpyState StateOfMixture(const TPPMixture& mixture, double enthalpy, double PinPa,
-                              double nearTinC) {
-  TTemperatureSearch search(nearTinC);
-  TPhaseSplit split;
+                              TExpansion::TFound& near) {
+  TTemperatureSearch search = SearchFrom(near, enthalpy, PinPa);
+  TPhaseSplit& split = near.Split;
   double ofBelow = 0, ofAbove = 0;  // the share of vapour there
   for (;;) {
     const double T = search.Temperature;
-    split = SplitPhases(mixture, T, PinPa);
-    if (split.PhaseState == psNone) split = {psLiquid, 0, SharesOf(mixture), {}};
+    split = SplitPhases(mixture, T, PinPa, &split);
+    if (split.PhaseState == psNone) split = {psLiquid, 0, SharesOf(mixture), {}, {}};
     const double excess = OfBothSides(mixture, split, split.Quality, T, PinPa) - enthalpy;
     (excess > 0 ? ofAbove : ofBelow) = split.Quality;
     if (!search.Continue(excess)) break;
   }
+  Keep(near, search, enthalpy, PinPa);
   if (!search.IsExact && search.Below.IsKnown && search.Above.IsKnown) {
     // It boils at one temperature, like a pure fluid.
     const double share = search.Below.Excess / (search.Below.Excess - search.Above.Excess);
@@ -279,8 +304,11 @@ double EnthalpyOf(const TPPMixture& mixture, const TEnthalpyState& state, double
 TEnthalpyState StateOfEnthalpy(const TPPMixture& mixture, double enthalpy, double PinPa,
                                double nearTinC) {
   const double pressure = std::max(PinPa, LeastPressure);
-  return mixture.Count() == 1 ? StateOfOne(*mixture.GetItem(0).Fluid, enthalpy, pressure, nearTinC)
-                              : StateOfMixture(mixture, enthalpy, pressure, nearTinC);
+  if (mixture.Count() == 1)
+    return StateOfOne(*mixture.GetItem(0).Fluid, enthalpy, pressure, nearTinC);
+  TExpansion::TFound near;
+  near.Temperature = nearTinC;
+  return StateOfMixture(mixture, enthalpy, pressure, near);
 }
 
 TEnthalpyState StateAt(const TPPMixture& mixture, double TinC, double PinPa) {
@@ -361,9 +389,28 @@ double OutletEnthalpy(const TPPMixture& mixture, const TStateChange& change) {
 }
 
 TEnthalpyState OutletState(const TPPMixture& mixture, const TStateChange& change) {
-  if (StaysAsItIs(mixture, change)) return change.Inlet;
-  const double enthalpy = OutletEnthalpy(mixture, change);
-  return KeepsPhase(change.Inlet.PhaseState)
-             ? StateInPhase(mixture, change.Inlet, enthalpy, change.OutletPressure)
-             : StateOfEnthalpy(mixture, enthalpy, change.OutletPressure, change.Inlet.Temperature);
+  return TExpansion(mixture).OutletState(change);
+}
+
+double TExpansion::InletEnthalpy(const TStateChange& change) {
+  const TEnthalpyState &in = change.Inlet, &last = FLast.Inlet;
+  const bool isSame = in.Temperature == last.Temperature && in.Quality == last.Quality &&
+                      in.PhaseState == last.PhaseState &&
+                      change.InletPressure == FLast.InletPressure && IsTwoPhase(in.PhaseState);
+  if (!isSame) FInletEnthalpy = OutletEnthalpy(FMixture, change) - change.Heat;
+  FLast = change;
+  return FInletEnthalpy;
+}
+
+TEnthalpyState TExpansion::OutletState(const TStateChange& change) {
+  if (StaysAsItIs(FMixture, change)) return change.Inlet;
+  const double pressure = change.OutletPressure;
+  if (KeepsPhase(change.Inlet.PhaseState))
+    return StateInPhase(FMixture, change.Inlet, OutletEnthalpy(FMixture, change), pressure);
+  if (FMixture.Count() == 1)
+    return StateOfEnthalpy(FMixture, OutletEnthalpy(FMixture, change), pressure,
+                           change.Inlet.Temperature);
+  if (!(FFound.Pressure > 0)) FFound.Temperature = change.Inlet.Temperature;
+  return StateOfMixture(FMixture, InletEnthalpy(change) + change.Heat,
+                        std::max(pressure, LeastPressure), FFound);
 }

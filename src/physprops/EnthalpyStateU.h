@@ -7,6 +7,7 @@
 #pragma once
 
 #include "physprops/PPMixtureU.h"
+#include "physprops/PhaseSplitU.h"
 #include "physprops/PropertyCodesU.h"
 
 // What a mixture is at a temperature; one fluid at its boiling point is a liquid.
@@ -45,3 +46,27 @@ bool FollowsEnthalpy(const TPPMixture& mixture, const TStateChange& change);
 double OutletEnthalpy(const TPPMixture& mixture, const TStateChange& change);
 // A phase that somebody has set stays as it is.
 TEnthalpyState OutletState(const TPPMixture& mixture, const TStateChange& change);
+
+// What a flow becomes at one pressure after another, as along a pipe. Each state of a mixture tells
+// where the next one is to be found, which saves most of the work.
+class TExpansion {
+ public:
+  explicit TExpansion(const TPPMixture& mixture) : FMixture(mixture) {}
+  TEnthalpyState OutletState(const TStateChange& change);
+
+  // Of the last state
+  struct TFound {
+    double Temperature = 0, Enthalpy = 0, Pressure = 0;
+    double HeatCapacity = 0;  // J/(kg·K), with what boils meanwhile
+    double PerPressure = 0;   // K for each logarithm of it
+    TPhaseSplit Split;
+  };
+
+ private:
+  double InletEnthalpy(const TStateChange& change);
+
+  const TPPMixture& FMixture;
+  TStateChange FLast;  // whose inlet has the enthalpy
+  double FInletEnthalpy = 0;
+  TFound FFound;
+};

@@ -28,7 +28,8 @@ struct TComponent {
 
   // Of Peng and Robinson's equation at the temperature and pressure: √A and B.
   double RootA = 0, B = 0;
-  double LogK = 0, Change = 0;
+  double LogK = 0, Change = 0, LastChange = 0, LastStep = 0;
+  double LogIdealK = 0, Attraction = 0;  // see TPhaseSplit
 };
 using TComponents = std::span<TComponent>;
 
@@ -239,11 +240,13 @@ TRefined RefineRatios(TComponents components, double TinC, double PinPa) {
     const TPengRobinsonState state = PengRobinsonZ(*c.Fluid, TPhaseSide::Vapor, PinPa, TinC);
     c.RootA = std::sqrt(state.A);
     c.B = state.B;
-    c.LogK = std::log(c.K);
+    c.LogIdealK = std::log(c.K);
+    c.LogK = c.LogIdealK + c.Attraction;
+    c.K = std::exp(c.LogK);
   }
   constexpr int mostPasses = 200;
   constexpr double exact = 1e-14, same = 1e-2;
-  double lastChange = 0, lastVapor = 0.5;
+  double lastVapor = 0.5;
   int receding = 0;
   for (int pass = 1; pass <= mostPasses; ++pass) {
     const auto [least, most] =
@@ -258,7 +261,10 @@ TRefined RefineRatios(TComponents components, double TinC, double PinPa) {
     receding = pass > 1 && isReceding ? receding + 1 : 0;
     lastVapor = vapor;
     if (receding == 3) break;
-    for (TComponent& c : components) c.Change = -c.LogK;
+    for (TComponent& c : components) {
+      c.LastChange = c.Change;
+      c.Change = -c.LogK;
+    }
     ForEachFugacity(
         components, TPhaseSide::Liquid,
         [vapor](const TComponent& c) { return c.LiquidFraction(vapor); },
@@ -267,21 +273,26 @@ TRefined RefineRatios(TComponents components, double TinC, double PinPa) {
         components, TPhaseSide::Vapor,
         [vapor](const TComponent& c) { return c.K * c.LiquidFraction(vapor); },
         [](TComponent& c, double value) { c.Change -= value; });
-    double change = 0, difference = 0;
+    double change = 0, difference = 0, turn = 0, bend = 0;
     for (TComponent& c : components) {
       if (c.IsInGasOnly()) continue;
+      const double less = c.Change - c.LastChange;
+      turn += less * c.Change;
+      bend += less * less;
       change += c.Change * c.Change;
       difference += c.LogK * c.LogK;
     }
     if (!std::isfinite(change)) return TRefined::Ratios;
     if (difference < same) return TRefined::OnePhase;
-    // The changes shrink by the same share each time, so that their sum can be foretold.
-    const double shrinks = std::sqrt(change / lastChange);
-    const double steps = pass % 5 == 0 && shrinks < 0.95 ? 1 / (1 - shrinks) : 1;
-    lastChange = change;
+    // Two changes tell where they would vanish.
+    constexpr double farthest = 20;
+    const double ahead = pass > 1 ? -turn / bend : 0;
+    const bool isNear = ahead > -0.5 && ahead < farthest;
     for (TComponent& c : components) {
       if (c.IsInGasOnly()) continue;
-      c.LogK += steps * c.Change;
+      const double step = c.Change + (isNear ? ahead * (c.LastStep + c.Change - c.LastChange) : 0);
+      c.LastStep = step;
+      c.LogK += step;
       c.K = std::exp(c.LogK);
     }
     if (change < exact) break;
@@ -305,7 +316,8 @@ bool IsFrozen(const TPPFluid& fluid, double liquidFraction, double TinK) {
 
 class TSplitter {
  public:
-  TSplitter(const TPPMixture& mixture, double TinC, double PinPa);
+  TSplitter(const TPPMixture& mixture, double TinC, double PinPa,
+            const TPhaseSplit* near = nullptr);
   int PhaseState() const { return FPhaseState; }
   TPhaseSplit Split() const;
 
@@ -321,9 +333,10 @@ class TSplitter {
   int FPhaseState = psNone;
 };
 
-TSplitter::TSplitter(const TPPMixture& mixture, double TinC, double PinPa)
+TSplitter::TSplitter(const TPPMixture& mixture, double TinC, double PinPa, const TPhaseSplit* near)
     : FTinC(TinC), FPinPa(std::max(PinPa, 1.0)), FItemCount(mixture.Items().size()) {
   const double TinK = std::max(TinC + KelvinAtZeroC, 1.0);
+  const bool hasNear = near && near->PhaseState == psTwoPhase;
   FComponents.reserve(mixture.Items().size());
   for (size_t i = 0; i < mixture.Items().size(); ++i) {
     const TPPMixture::TItem& item = mixture.Items()[i];
@@ -334,7 +347,8 @@ TSplitter::TSplitter(const TPPMixture& mixture, double TinC, double PinPa)
                            .Index = i,
                            .Fraction = item.Fraction,
                            .MassFraction = item.MassFraction,
-                           .K = EquilibriumRatio(*item.Fluid, TinK, FPinPa)});
+                           .K = EquilibriumRatio(*item.Fluid, TinK, FPinPa),
+                           .Attraction = hasNear ? near->Attraction[i] : 0});
   }
   if (FComponents.empty()) return;
   const auto isAlike = [](const TComponent& c) {
@@ -358,6 +372,7 @@ TSplitter::TSplitter(const TPPMixture& mixture, double TinC, double PinPa)
 void TSplitter::Refine(TComponents alike) {
   if (alike.size() < 2 || !MayHaveTwoPhases(alike)) return;
   const bool isOne = RefineRatios(alike, FTinC, FPinPa) == TRefined::OnePhase;
+  for (TComponent& c : alike) c.Attraction = isOne ? 0 : c.LogK - c.LogIdealK;
   const double alone = FindVaporShare(alike);
   const bool isPressed = alone < 1 && IsPressedGas(alike, FTinC + KelvinAtZeroC);
   // Where there is nothing else, the ratios tell of the first bubble or drop.
@@ -393,9 +408,11 @@ TPhaseSplit TSplitter::Split() const {
   split.PhaseState = FPhaseState;
   split.Liquid.assign(FItemCount, 0);
   split.Vapor.assign(FItemCount, 0);
+  split.Attraction.assign(FItemCount, 0);
   double liquid = 0, vapor = 0, vaporMass = 0, mass = 0;
   for (const TComponent& c : FComponents) {
     const double inLiquid = c.MassFraction / (1 + FVapor * (c.K - 1));
+    split.Attraction[c.Index] = c.Attraction;
     liquid += split.Liquid[c.Index] = inLiquid;
     vapor += split.Vapor[c.Index] = c.K * inLiquid;
     vaporMass += c.MassFraction * c.VaporShare(FVapor);
@@ -426,8 +443,9 @@ int MixturePhaseState(const TPPMixture& mixture, double TinC, double PinPa) {
   return TSplitter(mixture, TinC, PinPa).PhaseState();
 }
 
-TPhaseSplit SplitPhases(const TPPMixture& mixture, double TinC, double PinPa) {
-  return TSplitter(mixture, TinC, PinPa).Split();
+TPhaseSplit SplitPhases(const TPPMixture& mixture, double TinC, double PinPa,
+                        const TPhaseSplit* near) {
+  return TSplitter(mixture, TinC, PinPa, near).Split();
 }
 
 TMixtureSides SidesOf(const TPPMixture& mixture, double TinC, double PinPa) {

@@ -15,9 +15,14 @@ struct TPhaseSplit {
   // Mass fractions of the components in each of the two; where there is only one, in the first
   // trace of the other.
   std::vector<double> Liquid, Vapor;
+  // What the company of the others makes of how each component parts, as a logarithm: next to the
+  // same in a state nearby.
+  std::vector<double> Attraction;
 };
 
-TPhaseSplit SplitPhases(const TPPMixture& mixture, double TinC, double PinPa);
+// The split of a state nearby, if there is one, saves some of the work.
+TPhaseSplit SplitPhases(const TPPMixture& mixture, double TinC, double PinPa,
+                        const TPhaseSplit* near = nullptr);
 // The phase state alone.
 int MixturePhaseState(const TPPMixture& mixture, double TinC, double PinPa);
 

@@ -224,13 +224,35 @@ TBaseNode::THeatSource TBaseNode::ExternalHeat() {
 double TBaseNode::HighestBoilingPressure() const {
   constexpr double beyond = 1.001;
   constexpr double any = std::numeric_limits<double>::max();
-  if (!IsTwoPhase(FState.PhaseState) || !FFluid || FFluid->Count() != 1) return any;
+  if (!IsTwoPhase(FState.PhaseState) || !FFluid) return any;
   // The temperature at which all of its vapour would have condensed.
+  if (FFluid->Count() > 1) {
+    const TPPMixture& mixture = FFluid->Mixture();
+    constexpr double farAbove = 20;
+    const double latent = HeatToEvaporate(mixture, FState.Temperature);
+    const double warmed = FState.Temperature + FState.Quality * latent / FPhases.HeavySpecificHeat;
+    const double upper = farAbove * std::abs(FState.StagnationPressure);
+    return MixturePhaseState(mixture, warmed, upper) == psLiquid
+               ? beyond * BubblePressure(mixture, warmed, upper)
+               : any;
+  }
   const TPhysicalProperty property = FFluid->PP();
   const double latent = property.VaporizationEnthalpy(FState.Temperature).Value;
   const double warmed = FState.Temperature + FState.Quality * latent / FPhases.HeavySpecificHeat;
   const double pressure = property.VaporPressure(warmed).Value;
   return pressure > 0 ? beyond * pressure : any;
+}
+
+double TBaseNode::FallToBoiling(double next) const {
+  constexpr double within = 0.99;
+  const double pressure = FState.StagnationPressure;
+  const double least = AtmosphericPressure();
+  if (FState.PhaseState != psLiquid || !FFluid || FFluid->Count() == 1 || !(pressure > least))
+    return next;
+  const TPPMixture& mixture = FFluid->Mixture();
+  const double T = FState.Temperature;
+  if (MixturePhaseState(mixture, T, std::max(next, least)) == psLiquid) return next;
+  return std::max(next, std::min(within * BubblePressure(mixture, T, pressure), pressure));
 }
 
 double TBaseNode::DensitySlope(double at) const {

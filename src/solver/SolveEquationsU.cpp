@@ -152,6 +152,7 @@ void TSolveRun::ChangePressures() {
       // The tangents of what boils mean nothing once the pressure keeps it from that.
       if (isLopsided && next > pressure && !hasSeparators)
         next = std::min(next, std::max(nodes[i]->HighestBoilingPressure(), pressure));
+      if (next < pressure && !hasSeparators) next = nodes[i]->FallToBoiling(next);
       if (isLopsided && IsTwoPhase(nodes[i]->FState.PhaseState) && pressure > EvacuatedPressure)
         next = std::max(next, (1 - LargestFall) * pressure);
       nodes[i]->SetStagnationPressure(next);

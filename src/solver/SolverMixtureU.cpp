@@ -247,7 +247,7 @@ bool TMixtureFluid::IsMixture() const {
 
 TEnthalpyState TMixtureFluid::Flash(const TEnthalpyState& inlet, double pressure,
                                     double outletPressure, double heat) const {
-  return OutletState(FMixture, {inlet, pressure, outletPressure, heat});
+  return FExpansion.OutletState({inlet, pressure, outletPressure, heat});
 }
 
 double TMixtureFluid::HeatUntil(const TEnthalpyState& inlet, double pressure,

@@ -10,7 +10,7 @@
 #include <vector>
 
 #include "losses/PipeFluidU.h"
-#include "physprops/PPMixtureU.h"
+#include "physprops/EnthalpyStateU.h"
 
 class TElementRow;
 class TPhysicalPropertiesServer;
@@ -101,7 +101,8 @@ TGasLiquid GasAndLiquidOf(const TTwoPhaseProperties& both);
 // Answers the correlations' questions from a mixture.
 class TMixtureFluid final : public TPipeFluid {
  public:
-  explicit TMixtureFluid(const TNodeMixture& mixture) : FMixture(mixture.Mixture()) {}
+  explicit TMixtureFluid(const TNodeMixture& mixture)
+      : FMixture(mixture.Mixture()), FExpansion(FMixture) {}
 
   double GasDensity(double temperature, double pressure) const override;
   double GasPressureFromDensity(double temperature, double density,
@@ -123,4 +124,5 @@ class TMixtureFluid final : public TPipeFluid {
 
  private:
   const TPPMixture& FMixture;
+  mutable TExpansion FExpansion;
 };

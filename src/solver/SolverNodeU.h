@@ -128,6 +128,9 @@ class TBaseNode : public TSolverAbstractBase {
   virtual std::optional<TStock> Stock() const { return std::nullopt; }
   // Up to which the boiling fluid at the node would go on boiling, and a little more.
   double HighestBoilingPressure() const;
+  // The lower pressure to go to, or that at which the mixture of liquids there begins to boil: what
+  // drives a liquid tells nothing of what has boiled.
+  double FallToBoiling(double next) const;
   double DensitySlope(double temperature) const;  // of a liquid with its temperature, kg/(m³·K)
   double ViscositySlope() const;                  // likewise, as a share of the viscosity, 1/K
   // What enters the network here beside what the links bring; of a vapour as the liquid that would

@@ -80,4 +80,55 @@ TEST_F(TFlares, PartWhatBoilsOnItsWay) {
   }
 }
 
+// They begin to boil in the valve, and what has boiled weighs next to nothing in the pipe down.
+TEST_F(TFlares, LetHotSolventsFallIntoADrain) {
+  struct TCase {
+    double Temperature, Fall, Bore;  // °C, m, mm
+  };
+  for (const TCase& test : {TCase{93, 2, 65}, {93, 6, 105}, {97, 4, 90}}) {
+    SCOPED_TRACE(test.Temperature);
+    TDocument document;
+    TNetwork& network = document.Network();
+    int nodes = 0;
+    const auto node = [&](int kind, double height, const TPropertyValues& values) {
+      return network.AddNode(
+          100 * ++nodes, 100, kind,
+          TPropertyValues{{fmStatus, 1}, {fmElevationUnit, utMetre}, {fmElevation, height}} +
+              values);
+    };
+    const auto pipe = [&](int from, int to, double length, double bore) {
+      return network.AddPipe(from, to, 201,
+                             {{fmStatus, 1},
+                              {fmPipeGeometry, 0},
+                              {fmPipeDiameterUnit, utMillimetre},
+                              {fmPipeDiameter, bore},
+                              {fmPipeLengthUnit, utMetre},
+                              {fmPipeLength, length},
+                              {fmPipeRoughnessUnit, utMillimetre},
+                              {fmPipeRoughness, 0.05}});
+    };
+    for (const char* part : {"toluene", "n-hexane"})
+      node(301, 0,
+           {{fmFluid, part}, {fmBoundaryPressureUnit, utBarAbsolute}, {fmBoundaryPressure, 1.0}});
+    const int vessel = node(301, test.Fall,
+                            {{fmFluid, "own"},
+                             {fmFluidMixtureType, 1},
+                             {fmFluidMixtureFractions, "toluene;0.7;n-hexane;0.3;"},
+                             {fmBoundaryTemperatureUnit, utCelsius},
+                             {fmBoundaryTemperature, test.Temperature},
+                             {fmBoundaryPressureUnit, utBarAbsolute},
+                             {fmBoundaryPressure, 8.0}});
+    const int valve = node(1101, test.Fall,
+                           {{fmComponentDBName, "Spring Loaded, liquid"},
+                            {fmComponentDesignPressure, 5.0},
+                            {fmComponentDesignPressureUnit, utBarAbsolute},
+                            {fmReliefValveOrificeLetter, 4}});
+    pipe(vessel, valve, 5, 150);
+    const int tail = pipe(valve, node(304, 0, {}), test.Fall + 1, test.Bore);
+    ASSERT_EQ(document.Calculate(), 0);
+    // Nothing behind the valve is in its way.
+    EXPECT_NEAR(network.Row(tail).Float(fmInternalFlow), 10.3, 0.2);
+  }
+}
+
 }  // namespace

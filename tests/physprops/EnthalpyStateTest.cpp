@@ -85,6 +85,23 @@ TEST(EnthalpyState, MixturesBoilAndCoolTogether) {
   EXPECT_NEAR(carbonDioxide.Quality, 0.427, 0.015);
 }
 
+TEST(EnthalpyState, ALastStateLeadsToTheSameNextOne) {
+  const TPPMixture solvents = MixtureOf({{"toluene", 0.7}, {"n-hexane", 0.3}});
+  const TStateChange inlet{{120, 0, psLiquid}, 8e5, 8e5};
+  TExpansion expansion(solvents);
+  for (const double bar : {3.0, 2.6, 2.5, 2.4, 1.0, 0.3, 2.3, 6.0})
+    for (const double heat : {0.0, 2e4, 6e5}) {
+      TStateChange change = inlet;
+      change.OutletPressure = 1e5 * bar;
+      change.Heat = heat;
+      const TEnthalpyState found = expansion.OutletState(change);
+      const TEnthalpyState alone = OutletState(solvents, change);
+      EXPECT_EQ(found.PhaseState, alone.PhaseState) << bar << ' ' << heat;
+      EXPECT_NEAR(found.Temperature, alone.Temperature, 1e-5) << bar << ' ' << heat;
+      EXPECT_NEAR(found.Quality, alone.Quality, 1e-6) << bar << ' ' << heat;
+    }
+}
+
 // From a cold liquid to a hot gas at one pressure. Enthalpy rises with the temperature all the way,
 // and a state leads back to it.
 void ExpectRisingEnthalpy(const TPPMixture& mixture, double pressure, double coldest,

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "losses/PipeMathU.h"
@@ -397,10 +398,13 @@ class TExpandingFlow {
     TPiece piece;
     piece.Pressure = pressure;
     piece.Fall = fall;
+    constexpr double settled = 1e-6;
     double flowing = pressure;
     for (int i = 0; i < steps; ++i) {
       piece.State.Density = InputAt(flowing, 0).Density;
-      flowing = FlowingPressure(pressure, flux * flux / (2 * piece.State.Density));
+      const double last = std::exchange(
+          flowing, FlowingPressure(pressure, flux * flux / (2 * piece.State.Density)));
+      if (std::abs(flowing - last) <= settled * pressure) break;
     }
     Visit(piece);
     return piece;
@@ -531,12 +535,7 @@ std::optional<TChokedEnd> FindChokedEnd(const TTwoPhaseInput& pipe, const TPipeF
   double low = far * end, high = inlet;
   const double excessOutside = at(low).Excess;
   if (!(excessOutside > 0)) return {};
-  const auto narrow = [&](const auto& isTooLow) {
-    for (int pass = 0; pass < mostPasses && high - low > precision * high; ++pass) {
-      const double middle = std::sqrt(low * high);
-      (isTooLow(middle) ? low : high) = middle;
-    }
-  };
+  const auto isNarrow = [&] { return !(high - low > precision * high); };
   TExit exit = at(high);
   if (exit.Excess > 0) {
     // So much does not even get in. It would take as much more pressure.
@@ -544,10 +543,23 @@ std::optional<TChokedEnd> FindChokedEnd(const TTwoPhaseInput& pipe, const TPipeF
     high *= std::exp(exit.Excess);
     exit = at(high);
   } else {
-    narrow([&](double pressure) {
+    // By halves; the states of a mixture take long to find, so mostly by secants of the logarithms
+    // there. Where one side stays, its excess counts half, or it would do so to the end.
+    double ofLow = excessOutside;
+    double ofHigh = exit.Excess;
+    bool wasTooLow = false;
+    for (int pass = 0; pass < mostPasses && !isNarrow(); ++pass) {
+      const bool isByHalves = !fluid.IsMixture() || pass % 3 == 2 || !std::isfinite(ofHigh);
+      const double least = 0.1 * precision * high / (high - low);
+      const double way = std::clamp(ofLow / (ofLow - ofHigh), least, 1 - least);
+      const double pressure = isByHalves ? std::sqrt(low * high) : low * std::pow(high / low, way);
       exit = at(pressure);
-      return exit.Excess > 0;
-    });
+      const bool isTooLow = exit.Excess > 0;
+      if (pass > 0 && isTooLow == wasTooLow) (isTooLow ? ofHigh : ofLow) /= 2;
+      (isTooLow ? low : high) = pressure;
+      (isTooLow ? ofLow : ofHigh) = exit.Excess;
+      wasTooLow = isTooLow;
+    }
   }
   // Or one at which it leaves before it boils.
   const auto boilsAt = [&](double pressure) {
@@ -555,7 +567,10 @@ std::optional<TChokedEnd> FindChokedEnd(const TTwoPhaseInput& pipe, const TPipeF
   };
   if (!boilsAt(high)) {
     low = far * end;
-    narrow(boilsAt);
+    for (int pass = 0; pass < mostPasses && !isNarrow(); ++pass) {
+      const double middle = std::sqrt(low * high);
+      (boilsAt(middle) ? low : high) = middle;
+    }
     const double volume = volumeAt(high, pipe.Heat);
     // One that is hardly as fast as sound once it has boiled does not need all of it.
     constexpr double fast = 0.2;

@@ -218,7 +218,7 @@ void TSolveRun::FindSettlingShares() {
 }
 
 double TSolveRun::PressureShare(const TNetworkPart& part) const {
-  if (part.IsGas) return 1;
+  if (part.IsGas) return part.SettlingShare;
   // Where a node boils by turns, its pressure has to slow down with the flows.
   const double share = FEquations.IsLopsided() ? part.SettlingShare : 1;
   return share * part.PressureShare * part.Step;

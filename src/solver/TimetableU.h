@@ -86,7 +86,7 @@ constexpr int BoilingIteration = 100;
 constexpr int FrozenIteration = 100;
 // What has a steady state, and still swings about it however short its steps are, is followed: its
 // last steps tell the way.
-constexpr int FollowSwingsIteration = 110;
+constexpr int FollowSwingsIteration = 200;
 // Links that carry next to nothing beside a separator, which may yet find something to part, or
 // beside a relief device that has lifted and shut again. What boils has to be decided.
 constexpr int CloseLaterIteration = 150;

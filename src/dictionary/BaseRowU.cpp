@@ -117,12 +117,15 @@ void TRVBaseRowList::SortByName(bool ascending) {
 
 int TRVBaseRowList::EvaluateConditions(const TElementProperties* element) {
   int evaluated = 0;
-  for (int i = 0; i < Count(); ++i) {
-    if (FRows[i]->VisibleCondition.isEmpty()) continue;
-    FRows[i]->Visible = Evaluate(FRows[i]->VisibleCondition, i, element);
-    ++evaluated;
-  }
+  for (int i = 0; i < Count(); ++i) evaluated += EvaluateCondition(i, element);
   return evaluated;
+}
+
+bool TRVBaseRowList::EvaluateCondition(int index, const TElementProperties* element) {
+  TRVBaseRow& row = *FRows[index];
+  if (row.VisibleCondition.isEmpty()) return false;
+  row.Visible = Evaluate(row.VisibleCondition, index, element);
+  return true;
 }
 
 void TRVBaseRowList::ApplyCondition(const QString& condition) {

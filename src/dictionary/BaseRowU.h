@@ -74,6 +74,8 @@ class TRVBaseRowList : public TExtObject {
   // cannot be evaluated hides its row. Many results depend on an input, which no list of results
   // holds: its value is that of the element whose rows these are, or 0.
   int EvaluateConditions(const TElementProperties* element = nullptr);
+  // The same for one row. False when it has no condition.
+  bool EvaluateCondition(int index, const TElementProperties* element = nullptr);
   void ApplyCondition(const QString& condition);  // one condition for all rows
 
   void FilterForVisibleFlyBys();

@@ -307,13 +307,15 @@ void TRVInputRowList::UpdateNames(const TStringIntList& languageStrings) {
 
 std::optional<double> TRVInputRowList::RowQuantity(const TRVBaseRow& row,
                                                    const QString& name) const {
+  // Most conditions ask for the value.
+  if (const auto common = TRVBaseRowList::RowQuantity(row, name)) return common;
   const auto& input = static_cast<const TRVInputRow&>(row);
   if (name == u"MINVALUE") return input.MinValue;
   if (name == u"MAXVALUE") return input.MaxValue;
   if (name == u"UNITGROUPID" || name == u"PICKLISTLANGUAGEID")
     return input.UnitGroupOrPickListLanguageId;
   if (name == u"PICKLISTGROUPID") return input.PickListGroupId;
-  return TRVBaseRowList::RowQuantity(row, name);
+  return std::nullopt;
 }
 
 QString TranslatedPickList(int pickListId, const QString& otherwise) {

@@ -146,7 +146,8 @@ QString MessageNote(const TMessageItem& item) {
     case mkBuildError:
       return GetBuildErrorNote(item.Id);
     case mkCalculationError:
-      return GetCalculationErrorNote(item.Id, item.ElementId);
+      // Without a number it is one that a file was saved with, and its text says all.
+      return item.Id == 0 ? QString() : GetCalculationErrorNote(item.Id, item.ElementId);
     case mkWarning:
       return GetSolverWarningNote(item.Id);
     case mkHint:

@@ -592,13 +592,14 @@ QVector<TPropertiesClipboard::TProperty> PropertiesToPaste(const TPropertiesClip
 
 }  // namespace
 
-void PasteInputs(TDocument& document, const TPropertiesClipboard& clipboard) {
+QStringList PasteInputs(TDocument& document, const TPropertiesClipboard& clipboard) {
   const auto properties = PropertiesToPaste(clipboard);
   if (!clipboard.MayRunScripts() && std::ranges::count(properties, int(fmPressureLossEventScript),
                                                        &TPropertiesClipboard::TProperty::Id) > 0)
     document.AskBeforeScripts();
   const int count = document.Network().Selection().SelectedCount();
-  if (properties.isEmpty() || count == 0) return;
+  if (properties.isEmpty() || count == 0) return {};
+  QStringList refused;
   TCDSInputRow definitions(AppEnvironmentSet());
   std::map<int, TRVInputRowList> kinds;
   const auto inputsOf = [&](int kind) -> const TRVInputRowList& {
@@ -635,9 +636,17 @@ void PasteInputs(TDocument& document, const TPropertiesClipboard& clipboard) {
         if (row->EditorType == etPickList && row->DataType != dtFloat &&
             row->PickList.IndexOfId(VarToIntDef(value, 0)) < 0)
           continue;
-        if (VarToText(target.Value(property.Id)) != property.Value)
-          SetElementPropertyValue(network, element.Id, property.Id, value);
+        if (VarToText(target.Value(property.Id)) == property.Value) continue;
+        if (row->IsTypedNumber()) {  // whatever could be typed here as well
+          target.SetProperty(property.Id, value);
+          continue;
+        }
+        const bool isTaken = SetElementPropertyValue(network, element.Id, property.Id, value);
+        const bool isLookedUp =
+            row->EditorType == etModelDialog || row->EditorType == etFluidDialog;
+        if (!isTaken && isLookedUp && !refused.contains(property.Name)) refused += property.Name;
       }
     }
   });
+  return refused;
 }

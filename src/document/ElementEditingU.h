@@ -20,8 +20,8 @@ void FitNodesToPipes(TNetwork& network, const QVector<int>& elements);
 
 // --- The selection
 void DeleteSelection(TDocument& document, TUndoOp step = TUndoOp::uoDelete);
-// With the top-left corner at a point of the flowsheet, snapped to the grid. Nothing happens with an
-// empty clipboard.
+// With the top-left corner at a point of the flowsheet, snapped to the grid. Nothing happens with
+// an empty clipboard.
 void Paste(TDocument& document, TNetworkClipboard& clipboard, QPoint at,
            TUndoOp step = TUndoOp::uoPaste);
 // All selected nodes or pipes, whichever was selected first, take the new kind, with its defaults
@@ -59,5 +59,6 @@ TUndoOp StepForInput(int kind, int propertyId);
 // --- Inputs from one element to others
 bool IsCopyableInput(const TRVInputRow& row);
 void CopyInputs(const TRVInputRowList& rows, TPropertiesClipboard& clipboard);
-// The checked ones, into each selected element whose kind has such an input.
-void PasteInputs(TDocument& document, const TPropertiesClipboard& clipboard);
+// The checked ones, into each selected element whose kind has such an input. Gives the names of
+// those that some element did not take, as neither the databases nor the network have the entry.
+QStringList PasteInputs(TDocument& document, const TPropertiesClipboard& clipboard);

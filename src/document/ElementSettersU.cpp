@@ -2,6 +2,7 @@
 
 #include <QFileInfo>
 #include <cmath>
+#include <functional>
 
 #include "datastore/AddInfoU.h"
 #include "datastore/DataServerU.h"
@@ -87,12 +88,37 @@ bool SetFile(const TElementRow& element, int property, const QString& fileName, 
 
 }  // namespace
 
+namespace {
+
+// What came with the file of a colleague may be in no database here, but in other elements that
+// name it. 0 when none does.
+int FindElementNaming(TNetwork& network, int property, const QString& name,
+                      const std::function<bool(int kind)>& isOfKind) {
+  const QVector<int> ids = network.GetElementNumbers([&](const TElementRow& element) {
+    return isOfKind(element.Kind()) &&
+           element.Text(property).compare(name, Qt::CaseInsensitive) == 0;
+  });
+  return ids.value(0);
+}
+
+bool SetComponentOfNetwork(TNetwork& network, int id, const QString& name) {
+  const TElementRow element = network.EditRow(id);
+  const int other = FindElementNaming(network, fmComponentDBName, name,
+                                      [&](int kind) { return kind == element.Kind(); });
+  if (other == 0 || !TakeEquipmentDataOf(network, id, other)) return false;
+  element.SetProperty(fmComponentDBName, network.Row(other).Text(fmComponentDBName));
+  return true;
+}
+
+}  // namespace
+
 bool SetElementComponentByName(TNetwork& network, int id, const QString& name,
                                bool isBurstingDisk) {
   const TElementRow element = network.EditRow(id);
+  if (!element) return false;
   const int kind = isBurstingDisk ? ekBurstingDisk : element.Kind();
   const auto stored = StoredComponentName(kind, name);
-  if (!element || !stored) return false;
+  if (!stored) return !isBurstingDisk && SetComponentOfNetwork(network, id, name);
   // A relief device also names what it is not.
   const bool isInUse = ComponentOf(element).Kind == ComponentKindOf(kind);
   if (isInUse && !ApplyEquipmentDataFromDatabase(network, id, *stored, {.Kind = kind}))
@@ -186,9 +212,15 @@ bool SetPipeInsulationByName(TNetwork& network, int id, const QString& name) {
 }
 
 bool SetNodeFluidByName(TNetwork& network, int id, const QString& name) {
-  if (!SetFromRecord(network.EditRow(id), fmFluid, Server().GetFluidDataExJsonObject(name)))
-    return false;
-  TakeFluidAndSolid(network, id);
+  const TElementRow element = network.EditRow(id);
+  if (SetFromRecord(element, fmFluid, Server().GetFluidDataExJsonObject(name))) {
+    TakeFluidAndSolid(network, id);
+    return true;
+  }
+  const int other = element ? FindElementNaming(network, fmFluid, name, IsFluidSource) : 0;
+  if (other == 0) return false;
+  for (const int property : {fmFluid, fmPPFluidType, fmFluidMixtureType, fmFluidMixtureFractions})
+    element.SetProperty(property, network.Row(other).Value(property));
   return true;
 }
 
@@ -270,6 +302,21 @@ int AddFittedText(TNetwork& network, QPoint corner, const QString& font, const Q
 
 namespace {
 
+// A size that another pipe brought along.
+bool SetPipeOfNetwork(TNetwork& network, const TElementRow& pipe, const QString& material,
+                      const QString& size) {
+  const QVector<int> others = network.GetElementNumbers([&](const TElementRow& other) {
+    return other.Kind() == pipe.Kind() && other.Integer(fmUsePipeDatabaseProperties) == 1 &&
+           other.Text(fmPipeDescription) == material && other.Text(fmPipeClass) == size;
+  });
+  if (others.isEmpty()) return false;
+  for (const int property :
+       {fmPipeNominalSize, fmPipeClass, fmPipeDescription, fmPipeDiameterUnit, fmPipeDiameter,
+        fmPipeOutsideDiameter, fmPipeThickness, fmPipeMaxOpPressure, fmPipeMaxOpPressureUnit})
+    pipe.SetProperty(property, network.Row(others.first()).Value(property));
+  return true;
+}
+
 bool SetPipeFromText(TNetwork& network, int id, int propertyId, const QString& text) {
   const TElementRow pipe = network.EditRow(id);
   const QStringList parts = text.split(u';');
@@ -279,9 +326,9 @@ bool SetPipeFromText(TNetwork& network, int id, int propertyId, const QString& t
   const QString size = hasBoth                     ? parts[1]
                        : propertyId == fmPipeClass ? text
                                                    : pipe.Text(fmPipeClass);
-  SetPipe(pipe, material, size);
   // A size that the material does not come in changes nothing, but is no error.
-  return PipeComponent(pipe, material) != 0;
+  return SetPipe(pipe, material, size) || SetPipeOfNetwork(network, pipe, material, size) ||
+         PipeComponent(pipe, material) != 0;
 }
 
 }  // namespace

@@ -98,61 +98,70 @@ QStringList TElementTable::RowTexts(const TSection& section, int elementId) {
   return texts;
 }
 
-void TElementTable::Sort(size_t section, int column, bool isAscending) {
-  struct TKey {
-    int Id;
-    enum { Number, Text, Missing } Kind = Missing;
-    double Value = 0;
-    QString Shown = {};
-  };
-  TSection& sorted = FSections[section];
-  std::vector<TKey> keys;
-  for (const int id : sorted.Elements) keys.push_back({id, TKey::Number, std::abs(double(id))});
-  if (column >= 0) {
-    const TDocumentScope scope(FDocument);
-    const TAtmosphere atmosphere = CurrentAtmosphere();
-    const QString none = Text("_NotAvailable", "N/A");
-    const auto& [name, resultUnit, property, isInput, place] = sorted.Columns[column];
-    TElementReader reader(FDocument);
-    reader.KeepsUnits = true;
-    const QString filter = QStringLiteral("PropertyId = %1").arg(property);
-    int inputUnit = -1;  // that of the first, for all
-    for (TKey& key : keys) {
-      const TElementRow element = FDocument.Network().Row(key.Id);
-      const auto read = [&](const auto& row, const TValueText& text, bool isNumber) {
-        key.Shown = text.Value;
-        key.Kind = text.Value == none || text.Value.isEmpty() ? TKey::Missing
-                   : isNumber                                 ? TKey::Number
-                                                              : TKey::Text;
-        key.Value = VarToFloatDef(row.Value, 0);
-      };
-      if (!isInput) {
-        const auto& row = *reader.Results(key.Id, filter).FindRow(property);
-        read(row, GetResultValueText(element, row),
-             row.DataType == dtFloat || row.DataType == dtInteger);
-        continue;
-      }
-      const auto& row = *reader.Inputs(key.Id, filter).FindRow(property);
-      read(row, GetInputValueText(element, row), row.IsTypedNumber());
-      const int unit = GetInputUnitId(element, row);
-      if (inputUnit < 0) inputUnit = unit;
-      if (unit != inputUnit)
-        key.Value =
-            ConvertElementValue(element, property, {unit, inputUnit}, key.Value, atmosphere);
+namespace {
+
+// What an element is ordered by.
+struct TSortKey {
+  int Id = 0;
+  enum { Number, Text, Missing } Kind = Missing;
+  double Value = 0;
+  QString Shown = {};
+};
+
+// Numbers in the unit of the first one.
+void ReadSortKeys(TDocument& document, const TElementTable::TColumn& column,
+                  std::vector<TSortKey>& keys) {
+  const TDocumentScope scope(document);
+  const TAtmosphere atmosphere = CurrentAtmosphere();
+  const QString none = Text("_NotAvailable", "N/A");
+  const int property = column.PropertyId;
+  TElementReader reader(document);
+  reader.KeepsUnits = true;
+  const QString filter = QStringLiteral("PropertyId = %1").arg(property);
+  int inputUnit = -1;
+  for (TSortKey& key : keys) {
+    const TElementRow element = document.Network().Row(key.Id);
+    const auto read = [&](const auto& row, const TValueText& text, bool isNumber) {
+      key.Shown = text.Value;
+      key.Kind = text.Value == none || text.Value.isEmpty() ? TSortKey::Missing
+                 : isNumber                                 ? TSortKey::Number
+                                                            : TSortKey::Text;
+      key.Value = VarToFloatDef(row.Value, 0);
+    };
+    if (!column.IsInput) {
+      const auto& row = *reader.Results(key.Id, filter).FindRow(property);
+      read(row, GetResultValueText(element, row),
+           row.DataType == dtFloat || row.DataType == dtInteger);
+      continue;
     }
+    const auto& row = *reader.Inputs(key.Id, filter).FindRow(property);
+    read(row, GetInputValueText(element, row), row.IsTypedNumber());
+    const int unit = GetInputUnitId(element, row);
+    if (inputUnit < 0) inputUnit = unit;
+    if (unit != inputUnit)
+      key.Value = ConvertElementValue(element, property, {unit, inputUnit}, key.Value, atmosphere);
   }
+}
+
+}  // namespace
+
+void TElementTable::Sort(size_t section, int column, bool isAscending) {
+  TSection& sorted = FSections[section];
+  std::vector<TSortKey> keys;
+  for (const int id : sorted.Elements) keys.push_back({id, TSortKey::Number, std::abs(double(id))});
+  if (column >= 0) ReadSortKeys(FDocument, sorted.Columns[column], keys);
 
   QCollator texts;
   texts.setNumericMode(true);
   texts.setCaseSensitivity(Qt::CaseInsensitive);
-  std::ranges::stable_sort(keys, [&](const TKey& a, const TKey& b) {
+  std::ranges::stable_sort(keys, [&](const TSortKey& a, const TSortKey& b) {
     if (a.Kind != b.Kind) return a.Kind < b.Kind;
-    const TKey& first = isAscending ? a : b;
-    const TKey& second = isAscending ? b : a;
-    if (a.Kind == TKey::Number) return first.Value < second.Value;
-    return a.Kind == TKey::Text && texts.compare(first.Shown, second.Shown) < 0;
+    const TSortKey& first = isAscending ? a : b;
+    const TSortKey& second = isAscending ? b : a;
+    if (a.Kind == TSortKey::Number) return first.Value < second.Value;
+    return a.Kind == TSortKey::Text && texts.compare(first.Shown, second.Shown) < 0;
   });
-  std::ranges::transform(keys, sorted.Elements.begin(), &TKey::Id);
+  std::ranges::transform(keys, sorted.Elements.begin(), &TSortKey::Id);
 }
 
 QString TElementTable::RowCaption(const TSection& section, int elementId) const {

@@ -31,8 +31,8 @@ class TElementTable {
     QVector<int> Elements;
   };
 
-  // The document must outlive it. Make a new table when elements
-  // are added or deleted, or when the definitions of properties change.
+  // The document must outlive it. Make a new table when elements are added or deleted, or when the
+  // definitions of properties change.
   TElementTable(TDocument& document, const TFilter& filter);
 
   const std::vector<TSection>& Sections() const { return FSections; }

@@ -9,6 +9,7 @@
 #include "foundation/UnitServerU.h"
 #include "network/ElementCaptionsU.h"
 #include "network/ElementValuesU.h"
+#include "network/UserDefinedFieldsU.h"
 #include "platform/NumberFormatU.h"
 #include "platform/StringListU.h"
 #include "program/RVSettingsU.h"
@@ -29,16 +30,6 @@ bool IsMissing(const TElementRow& element, const TRVBaseRow& row) {
 
 TValueText NotAvailable() {
   return {Text("_NotAvailable", "N/A"), {}};
-}
-
-// Fields that the user has defined are stored as name=type:value:limits.
-QString UserDefinedFields(const TElementRow& element) {
-  QStringList lines;
-  for (const QString& field : element.GetUserDefinedFieldList()) {
-    const QString name = field.section(u'=', 0, 0);
-    lines += name + u'=' + VarToText(element.GetUDFFromName(name));
-  }
-  return lines.join(u'\n');
 }
 
 template <class TRows>
@@ -117,7 +108,8 @@ QString GetInputUnit(const TElementRow& element, const TRVInputRow& row) {
 
 TValueText GetInputValueText(const TElementRow& element, const TRVInputRow& row, TTextForm form) {
   if (IsMissing(element, row)) return NotAvailable();
-  if (row.PropertyId == fmUserDefinedFields) return {UserDefinedFields(element), {}};
+  if (row.PropertyId == fmUserDefinedFields)
+    return {ShownFields(element.Text(fmUserDefinedFields)).join(u'\n'), {}};
   if (row.PropertyId == fmElementTextProperties && form == TTextForm::Shown)
     return {AppEnvironmentSet().GetNamesOfIds(element.Kind(), VarToText(row.Value)), {}};
   TValueText text;

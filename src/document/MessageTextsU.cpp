@@ -76,7 +76,8 @@ constexpr TNumberedText CalculationErrors[] = {
      "This network (or subnetwork) has NOT converged, within the maximum iteration setting. There "
      "are many reasons why a network may not converge. See the help file for further information."},
     {25, "Multiple solutions are possible",
-     "There are 2 known flows (or flow controllers) in series, OR 2 sonic choke points in series. "
+     "There are 2 known flows (or flow controllers) in series, OR 2 sonic choke points in series, "
+     "OR no pressure is known at all: a closed circuit needs that of its expansion vessel. "
      "Consider redefining the problem using known pressure node(s). You will need to use a known "
      "pressure node and a trial and error process to obtain a solution."},
     {26, "Decomposition Error", "An internal error occurred while decomposing a controller.+"},

@@ -61,6 +61,7 @@ void StoreEquipmentData(TNetwork& network, int id, const QByteArray& data,
                         const TEquipmentChoice& choice) {
   const TElementRow element = network.EditRow(id);
   if (IsCentrifugalBooster(element.Kind()) && choice.SkipsBoosters) return;
+  const bool isNew = !network.GetEquipmentData(id);
   network.SetEquipmentData(id, data);
   if (ElementGroup(element.Kind()) != egBoosters || choice.SkipsBoosters) return;
   const TBoosterRanges ranges = BoosterRangesOf(element.Kind(), data);
@@ -70,7 +71,9 @@ void StoreEquipmentData(TNetwork& network, int id, const QByteArray& data,
                                       : range.Usual);
   };
   if (HasPumpData(element.Kind())) set(fmBoosterImpellerDiameter, ranges.Impeller);
-  set(fmBoosterOperatingSpeed, ranges.Speed);
+  // A displacement machine may have been entered as too fast, which the calculation warns of.
+  if (isNew || HasPumpData(element.Kind()) || !choice.KeepsBoosterSettings)
+    set(fmBoosterOperatingSpeed, ranges.Speed);
 }
 
 }  // namespace
@@ -96,6 +99,12 @@ bool ApplyEquipmentDataFromDatabase(TNetwork& network, int elementId, const QStr
   if (data.isEmpty()) return false;
   StoreEquipmentData(network, elementId, data, choice);
   return true;
+}
+
+bool TakeEquipmentDataOf(TNetwork& network, int elementId, int otherId) {
+  const auto data = network.GetEquipmentData(otherId);
+  if (data) StoreEquipmentData(network, elementId, *data, {});
+  return data.has_value();
 }
 
 bool ApplyOwnEquipmentData(TNetwork& network, int elementId) {

@@ -36,6 +36,8 @@ struct TEquipmentChoice {
 // databases have no such component; true for kinds that need none.
 bool ApplyEquipmentDataFromDatabase(TNetwork& network, int elementId, const QString& name,
                                     const TEquipmentChoice& choice = {});
+// Likewise from an element of the same kind that has it. False when that one has no data either.
+bool TakeEquipmentDataOf(TNetwork& network, int elementId, int otherId);
 // Likewise of the component that the element names, whose settings a booster keeps. A relief device
 // names a valve and a disk, and has the data of the one that it is.
 bool ApplyOwnEquipmentData(TNetwork& network, int elementId);

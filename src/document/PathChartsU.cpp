@@ -135,8 +135,7 @@ bool WorkTogether(TNetwork& network, int first, int second, bool isParallel) {
   };
   if (isParallel)
     return agree(fmPiezometricPressure, fmPressureLoss) && agree(fmPressureLoss, fmPressureLoss);
-  return agree(fmInFlow, fmInFlow) &&
-         (network.ChartPath(first, second) || network.ChartPath(second, first));
+  return agree(fmInFlow, fmInFlow) && StandInSeries(network, first, second);
 }
 
 std::optional<TXYData> CombinedDuty(TNetwork& network, const std::vector<TBoosterCurve>& boosters,
@@ -243,6 +242,16 @@ TGradeLines FindGradeLines(TDocument& document, const TCompositeChartObject& set
     lines.Nodes.push_back({node.NodeId, {way, top}});
   }
   return lines;
+}
+
+bool StandInSeries(TNetwork& network, int first, int second) {
+  const auto there = network.ChartPath(first, second);
+  const auto back = network.ChartPath(second, first);
+  if (!there || !back) return there || back;
+  // In a circuit the flow gets from any booster to any other. From one to that beside it, it passes
+  // where both deliver, and so it does on its way back.
+  return std::none_of(there->begin() + 1, there->end() - 1,
+                      [&](int node) { return back->contains(node); });
 }
 
 TCombinedBoosters CombineBoosters(TDocument& document, const TCompositeChartObject& chart) {

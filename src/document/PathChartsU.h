@@ -50,6 +50,8 @@ struct TCombinedBoosters {
   std::optional<TXYData> Duty;
   TPtsArray System;  // what the network asks for at other flows
 };
+// Whether one of the boosters delivers to the other, and not both to the same pipes.
+bool StandInSeries(TNetwork& network, int first, int second);
 // The boosters of the chart. Throws a TError that the user can read when fewer than two of them
 // have a curve.
 TCombinedBoosters CombineBoosters(TDocument& document, const TCompositeChartObject& chart);

@@ -33,17 +33,6 @@ double NeighbourDiameter(const TResistancePipe& link, const TBaseNode& node) {
   return link.FDiameter;
 }
 
-// By mole. 0 where it is not known of every fluid.
-double CriticalPressureOf(const TBaseNode& node) {
-  double pressure = 0;
-  if (!node.FFluid) return pressure;
-  for (const TPPMixture::TItem& item : node.FFluid->Mixture().Items()) {
-    if (!(item.Fluid->CriticalPressure > 0)) return 0;
-    pressure += item.Fraction * item.Fluid->CriticalPressure;
-  }
-  return pressure;
-}
-
 void ReplaceGasRegulator(TSolverNetwork& network, TBaseNode& node, const TElementRow& element) {
   if (element.Integer(fmAutoSizeValveType) == rdLocalRegulation) {
     Replace<TVirtualPressureControlValve>(network, node, element);
@@ -111,16 +100,16 @@ TValveFluid TVirtualControlValve::Fluid() const {
   // The first flows may be faster than any that there are.
   const double pressure = StaticPressure() > 0 ? StaticPressure() : Inlet().StagnationPressure;
   const int phase = PhaseInSeat();
-  const double critical = CriticalPressureOf(*FSupplyNode);
-  const bool isDenseGas = phase != Inlet().PhaseState;
+  const TNodeMixture* fluid = FSupplyNode->FFluid;
+  const double critical = fluid ? fluid->Mixture().Constants().MeanCriticalPressure : 0;
   return {.PhaseState = phase,
           .Pressure = pressure,
           .Density = InletDensity(),
           .Viscosity = InletViscosity(),
           .SpecificHeatRatio = ExpansionExponent(),
-          .VaporPressure = isDenseGas       ? critical
-                           : BoilsAlready() ? pressure
-                                            : FSupplyNode->CavitationPressure(),
+          .VaporPressure = FSupplyNode->IsDenseGas() ? critical
+                           : BoilsAlready()          ? pressure
+                                                     : FSupplyNode->CavitationPressure(),
           .CriticalPressure = critical,
           .GasShare = GasShare()};
 }
@@ -136,14 +125,9 @@ TValvePipes TVirtualControlValve::Pipes() const {
           .Downstream = NeighbourDiameter(*this, *FDemandNode)};
 }
 
-// Above its critical pressure a fluid turns from a liquid into a gas without a step. What is more
-// than twice as dense as an ideal gas boils in the seat like the liquid, and passes no more.
+// Dense gas boils in the seat like the liquid, and passes no more.
 int TVirtualControlValve::PhaseInSeat() const {
-  constexpr double dense = 0.5;  // compressibility factor
-  const int phase = Inlet().PhaseState;
-  if (!IsGasPhase(phase) || !(FSupplyNode->FGas.Compressibility < dense)) return phase;
-  const double critical = CriticalPressureOf(*FSupplyNode);
-  return critical > 0 && Inlet().StagnationPressure > critical ? psSupercriticalLiquid : phase;
+  return FSupplyNode->IsDenseGas() ? psSupercriticalLiquid : Inlet().PhaseState;
 }
 
 bool TVirtualControlValve::HasGasLaw() const {
@@ -413,9 +397,9 @@ void TVirtualPressureControlValve::AssignResults(const TElementRow& element) {
   TResistancePipe::AssignResults(element);
   if (IsIdle()) return;
   const bool isDifferenceValve = FHolds == THolds::Difference && !IsSized();
-  const bool isOpen = ControlState() == TControlState::csControlFailedOpen && !isDifferenceValve;
+  const bool isOpen = ControlState() == TControlState::csControlFailedOpen;
   if (isOpen) AddWarning(swAutoControllerFullyOpen);
-  if (isOpen && !IsSized()) {
+  if (isOpen && !IsSized() && !isDifferenceValve) {
     if (ChokesLiquid()) AddWarning(swValveSeatMayChoke);
     AssignOpenSize(element);
   } else if (isDifferenceValve) {

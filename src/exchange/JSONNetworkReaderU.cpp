@@ -373,9 +373,8 @@ class TElementsReader {
   }
 
   // What the file gives and its choices hide, by property.
-  static QMap<int, const TRVInputRow*> FindHidden(const TElementRow& element, TRVInputRowList& rows,
+  static QMap<int, const TRVInputRow*> FindHidden(const TRVInputRowList& rows,
                                                   const QSet<int>& given) {
-    rows.EvaluateConditions(&element);
     QMap<int, const TRVInputRow*> hidden;
     for (int i = 0; i < rows.Count(); ++i)
       if (const TRVInputRow* row = rows.GetRow(i);
@@ -389,8 +388,14 @@ class TElementsReader {
   // Shows the rows by their conditions. Where the file leaves a choice open, most of what it gives
   // shall count: a relief valve with a component is not to be sized, though a new one is.
   void ChooseForGiven(const TElementRow& element, TRVInputRowList& rows, QSet<int>& given) {
-    auto hidden = FindHidden(element, rows, given);
+    rows.EvaluateConditions(&element);
+    auto hidden = FindHidden(rows, given);
     if (hidden.isEmpty()) return;
+    // Only these tell which choice is best, and there are many to try.
+    const auto showGiven = [&] {
+      for (int i = 0; i < rows.Count(); ++i)
+        if (given.contains(rows.GetRow(i)->PropertyId)) rows.EvaluateCondition(i, &element);
+    };
     QSet<int> refused;
     for (const int choice : ChoicesOfSource) {
       TRVInputRow* row = rows.FindRow(choice);
@@ -399,7 +404,8 @@ class TElementsReader {
       QVariant chosen = row->Value;
       for (const TStringItem& other : row->PickList) {
         rows.SetRowValue(*row, other.Id);
-        const auto left = FindHidden(element, rows, given);
+        showGiven();
+        const auto left = FindHidden(rows, given);
         for (const int property : hidden.keys())
           if (!left.contains(property)) refused.insert(property);
         if (!isOpen || left.size() >= hidden.size()) continue;
@@ -409,7 +415,8 @@ class TElementsReader {
       }
       rows.SetRowValue(*row, chosen);
     }
-    for (const TRVInputRow* row : FindHidden(element, rows, given))
+    rows.EvaluateConditions(&element);
+    for (const TRVInputRow* row : FindHidden(rows, given))
       if (refused.contains(row->PropertyId) && !row->HasOriginalValue())
         Tell(element.Id(), row->PropertyId,
              Text("_JsonInputHidden",
@@ -519,7 +526,8 @@ class TElementsReader {
   }
 
   void ApplyBoosterSetting(const TElementRow& element, const TRVInputRow& row) {
-    if (!FNetwork.GetEquipmentData(element.Id())) {
+    // Displacement machines may be entered as too fast, which the calculation warns of.
+    if (row.IsTypedNumber() || !FNetwork.GetEquipmentData(element.Id())) {
       element.SetProperty(row.PropertyId, row.Value);
     } else if (!SetElementPropertyValue(FNetwork, element.Id(), row.PropertyId, row.Value)) {
       Tell(element.Id(), row.PropertyId,

@@ -1,3 +1,4 @@
+// Points of a curve from the forms in which they are stored and exchanged.
 #include "foundation/JsonValueU.h"
 #include "foundation/RegressionFitU.h"
 #include "foundation/TextUtilsU.h"

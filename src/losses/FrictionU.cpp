@@ -123,32 +123,18 @@ double TFrictionCurve::ReynoldsNoOf(double loss) const {
   const auto lossAt = [this](double reynoldsNo) {
     return (*this)(reynoldsNo)*reynoldsNo * reynoldsNo;
   };
-  double low = FLimits.LaminarEnd;
+  const double low = FLimits.LaminarEnd;
   if (loss <= FLaminar * low) return loss / FLaminar;
-  double high = FLimits.TurbulentStart;
-  double atHigh = lossAt(high);
+  const double high = FLimits.TurbulentStart;
+  const double atHigh = lossAt(high);
   if (loss >= atHigh) {
     // The factor hardly changes any more.
     double reynoldsNo = high * std::sqrt(loss / atHigh);
     for (int i = 0; i < 3; ++i) reynoldsNo = std::sqrt(loss / (*this)(reynoldsNo));
     return reynoldsNo;
   }
-  // Regula falsi, halving the weight of an end that stays (Illinois).
-  double fromLow = FLaminar * low - loss;
-  double fromHigh = atHigh - loss;
-  double reynoldsNo = high;
-  int lastSide = 0;
-  for (int i = 0; i < 50; ++i) {
-    reynoldsNo = (low * fromHigh - high * fromLow) / (fromHigh - fromLow);
-    const double difference = lossAt(reynoldsNo) - loss;
-    if (!(std::abs(difference) > 1e-10 * loss)) break;
-    const int side = difference < 0 ? -1 : 1;
-    (side < 0 ? low : high) = reynoldsNo;
-    (side < 0 ? fromLow : fromHigh) = difference;
-    if (side == lastSide) (side < 0 ? fromHigh : fromLow) /= 2;
-    lastSide = side;
-  }
-  return reynoldsNo;
+  return FindZero([&](double reynoldsNo) { return lossAt(reynoldsNo) - loss; }, low, high,
+                  FLaminar * low - loss, atHigh - loss, 1e-10 * loss);
 }
 
 std::optional<double> TFrictionCurve::GrowthOverTransition(double reynoldsNo,

@@ -40,3 +40,24 @@ inline double SineOf(double degrees) {
 inline double CosineOf(double degrees) {
   return std::cos(degrees * std::numbers::pi / 180);
 }
+
+// Where a function is 0 between two points at which its values have different signs. By regula
+// falsi, halving the weight of an end that stays (Illinois).
+template <typename TFunction>
+double FindZero(const TFunction& valueAt, double a, double b, double ofA, double ofB,
+                double precision) {
+  constexpr int mostPasses = 50;
+  double found = b;
+  int lastSide = 0;
+  for (int i = 0; i < mostPasses; ++i) {
+    found = (a * ofB - b * ofA) / (ofB - ofA);
+    const double value = valueAt(found);
+    if (!(std::abs(value) > precision)) break;
+    const int side = (value < 0) == (ofA < 0) ? -1 : 1;
+    (side < 0 ? a : b) = found;
+    (side < 0 ? ofA : ofB) = value;
+    if (side == lastSide) (side < 0 ? ofB : ofA) /= 2;
+    lastSide = side;
+  }
+  return found;
+}

@@ -62,7 +62,10 @@ struct TTwoPhaseLossResult : TPipeLossResult {
   // If all of the pipe were like its first or its last piece
   double LossOfInlet = 0;
   double LossOfOutlet = 0;
-  double DensityOfOutlet = 0;  // of the column in the last piece
+  double DensityOfInlet = 0;  // of the column in the first piece
+  double DensityOfOutlet = 0;
+  // Of a pipe that falls: how the pressure that its flow needs at the inlet follows that at the end
+  std::optional<double> InletPerOutlet;
   // So much velocity leaves hardly any pressure, so that the loss only has to be large.
   bool IsChoked = false;
 };
@@ -78,6 +81,7 @@ struct TChokedEnd {
   double Pressure = 0;        // stagnation
   double SecondPressure = 0;  // with SecondFlowRatio times the flow
   double Density = 0;
+  bool IsLiquid = false;  // that boils as soon as it has left
 };
 std::optional<TChokedEnd> FindChokedEnd(const TTwoPhaseInput& pipe, const TPipeFluid& fluid);
 

@@ -147,15 +147,21 @@ class TExpandingFlow {
     const double end =
         pipe.EndPressure != 0 ? std::max(pipe.EndPressure, leastEndShare * inlet) : inlet;
     FEnd = end;
+    if (IsFalling()) {
+      FollowUpwards();
+      return;
+    }
     const double change = std::abs(end - inlet) / inlet;
     const int count = change < smallChange && pipe.Heat == 0 ? 1
                       : change < largeChange                 ? 3
                                                              : mostPieces;
     if (pipe.Heat == 0) {
       DivideFall(count, end);
-    } else {
-      DivideLength(count, end);
+      for (TPiece& piece : FPieces) piece = PieceAt(piece.Pressure, piece.Fall);
+      SetLengths();
+      return;
     }
+    DivideLength(count, end);
     for (int pass = 0; pass < mostPasses; ++pass) {
       double largest = 0;
       for (TPiece& piece : FPieces) {
@@ -166,9 +172,8 @@ class TExpandingFlow {
       // Next to no velocity leaves nothing to find out.
       const bool isPlain = count == 1 && FPieces[0].Head < precision * inlet;
       if (isPlain || largest < precision * inlet) break;
-      if (pipe.Heat != 0) SetPressures(end);
+      SetPressures(end);
     }
-    if (pipe.Heat == 0) SetLengths();
   }
 
   TTwoPhaseLossResult Result(TPipeProfile* profile) const {
@@ -188,22 +193,20 @@ class TExpandingFlow {
     result.IsChoked =
         result.IsChoked || !(flux * flux / (2 * atEnd) < (1 - LeastStaticShare) * FEnd);
     result.LossOfInlet = FPieces.front().Whole.PressureLoss;
+    result.DensityOfInlet = FPieces.front().ColumnDensity;
     // Below the least end it tells nothing more.
     const bool isLimited = FPipe.EndPressure != 0 && FPipe.EndPressure < FEnd;
     result.LossOfOutlet = isLimited ? result.PressureLoss : FPieces.back().Whole.PressureLoss;
     result.DensityOfOutlet = FPieces.back().ColumnDensity;
-    // How the loss grows with the flow. Where laminar and turbulent flow meet it does so with up to
-    // the fourth power; taken for a square, a network would swing about its solution.
-    const TPiece& middle = FPieces[FPieces.size() / 2];
-    TTwoPhaseInput faster = middle.Input;
-    faster.MassFlow *= SecondFlowRatio;
-    constexpr double most = 1.1;
-    const double growth = WholePipeLoss(faster).PressureLoss / middle.Whole.PressureLoss;
-    result.SecondLoss = DampedSecondLoss(
-        result.PressureLoss,
-        result.PressureLoss * (growth < most ? growth : SecondFlowRatio * SecondFlowRatio));
     result.Derivative = TLossDerivative::Secant;
-
+    if (IsFalling()) {
+      TTwoPhaseInput faster = FPipe;
+      faster.MassFlow *= SecondFlowRatio;
+      result.SecondLoss = result.PressureLoss + TExpandingFlow(faster, FFluid).FInlet - FInlet;
+      result.InletPerOutlet = FInletPerOutlet;
+    } else {
+      result.SecondLoss = SecondLossOf(result);
+    }
     if (profile) {
       profile->clear();
       profile->push_back(StateAt(0, FPipe.StagnationPressure));
@@ -214,6 +217,29 @@ class TExpandingFlow {
   }
 
  private:
+  // How the loss grows with the flow. Where laminar and turbulent flow meet it does so with up to
+  // the fourth power; taken for a square, a network would swing about its solution.
+  double SecondLossOf(const TTwoPhaseLossResult& result) const {
+    const double loss = result.PressureLoss;
+    const TPiece& middle = FPieces[FPieces.size() / 2];
+    TTwoPhaseInput faster = middle.Input;
+    faster.MassFlow *= SecondFlowRatio;
+    constexpr double most = 1.1;
+    const double growth = WholePipeLoss(faster).PressureLoss / middle.Whole.PressureLoss;
+    const double second =
+        DampedSecondLoss(loss, loss * (growth < most ? growth : SecondFlowRatio * SecondFlowRatio));
+    if (FPipe.Heat != 0 || FPieces.size() == 1) return second;
+    // What loses less than the rest, with its weight, takes the more of the way for it.
+    const double weight = FPipe.Gravity * FPipe.ElevationChange;
+    const double whole = loss + weight * result.ColumnDensity;
+    double grows = 0;
+    for (const TPiece& piece : FPieces) {
+      const double own = std::abs(piece.Whole.PressureLoss);
+      grows += piece.Length / FPipe.Length * own * whole / (own + weight * piece.ColumnDensity);
+    }
+    return loss + (second / loss - 1) * grows;
+  }
+
   struct TPiece {
     double Length = 0;
     double Pressure = 0;  // stagnation, in the middle
@@ -240,6 +266,67 @@ class TExpandingFlow {
       from = to;
     }
   }
+
+  // On its way down a fluid gains pressure where its column weighs more than it loses, and loses
+  // some where it has boiled too much for that. In between it keeps the pressure at which both are
+  // alike, for as long as it takes: such a pipe is full only below. So the pressure at the end and
+  // the flow tell that at the inlet, and hardly the other way round.
+  bool IsFalling() const {
+    return FPipe.Heat == 0 && FPipe.ElevationChange < 0 && FPipe.EndPressure > 0;
+  }
+
+  void FollowUpwards() {
+    constexpr int count = 10;
+    TPiece below = PieceAt(FEnd);
+    const double gradientAtEnd = UpwardGradient(below);
+    for (int i = 1; i <= count; ++i) {
+      // The pressure falls the faster the lower it is.
+      const double from = Square(double(i - 1) / count);
+      const double to = Square(double(i) / count);
+      const double length = FPipe.Length * (to - from);
+      TPiece above = PieceAbove(below, length);
+      TPiece& piece = FPieces.emplace_back(above);
+      piece.Length = length;
+      piece.State.Position = FPipe.Length * (1 - to);
+      // By the gradient of the whole piece, to which its loss and its weight add up.
+      const double atBottom = UpwardGradient(below);
+      const double mean = (above.Pressure - below.Pressure) / length;
+      const double share = FiniteOr((mean - atBottom) / (UpwardGradient(above) - atBottom), 0.5);
+      piece.Whole.PressureLoss =
+          std::lerp(std::abs(below.Whole.PressureLoss), std::abs(above.Whole.PressureLoss), share);
+      piece.ColumnDensity = std::lerp(below.ColumnDensity, above.ColumnDensity, share);
+      below = above;
+    }
+    std::ranges::reverse(FPieces);
+    FInlet = below.Pressure;
+    FInletPerOutlet = FiniteOr(UpwardGradient(below) / gradientAtEnd, 1);
+  }
+
+  double UpwardGradient(const TPiece& there) const {
+    return (std::abs(there.Whole.PressureLoss) +
+            FPipe.Gravity * FPipe.ElevationChange * there.ColumnDensity) /
+           FPipe.Length;
+  }
+
+  // As the fluid is so far above. In between the gradient is taken for a straight line over the
+  // pressure, which comes as near to that without a gradient as it likes but never past it.
+  TPiece PieceAbove(const TPiece& below, double length) const {
+    constexpr double precision = 1e-7;  // of the pressure
+    const double gradient = UpwardGradient(below);
+    TPiece above;
+    const auto missAt = [&](double change) {
+      above = PieceAt(below.Pressure + change);
+      const double ratio = UpwardGradient(above) / gradient;
+      const double mean = !(ratio > 0) ? 0 : ratio == 1 ? 1 : (ratio - 1) / std::log(ratio);
+      return change - length * gradient * mean;
+    };
+    const double most = length * gradient;
+    const double atMost = missAt(most);
+    if (std::abs(atMost) > precision * FEnd)
+      FindZero(missAt, 0, most, -most, atMost, precision * FEnd);
+    return above;
+  }
+
   // It is as long as that lasts. Downhill the weight may give more than the flow loses.
   void SetLengths() {
     const double weight = FPipe.Gravity * FPipe.ElevationChange;
@@ -302,6 +389,34 @@ class TExpandingFlow {
           std::max(piece.Pressure + (end - pressure) * piece.State.Position / FPipe.Length, least);
   }
 
+  // What takes up no heat is told by its pressure alone. From that at rest on, a few steps lead to
+  // the density at which it flows; to go on until nothing changes would end where it chokes.
+  TPiece PieceAt(double pressure, double fall = 0) const {
+    constexpr int steps = 3;
+    const double flux = std::abs(FPipe.MassFlow) / FPipe.Area;
+    TPiece piece;
+    piece.Pressure = pressure;
+    piece.Fall = fall;
+    double flowing = pressure;
+    for (int i = 0; i < steps; ++i) {
+      piece.State.Density = InputAt(flowing, 0).Density;
+      flowing = FlowingPressure(pressure, flux * flux / (2 * piece.State.Density));
+    }
+    Visit(piece);
+    return piece;
+  }
+
+  static bool IsChokedBy(double head, double pressure) {
+    return !(head < (1 - LeastStaticShare) * pressure);
+  }
+  double FlowingPressure(double pressure, double head) const {
+    if (IsChokedBy(head, pressure)) return LeastStaticShare * pressure;
+    // A liquid boils by the pressure that it has at rest, here as at the nodes, so only what makes
+    // its vapour faster takes of that. Else nothing would lead over from one to the other.
+    const double ofLiquid = Square(FPipe.MassFlow / FPipe.Area) / (2 * FPipe.Fluid.LiquidDensity);
+    return pressure - std::max(head - ofLiquid, 0.0);
+  }
+
   void Visit(TPiece& piece) const {
     const double flux = std::abs(FPipe.MassFlow) / FPipe.Area;
     TPipeProfilePoint& state = piece.State;
@@ -311,12 +426,8 @@ class TExpandingFlow {
       state.Density = CalculateHomogeneousDensity(expanded, FPipe.Quality);
     }
     const double head = piece.Head = flux * flux / (2 * state.Density);
-    piece.IsChoked = !(head < (1 - LeastStaticShare) * piece.Pressure);
-    // A liquid boils by the pressure that it has at rest, here as at the nodes, so only what makes
-    // its vapour faster takes of that. Else nothing would lead over from one to the other.
-    const double ofLiquid = flux * flux / (2 * FPipe.Fluid.LiquidDensity);
-    state.Pressure = piece.IsChoked ? LeastStaticShare * piece.Pressure
-                                    : piece.Pressure - std::max(head - ofLiquid, 0.0);
+    piece.IsChoked = IsChokedBy(head, piece.Pressure);
+    state.Pressure = FlowingPressure(piece.Pressure, head);
     piece.Input = InputAt(state.Pressure, state.Position / FPipe.Length);
     piece.Input.StagnationPressure = piece.Pressure;
     piece.Whole = WholePipeLoss(piece.Input);
@@ -368,6 +479,9 @@ class TExpandingFlow {
   const TTwoPhaseInput& FPipe;
   const TPipeFluid& FFluid;
   double FEnd = 0;  // the pressure there
+  // Of a falling pipe
+  double FInlet = 0;
+  double FInletPerOutlet = 1;
   std::vector<TPiece> FPieces;
 };
 
@@ -400,8 +514,8 @@ std::optional<TChokedEnd> FindChokedEnd(const TTwoPhaseInput& pipe, const TPipeF
     double Volume = 0;  // m³/kg
     double Excess = 0;  // of the velocity over that of sound, as the logarithm of their ratio
   };
+  constexpr double share = 0.98;  // to which it expands, to tell its speed of sound
   const auto at = [&](double pressure) -> TExit {
-    constexpr double share = 0.98;
     double volume = volumeAt(pressure, pipe.Heat);
     // What goes into speed is missing as heat.
     const double energy = std::min(Square(flux * volume) / 2, 0.15 * pressure * volume);
@@ -415,7 +529,8 @@ std::optional<TChokedEnd> FindChokedEnd(const TTwoPhaseInput& pipe, const TPipeF
   if (!(velocityPressure > slow * end)) return {};
   constexpr double far = 0.6;
   double low = far * end, high = inlet;
-  if (!(at(low).Excess > 0)) return {};
+  const double excessOutside = at(low).Excess;
+  if (!(excessOutside > 0)) return {};
   const auto narrow = [&](const auto& isTooLow) {
     for (int pass = 0; pass < mostPasses && high - low > precision * high; ++pass) {
       const double middle = std::sqrt(low * high);
@@ -424,26 +539,37 @@ std::optional<TChokedEnd> FindChokedEnd(const TTwoPhaseInput& pipe, const TPipeF
   };
   TExit exit = at(high);
   if (exit.Excess > 0) {
-    // So much does not even get in. It would take as much more pressure, or one at which the fluid
-    // leaves before it boils.
-    const auto boilsAt = [&](double pressure) {
-      return fluid.Flash(entering, inlet, pressure, pipe.Heat).Quality > 0;
-    };
+    // So much does not even get in. It would take as much more pressure.
     low = high;
     high *= std::exp(exit.Excess);
-    if (!boilsAt(high)) {
-      narrow(boilsAt);
-      const double volume = volumeAt(high, pipe.Heat);
-      const double head = flux * flux * volume / 2;
-      return TChokedEnd{high + head, high + head * Square(SecondFlowRatio), 1 / volume};
-    }
+    exit = at(high);
   } else {
     narrow([&](double pressure) {
       exit = at(pressure);
       return exit.Excess > 0;
     });
   }
-  // The pressure grows nearly as the flow does.
-  const double pressure = high + flux * flux * exit.Volume / 2;
-  return TChokedEnd{pressure, pressure * SecondFlowRatio, 1 / exit.Volume};
+  // Or one at which it leaves before it boils.
+  const auto boilsAt = [&](double pressure) {
+    return fluid.Flash(entering, inlet, pressure, pipe.Heat).Quality > 0;
+  };
+  if (!boilsAt(high)) {
+    low = far * end;
+    narrow(boilsAt);
+    const double volume = volumeAt(high, pipe.Heat);
+    // One that is hardly as fast as sound once it has boiled does not need all of it.
+    constexpr double fast = 0.2;
+    const double head = std::min(excessOutside / fast, 1.0) * flux * flux * volume / 2;
+    return TChokedEnd{high + head, high + head * Square(SecondFlowRatio), 1 / volume, true};
+  }
+  // The thinner the fluid is, the more the pressure grows with the flow; that of a gas as much as
+  // it.
+  constexpr double step = 1e-3;
+  const double perPressure = (exit.Excess - at((1 + step) * high).Excess) / step;
+  const double growth =
+      std::clamp(FiniteOr((SecondFlowRatio - 1) / perPressure, 0), 0.0, SecondFlowRatio - 1);
+  const double second = (1 + growth) * high;
+  return TChokedEnd{high + flux * flux * exit.Volume / 2,
+                    second + Square(SecondFlowRatio * flux) * at(second).Volume / 2,
+                    1 / exit.Volume};
 }

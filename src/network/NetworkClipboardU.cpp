@@ -8,6 +8,36 @@
 #include "network/NetworkIntf.h"
 #include "platform/ErrorU.h"
 
+namespace {
+
+// In their order: pipes count downwards.
+QVector<int> IdsOf(const TCDSRivuletFile& source, TElementClass elementClass) {
+  QVector<int> ids;
+  for (const TClientDataSet::TRow row : source.Rows())
+    if (const int id = source.RowInteger(row, 0); ClassifyElementId(id) == elementClass)
+      ids.append(id);
+  std::ranges::sort(ids, {}, [](int id) { return std::abs(id); });
+  return ids;
+}
+
+// A reference to something that was not pasted would later mean another element.
+void RenumberReferences(const TElementRow& element, const QHash<int, int>& newIds) {
+  const auto follow = [&](int property) {
+    element.SetInteger(property, newIds.value(element.Integer(property)));
+  };
+  if (element.Id() < 0) {
+    // A template made by other means may lack a node: the pipe then keeps what it names.
+    for (const int end : {fmPipeNode1, fmPipeNode2})
+      element.SetInteger(end, newIds.value(element.Integer(end), element.Integer(end)));
+    follow(fmCalculatedExitNodeNumber);
+  } else if (element.Id() <= MaxNodeId) {
+    if (HasExitPipe(element.Kind())) follow(fmDirectionalExitPipeNumber);
+    if (HasStraightExit(element.Kind())) follow(fmCrossStraightPipeExitNumber);
+  }
+}
+
+}  // namespace
+
 void TNetworkClipboard::Clear() {
   FMayRunScripts = false;
   FData.EmptyDataSet();
@@ -66,12 +96,7 @@ QVector<int> TNetwork::InternalPasteClipDataEx(TNetworkClipboard& holder, QPoint
   QHash<int, int> newIds;
   for (const TElementClass elementClass :
        {TElementClass::Node, TElementClass::Pipe, TElementClass::Graphic}) {
-    QVector<int> ids;
-    for (TRow row : source.Rows())
-      if (const int id = source.RowInteger(row, 0); ClassifyElementId(id) == elementClass)
-        ids.append(id);
-    // In their order: pipes count downwards.
-    std::ranges::sort(ids, {}, [](int id) { return std::abs(id); });
+    const QVector<int> ids = IdsOf(source, elementClass);
     const QVector<int> free = TakeIds(elementClass, int(ids.size()));
     if (free.size() < ids.size())
       throw TError("strNetworkFull",
@@ -79,10 +104,6 @@ QVector<int> TNetwork::InternalPasteClipDataEx(TNetworkClipboard& holder, QPoint
                    "many nodes or pipes.");
     for (qsizetype i = 0; i < ids.size(); ++i) newIds[ids[i]] = free[i];
   }
-  // A reference to something that was not pasted would later mean another element.
-  const auto follow = [&newIds](const TElementRow& element, int property) {
-    element.SetInteger(property, newIds.value(element.Integer(property)));
-  };
 
   const qsizetype before = FData.Rows().size();
   FData.CopyRowsFrom(source, false);
@@ -96,22 +117,14 @@ QVector<int> TNetwork::InternalPasteClipDataEx(TNetworkClipboard& holder, QPoint
     FData.SetRowInteger(row, 0, id);
     FUndo.RecordAddition(id);
     pasted.append(id);
-    if (id < 0) {
-      // A template made by other means may lack a node: the pipe then keeps what it names.
-      for (int end : {fmPipeNode1, fmPipeNode2})
-        element.SetInteger(end, newIds.value(element.Integer(end), element.Integer(end)));
-      follow(element, fmCalculatedExitNodeNumber);
-      continue;
-    }
+    RenumberReferences(element, newIds);
+    if (id < 0) continue;
     if (zoom.ScalePercent != FLayout.ScalePercent()) FLayout.RescaleElement(element, zoom);
     corner = {std::min(corner.x(), element.Integer(fmX1)),
               std::min(corner.y(), element.Integer(fmY1))};
     if (id > MaxNodeId) continue;
     if (!firstNode) firstNode = element;
-    const int kind = element.Kind();
-    if (HasExitPipe(kind)) follow(element, fmDirectionalExitPipeNumber);
-    if (HasStraightExit(kind)) follow(element, fmCrossStraightPipeExitNumber);
-    if (kind == ekAccumulator)
+    if (element.Kind() == ekAccumulator)
       RenumberAccumulatorPipes(id, [&](int pipe) { return newIds.value(pipe); });
   }
   QPoint shift = pastePoint - corner;

@@ -7,12 +7,23 @@
 #include "foundation/UnitServerU.h"
 #include "network/NetworkIntf.h"
 #include "network/PipeDatabaseU.h"
+#include "physprops/PPFluidU.h"
 #include "physprops/PropertyCodesU.h"
 
 namespace {
 
 void Write(const TElementRow& element, const TPropertyValues& values) {
   for (const auto& [property, value] : values) element.SetValue(property, value);
+}
+
+// A fluid that was chosen as a default left what the database calls it, which is no kind of flow.
+void CorrectFluidType(const TElementRow& node) {
+  const int kind = node.Kind();
+  // Others keep something else in its place.
+  const bool isSource =
+      (ekKnownPressure <= kind && kind <= ekAccumulator) || kind == ekCircuitConnector;
+  const int type = isSource ? node.Integer(fmFluidType) : 0;
+  if (type == ftGas || type == ftNonNewtonian) node.SetInteger(fmFluidType, psLiquid);
 }
 
 // Bends were told apart by a name index; now by their radius ratio and construction.
@@ -218,4 +229,5 @@ void TNetwork::DoBackCompatibility(int version, TDataServer* dataServer) {
       if (pipe.N1 == node.Id()) node.SetInteger(fmDirectionalExitPipeNumber, pipe.pipeNo);
   });
   forNodes(version < 3530, UpgradeReliefRole);
+  forNodes(true, CorrectFluidType);
 }

@@ -28,6 +28,15 @@ QString TUserDefinedField::ToLine() const {
   return Limits.isEmpty() ? line : line + u':' + Limits;
 }
 
+QStringList ShownFields(const QString& fields) {
+  QStringList shown;
+  for (const QString& line : SplitLines(fields)) {
+    const TUserDefinedField field = TUserDefinedField::FromLine(line);
+    if (!line.isEmpty()) shown += field.Name + u'=' + field.Value;
+  }
+  return shown;
+}
+
 QString WithChangedFields(const QString& fields, const QString& before, const QString& after) {
   if (fields == before) return after;
   const QStringList old = SplitLines(before), changed = SplitLines(after);

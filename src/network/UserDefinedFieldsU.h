@@ -2,7 +2,7 @@
 // property fmUserDefinedFields.
 #pragma once
 
-#include <QString>
+#include <QStringList>
 
 // A line is name=type:value, for some types followed by :limits.
 struct TUserDefinedField {
@@ -16,6 +16,9 @@ struct TUserDefinedField {
   static TUserDefinedField FromLine(const QString& line);
   QString ToLine() const;
 };
+
+// As they are shown, each as "name=value".
+QStringList ShownFields(const QString& fields);
 
 // The fields of one element after the user changed those of another from `before` to `after`: what
 // the user set, added or removed there. The rest stays as it is.

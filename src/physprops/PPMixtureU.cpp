@@ -27,6 +27,15 @@ int PredominantEquationOfState(const std::vector<TPPMixture::TItem>& items) {
   return static_cast<int>(std::max_element(counts, counts + 3) - counts);
 }
 
+double MeanCriticalPressure(const std::vector<TPPMixture::TItem>& items) {
+  double sum = 0;
+  for (const auto& item : items) {
+    if (!(item.Fluid->CriticalPressure > 0)) return 0;
+    sum += item.Fraction * item.Fluid->CriticalPressure;
+  }
+  return sum;
+}
+
 // The mixture as one fluid, by the rules of Lee and Kesler, 1975, and of Plöcker, Knapp and
 // Prausnitz, 1978, for the critical constants. False when a component lacks one of them. One with a
 // fraction of 0 is not there.
@@ -184,6 +193,7 @@ void TPPMixture::Changed() {
 void TPPMixture::UpdateConstants() const {
   FConstants = {};
   FConstants.EquationOfState = PredominantEquationOfState(FItems);
+  FConstants.MeanCriticalPressure = MeanCriticalPressure(FItems);
   if (FItems.size() == 1) {
     FConstants.MolecularWeight = FItems[0].Fluid->MolecularWeight;
   } else {

@@ -13,7 +13,8 @@ enum TFractionBasis : int { fbMass = 1, fbMole = 2 };
 // What a mixture's properties need that depends on its composition alone.
 struct TMixtureConstants {
   bool HasPseudoCritical = false;
-  int EquationOfState = 0;  // 0 Peng-Robinson, 1 Lee-Kesler, 2 BWR
+  double MeanCriticalPressure = 0;  // Pa, by mole (Kay); 0 where a component has none
+  int EquationOfState = 0;          // 0 Peng-Robinson, 1 Lee-Kesler, 2 BWR
   double MolecularWeight = 0;
   double MeanCriticalTemperature = 0;  // by mole (Kay) over the components that have one
   // The mixture as one fluid: critical constants, acentric factor, molecular weight, ideal-gas heat
@@ -22,7 +23,7 @@ struct TMixtureConstants {
 
   // Where nothing boils or condenses.
   bool IsAboveCriticalPressure(double PinPa) const {
-    return HasPseudoCritical && PinPa > PseudoFluid.CriticalPressure;
+    return MeanCriticalPressure > 0 && PinPa > MeanCriticalPressure;
   }
 };
 

@@ -407,63 +407,67 @@ std::vector<TError> TRVSettings::CreatePreferences() {
           "options when it ends.",
           {GetPreferencesPath()});
   });
-  if (canWrite) {
-    if (SavesPreferences())
-      Attempt(problems, [&] {
-        if (const auto damaged = SetDamagedFileAside(GetIniFilename()))
-          problems.push_back(*damaged);
-      });
-    Attempt(problems,
-            [&] { CopyFolderFiles(GetDefaultPreferencesPath(), GetPreferencesPath(), false); });
-    const QString versioned = GetPreferencesPathWithVersion();
-    const QString previous = FindPreviousPreferencesFolder();
-    Attempt(problems, [&] { CreateFolder(versioned); });
-    for (const char* name : {"RIVULET.INI", "UNITS.INI", "RIVULET.BAR", "RIVULET.LAY"})
-      Attempt(problems, [&] { CopyIfMissing(previous, versioned, name); });
-    Attempt(problems, [&] { CopyFolderFiles(previous, versioned, false, "RVS"); });
-  }
-  Attempt(problems, [&] {
-    QString data = GetByIndex(siDataPath);
-    if (!FolderExists(data)) data = GetBaseDataFolder();
-    CreateFolder(data);
-    // Data that is only to be read stays as it is; the private copy gets what it lacks.
-    if ((FReadOnlySwitch || GetReadOnlyData()) && IsDataFolder(data)) return;
-    // A folder with an older database first has that converted: a table that is there already would
-    // stay as it is.
-    if (!ListFiles(data, "*.dat").isEmpty()) return;
-    const bool wasEmpty = !IsDataFolder(data);
-    CopyFolderFiles(GetDefaultDataPath(), data, false);
-    // The place of a disk that is not connected looks like this, and the user's data seem lost.
-    if (wasEmpty && !isFirstStart)
-      throw TError(
-          "_DataFolderFilled",
-          "The data folder %1 was empty, so the component data that comes with the program "
-          "was put there. If yours should be in it, check that its disk or network folder "
-          "is connected, then start the program again.",
-          {data});
-  });
+  if (canWrite) TakeOverPreferences(problems);
+  Attempt(problems, [&] { FillDataFolder(isFirstStart); });
   // These lie in the preferences folder. When that cannot be written, one message says so.
-  if (canWrite) {
-    Attempt(problems, [&] {
-      CreateFolder(GetReportsPath());
-      CopyFolderFiles(GetDefaultReportsPath(), GetReportsPath(), true);
-    });
-    Attempt(problems, [&] {
-      CreateFolder(GetExamplesPath());
-      // What the user made of an example is kept.
-      CopyFolderFiles(GetDefaultExamplesPath(), GetExamplesPath(), false);
-    });
-    Attempt(problems, [&] {
-      CreateFolder(GetScriptsPath());
-      CopyFolderFiles(GetDefaultScriptsPath(), GetScriptsPath(), true);
-      CreateFolder(GetScriptsBackupPath());
-    });
-  }
+  if (canWrite) FillPreferencesFolder(problems);
   Attempt(problems, [&] {
     CreateFolder(GetTemplatesPath());
     CopyFolderFiles(GetDefaultTemplatesPath(), GetTemplatesPath(), false);
   });
   return problems;
+}
+
+void TRVSettings::TakeOverPreferences(std::vector<TError>& problems) {
+  if (SavesPreferences())
+    Attempt(problems, [&] {
+      if (const auto damaged = SetDamagedFileAside(GetIniFilename())) problems.push_back(*damaged);
+    });
+  Attempt(problems,
+          [&] { CopyFolderFiles(GetDefaultPreferencesPath(), GetPreferencesPath(), false); });
+  const QString versioned = GetPreferencesPathWithVersion();
+  const QString previous = FindPreviousPreferencesFolder();
+  Attempt(problems, [&] { CreateFolder(versioned); });
+  for (const char* name : {"RIVULET.INI", "UNITS.INI", "RIVULET.BAR", "RIVULET.LAY"})
+    Attempt(problems, [&] { CopyIfMissing(previous, versioned, name); });
+  Attempt(problems, [&] { CopyFolderFiles(previous, versioned, false, "RVS"); });
+}
+
+void TRVSettings::FillDataFolder(bool isFirstStart) {
+  QString data = GetByIndex(siDataPath);
+  if (!FolderExists(data)) data = GetBaseDataFolder();
+  CreateFolder(data);
+  // Data that is only to be read stays as it is; the private copy gets what it lacks.
+  if ((FReadOnlySwitch || GetReadOnlyData()) && IsDataFolder(data)) return;
+  // A folder with an older database first has that converted: a table that is there already would
+  // stay as it is.
+  if (!ListFiles(data, "*.dat").isEmpty()) return;
+  const bool wasEmpty = !IsDataFolder(data);
+  CopyFolderFiles(GetDefaultDataPath(), data, false);
+  // The place of a disk that is not connected looks like this, and the user's data seem lost.
+  if (wasEmpty && !isFirstStart)
+    throw TError("_DataFolderFilled",
+                 "The data folder %1 was empty, so the component data that comes with the program "
+                 "was put there. If yours should be in it, check that its disk or network folder "
+                 "is connected, then start the program again.",
+                 {data});
+}
+
+void TRVSettings::FillPreferencesFolder(std::vector<TError>& problems) {
+  Attempt(problems, [&] {
+    CreateFolder(GetReportsPath());
+    CopyFolderFiles(GetDefaultReportsPath(), GetReportsPath(), true);
+  });
+  Attempt(problems, [&] {
+    CreateFolder(GetExamplesPath());
+    // What the user made of an example is kept.
+    CopyFolderFiles(GetDefaultExamplesPath(), GetExamplesPath(), false);
+  });
+  Attempt(problems, [&] {
+    CreateFolder(GetScriptsPath());
+    CopyFolderFiles(GetDefaultScriptsPath(), GetScriptsPath(), true);
+    CreateFolder(GetScriptsBackupPath());
+  });
 }
 
 std::vector<TError> TRVSettings::LoadFromIni() {

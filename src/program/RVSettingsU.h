@@ -161,6 +161,11 @@ class TRVSettings {
   void SaveGroup(const TExtObject& group, const QString& section);
   QString Expanded(const QString& folder) const;
   QString FindPreviousPreferencesFolder() const;
+  // Steps of CreatePreferences: options of the version before this one, component data, and then
+  // reports, examples and scripts.
+  void TakeOverPreferences(std::vector<TError>& problems);
+  void FillDataFolder(bool isFirstStart);
+  void FillPreferencesFolder(std::vector<TError>& problems);
 
   QString FProgramFolder;
   QString FUsername;

@@ -1,3 +1,4 @@
+// The grammar of the Pascal dialect: from its text to the tree that both languages share.
 #include <QHash>
 #include <QSet>
 #include <optional>

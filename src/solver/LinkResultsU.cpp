@@ -90,11 +90,10 @@ void TResistancePipe::AssignResults(const TElementRow& element) {
   if (!IsPhysicalPipe()) FindStaticDensities();
   const TFluidState& in = Inlet();
   const double flow = std::abs(FMassFlow);
-  // Behind a size change the gas expands further before it reaches the outlet pipe.
-  const bool isGasOutlet = IsGasPhase(FOut.PhaseState);
   double outDensity = OutletDensity();
   double outVelocity = OutVelocity();
-  if (FSizeChangeExitDensity > 0 && isGasOutlet && UsesSizeChangeDensity()) {
+  // Behind a size change the gas expands further before it reaches the outlet pipe.
+  if (FSizeChangeExitDensity > 0 && IsGasPhase(FOut.PhaseState) && UsesSizeChangeDensity()) {
     outDensity = FSizeChangeExitDensity;
     outVelocity = FOutCSA > 0 ? std::min(flow / (outDensity * FOutCSA), LargestOutVelocity()) : 0;
   }
@@ -132,6 +131,12 @@ void TResistancePipe::AssignResults(const TElementRow& element) {
     AssignPhaseResults(element);
     element.SetFloat(fmCalculatedQuality, in.Quality);
   }
+  WarnOfPhases(passage);
+  AssignTexts(element, *FSupplyNode);
+}
+
+void TResistancePipe::WarnOfPhases(const TPassage& passage) {
+  const TFluidState& in = Inlet();
   // Where it is fast, a liquid may boil that would not at rest.
   const auto isTooLow = [](const TPassageEnd& end) {
     const bool isLiquid = IsLiquidPhase(end.Fluid.PhaseState);
@@ -141,7 +146,7 @@ void TResistancePipe::AssignResults(const TElementRow& element) {
       !IsGasPhase(in.PhaseState))
     AddWarning(IsTwoPhase(in.PhaseState) ? swTwoPhaseChoking : swPressureBelowVaporPressure);
   const bool hasBoiled =
-      IsLiquidPhase(in.PhaseState) && (IsTwoPhase(FOut.PhaseState) || isGasOutlet);
+      IsLiquidPhase(in.PhaseState) && (IsTwoPhase(FOut.PhaseState) || IsGasPhase(FOut.PhaseState));
   // Heaters boil their liquid above its vapor pressure.
   const bool boilsByPressure = hasBoiled && passage.Out.StaticPressure() < in.VaporPressure;
   const bool boilsFromGas =
@@ -155,7 +160,6 @@ void TResistancePipe::AssignResults(const TElementRow& element) {
     if (FOut.Temperature >= range.Boiling) AddWarning(swPhaseChange);
     if (FOut.Temperature <= range.Freezing) AddWarning(swSolidPhase);
   }
-  AssignTexts(element, *FSupplyNode);
 }
 
 double TResistancePipe::MovingDensity(const TFluidState& gas, double area) const {

@@ -33,8 +33,8 @@ void WalkOn(std::vector<TNode*>& reached, const TLinksAt& linksAt, const TPass& 
     TNode& from = *reached[i];
     for (TResistancePipe* link : linksAt(from)) {
       if (!mayPass(*link, from)) continue;
-      TNode* next = link->FSupplyNode == &from ? link->FDemandNode : link->FSupplyNode;
-      if (enter(*next)) reached.push_back(next);
+      TNode& next = link->OtherEnd(from);
+      if (enter(next)) reached.push_back(&next);
     }
   }
 }

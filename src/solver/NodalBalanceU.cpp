@@ -493,18 +493,12 @@ void TBaseNode::UpdatePhysicalProperties(int& criticalError, double shearRate) {
 
 int TBaseNode::UpdatePropertiesOfPhase(double temperature, double pressure, double shearRate) {
   const TPhysicalProperty property = FFluid->PP();
-  const TSolveOptions& options = Context().Options;
-  TLiquidProperties liquid{.Rho = FState.Density,
-                           .Mu = FState.Viscosity,
-                           .H = FState.Enthalpy,
-                           .Vp = FState.VaporPressure,
-                           .Hc = FState.SpecificHeat,
-                           .Tk = FState.ThermalConductivity};
   switch (FState.PhaseState) {
     case psLiquid:
     case psSaturatedLiquid:
     case psFixedLiquid:
     case psSupercriticalLiquid: {
+      TLiquidProperties liquid = PresentLiquid();
       const int status = property.GetLiquidPhysicalProperties(temperature, pressure, liquid);
       TakeLiquidProperties(liquid);
       return status;
@@ -515,46 +509,14 @@ int TBaseNode::UpdatePropertiesOfPhase(double temperature, double pressure, doub
       TVaporProperties gas{
           .Rho = FState.Density, .Mu = FState.Viscosity, .Hc = FState.SpecificHeat};
       property.GetVaporPhysicalProperties(temperature, pressure, false, gas);
-      FState.Density = gas.Rho;
-      FState.Viscosity = gas.Mu;
-      FState.Enthalpy = gas.H;
-      FState.VaporPressure = gas.Vp;
-      FState.SpecificHeat = gas.Hc;
-      FState.ThermalConductivity = gas.Tk;
-      FState.Quality = FFluid->Count() > 1 ? 1 : VaporShare(FState);
-      FPhases.LightSpecificHeat = gas.Hc;
-      FGas = {
-          .SpecificHeatRatio = gas.K,
-          .IsentropicExponent = gas.N,
-          .MolecularWeight = gas.MW,
-          .Compressibility = gas.Z,
-          .JouleThomsonCoefficient = std::clamp(gas.JT, -LargestJouleThomson, LargestJouleThomson),
-          .NTPDensity = gas.RhoNTP,
-          .STPDensity = gas.RhoSTP,
-          .IsNTPGas = gas.IsGasNTP,
-          .IsSTPGas = gas.IsGasSTP};
+      TakeGasProperties(gas);
       return ppOk;
     }
     case psSlurry:
-    case psPulpStock: {
-      liquid.Rho = FPhases.LightDensity;
-      liquid.Mu = FPhases.LightViscosity;
-      int status = ppOk;
-      if (!FFluid->FindLiquid(temperature, pressure, liquid))
-        status = property.GetLiquidPhysicalProperties(temperature, pressure, liquid);
-      FPhases.LightDensity = liquid.Rho;
-      FPhases.LightViscosity = liquid.Mu;
-      FPhases.LightSpecificHeat = liquid.Hc;
-      FState.Enthalpy = liquid.H;
-      FState.VaporPressure = liquid.Vp;
-      FState.SpecificHeat = Mix(liquid.Hc, FPhases.HeavySpecificHeat, SolidCw());
-      FState.ThermalConductivity = liquid.Tk;
-      const TSlurryMixture mixture = MixSlurry(liquid.Rho, liquid.Mu);
-      FState.Density = mixture.Density;
-      FState.Viscosity = mixture.Viscosity;
-      return status;
-    }
+    case psPulpStock:
+      return UpdateSuspension(temperature, pressure);
     case psNonNewtonian: {
+      TLiquidProperties liquid = PresentLiquid();
       property.GetNNLiquidPhysicalProperties(temperature, pressure, shearRate, liquid);
       TakeLiquidProperties(liquid);
       const TRheology law = property.GetNNLiquidConstants();
@@ -566,42 +528,89 @@ int TBaseNode::UpdatePropertiesOfPhase(double temperature, double pressure, doub
       return ppOk;
     }
     case psTwoPhase:
-    case psTwoPhasePure: {
-      const TTwoPhaseProperties both = property.GetTwoPhaseProperties(temperature, pressure);
-      if (both.Quality >= 0 && both.Quality <= 1 && FFluid->Count() > 1 &&
-          FState.PhaseState == psTwoPhase)
-        FState.Quality = both.Quality;
-      TGasLiquid phases{.LiquidDensity = both.RhoLiquid,
-                        .GasDensity = both.RhoGas,
-                        .LiquidViscosity = both.MuLiquid,
-                        .GasViscosity = both.MuGas,
-                        .LiquidSpecificHeat = both.CpLiquid,
-                        .GasSpecificHeat = both.CpGas,
-                        .SurfaceTension = both.SurTension};
-      if (!(phases.LiquidDensity > 0) || !(phases.GasDensity > 0)) {
-        phases.LiquidDensity = options.DefaultDensity;
-        phases.GasDensity = 1.225;
-      }
-      if (!(phases.LiquidViscosity > 0) || !(phases.GasViscosity > 0)) {
-        phases.LiquidViscosity = options.DefaultViscosity;
-        phases.GasViscosity = 1.47e-5;
-      }
-      DefaultTwoPhaseSpecificHeats(phases);
-      FPhases.HeavyDensity = phases.LiquidDensity;
-      FPhases.LightDensity = phases.GasDensity;
-      FPhases.HeavyViscosity = phases.LiquidViscosity;
-      FPhases.LightViscosity = phases.GasViscosity;
-      FPhases.HeavySpecificHeat = phases.LiquidSpecificHeat;
-      FPhases.LightSpecificHeat = phases.GasSpecificHeat;
-      FPhases.SurfaceTension = phases.SurfaceTension;
-      FState.Density = CalculateHomogeneousDensity(phases, FState.Quality);
-      FState.Viscosity = CalculateTwoPhaseMixtureViscosity(phases, FState.Quality);
-      FState.SpecificHeat = CalculateHomogeneousSpecificHeat(phases, FState.Quality);
-      return both.Status;
-    }
+    case psTwoPhasePure:
+      return UpdateBothPhases(temperature, pressure);
     default:
       return ppOk;
   }
+}
+
+TLiquidProperties TBaseNode::PresentLiquid() const {
+  return {.Rho = FState.Density,
+          .Mu = FState.Viscosity,
+          .H = FState.Enthalpy,
+          .Vp = FState.VaporPressure,
+          .Hc = FState.SpecificHeat,
+          .Tk = FState.ThermalConductivity};
+}
+
+void TBaseNode::TakeGasProperties(const TVaporProperties& gas) {
+  FState.Density = gas.Rho;
+  FState.Viscosity = gas.Mu;
+  FState.Enthalpy = gas.H;
+  FState.VaporPressure = gas.Vp;
+  FState.SpecificHeat = gas.Hc;
+  FState.ThermalConductivity = gas.Tk;
+  FState.Quality = FFluid->Count() > 1 ? 1 : VaporShare(FState);
+  FPhases.LightSpecificHeat = gas.Hc;
+  FGas = {.SpecificHeatRatio = gas.K,
+          .IsentropicExponent = gas.N,
+          .MolecularWeight = gas.MW,
+          .Compressibility = gas.Z,
+          .JouleThomsonCoefficient = std::clamp(gas.JT, -LargestJouleThomson, LargestJouleThomson),
+          .NTPDensity = gas.RhoNTP,
+          .STPDensity = gas.RhoSTP,
+          .IsNTPGas = gas.IsGasNTP,
+          .IsSTPGas = gas.IsGasSTP};
+}
+
+int TBaseNode::UpdateSuspension(double temperature, double pressure) {
+  TLiquidProperties liquid = PresentLiquid();
+  liquid.Rho = FPhases.LightDensity;
+  liquid.Mu = FPhases.LightViscosity;
+  int status = ppOk;
+  if (!FFluid->FindLiquid(temperature, pressure, liquid))
+    status = FFluid->PP().GetLiquidPhysicalProperties(temperature, pressure, liquid);
+  FPhases.LightDensity = liquid.Rho;
+  FPhases.LightViscosity = liquid.Mu;
+  FPhases.LightSpecificHeat = liquid.Hc;
+  FState.Enthalpy = liquid.H;
+  FState.VaporPressure = liquid.Vp;
+  FState.SpecificHeat = Mix(liquid.Hc, FPhases.HeavySpecificHeat, SolidCw());
+  FState.ThermalConductivity = liquid.Tk;
+  const TSlurryMixture mixture = MixSlurry(liquid.Rho, liquid.Mu);
+  FState.Density = mixture.Density;
+  FState.Viscosity = mixture.Viscosity;
+  return status;
+}
+
+int TBaseNode::UpdateBothPhases(double temperature, double pressure) {
+  const TSolveOptions& options = Context().Options;
+  const TTwoPhaseProperties both = FFluid->PP().GetTwoPhaseProperties(temperature, pressure);
+  if (both.Quality >= 0 && both.Quality <= 1 && FFluid->Count() > 1 &&
+      FState.PhaseState == psTwoPhase)
+    FState.Quality = both.Quality;
+  TGasLiquid phases = GasAndLiquidOf(both);
+  if (!(phases.LiquidDensity > 0) || !(phases.GasDensity > 0)) {
+    phases.LiquidDensity = options.DefaultDensity;
+    phases.GasDensity = 1.225;
+  }
+  if (!(phases.LiquidViscosity > 0) || !(phases.GasViscosity > 0)) {
+    phases.LiquidViscosity = options.DefaultViscosity;
+    phases.GasViscosity = 1.47e-5;
+  }
+  DefaultTwoPhaseSpecificHeats(phases);
+  FPhases.HeavyDensity = phases.LiquidDensity;
+  FPhases.LightDensity = phases.GasDensity;
+  FPhases.HeavyViscosity = phases.LiquidViscosity;
+  FPhases.LightViscosity = phases.GasViscosity;
+  FPhases.HeavySpecificHeat = phases.LiquidSpecificHeat;
+  FPhases.LightSpecificHeat = phases.GasSpecificHeat;
+  FPhases.SurfaceTension = phases.SurfaceTension;
+  FState.Density = CalculateHomogeneousDensity(phases, FState.Quality);
+  FState.Viscosity = CalculateTwoPhaseMixtureViscosity(phases, FState.Quality);
+  FState.SpecificHeat = CalculateHomogeneousSpecificHeat(phases, FState.Quality);
+  return both.Status;
 }
 
 TSlurryMixture TBaseNode::MixSlurry(double carrierDensity, double carrierViscosity) const {

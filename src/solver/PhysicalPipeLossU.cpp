@@ -293,7 +293,11 @@ bool TPhysicalPipe::TakePlainLiquidLoss() {
     FOut.SpecificHeat = end.SpecificHeat;
     FOut.VaporPressure = end.VaporPressure;
   }
-  return FDemandNode->PhasePressure(FOut.StagnationPressure) > nearBoiling * FOut.VaporPressure;
+  // On its way down it may boil at its top, where the pressure at its end leaves it none.
+  const double above =
+      FDemandNode->FState.StagnationPressure + FPressureLoss - ElevationPressureDifference();
+  return std::min(FDemandNode->PhasePressure(FOut.StagnationPressure), above) >
+         nearBoiling * FOut.VaporPressure;
 }
 
 bool TPhysicalPipe::ChangesHeatAsLiquid() const {

@@ -14,15 +14,53 @@
 #include "solver/SeparatorsU.h"
 #include "solver/SolverMixtureU.h"
 
+// What a liquid needs at the end of its pipe above the pressure at which it boils, or it would do
+// so for the speed with which it leaves. Cold ones, which would only boil in a vacuum, are let
+// through with a warning, and a flow that was asked for is what it is.
+double TPhysicalPipe::HeadToLeaveWith(double end) const {
+  const TFluidState& in = Inlet();
+  const double head = Square(FMassFlow / FCSA) / (2 * in.Density);
+  const bool mayBoil = in.VaporPressure > FDemandNode->AtmosphericPressure() &&
+                       end < in.VaporPressure + head && EndsAtKnownPressure();
+  return mayBoil ? head : 0;
+}
+
+bool TPhysicalPipe::BoilsAsItFalls(double end) const {
+  const TFluidState& in = Inlet();
+  if (!(WeightOf(1) > 0) || HeatTaken(FMassFlow) != 0 ||
+      in.VaporPressure < FDemandNode->AtmosphericPressure())
+    return false;
+  const double inlet = end + FPressureLoss - WeightOf(in.Density);
+  return inlet < in.VaporPressure || end < in.VaporPressure + HeadToLeaveWith(end);
+}
+
+// It weighs what a liquid does on all of the way.
+void TPhysicalPipe::BoilWhereItLeaves(const TChokedEnd& end) {
+  if (end.Pressure > FDemandNode->AtmosphericPressure()) FTwoPhaseDensity = Inlet().Density;
+  TPipeLossResult liquid{.PressureLoss = FPressureLoss,
+                         .SecondLoss = Square(SecondFlowRatio) * FPressureLoss,
+                         .FrictionFactor = FFrictionFactor,
+                         .ReynoldsNo = FReynoldsNo};
+  liquid.Derivative = TLossDerivative::Secant;
+  liquid.UpdateOutlet = true;
+  LoseOutside(end, liquid);
+  TakePipeLoss(liquid);
+}
+
 // A liquid whose pressure falls below that at which it boils, or that is heated until it does,
 // loses many times as much from there on. Both pressures are those of the last iteration, as in
 // GetTwoPhasePressureLoss.
 void TPhysicalPipe::BoilOnTheWay() {
   const TFluidState& in = Inlet();
   const double end = FDemandNode->PhasePressure(FDemandNode->FState.StagnationPressure);
+  if (BoilsAsItFalls(end)) {
+    GetTwoPhasePressureLoss();
+    return;
+  }
   const bool isHeated = HeatTaken(FMassFlow) > 0;
   const bool arrivesBoiling = IsTwoPhase(FOut.PhaseState) || IsGasPhase(FOut.PhaseState);
-  if (isHeated ? !arrivesBoiling : end >= in.VaporPressure) return;
+  const double head = isHeated ? 0 : HeadToLeaveWith(end);
+  if (isHeated ? !arrivesBoiling : end >= in.VaporPressure + head) return;
 
   const TMixtureFluid fluid(*FSupplyNode->FFluid);
   const double inlet = in.StagnationPressure;
@@ -30,28 +68,15 @@ void TPhysicalPipe::BoilOnTheWay() {
                          : fluid.IsMixture() ? BubblePressure(FSupplyNode->FFluid->Mixture(),
                                                               in.Temperature, std::max(inlet, end))
                                              : in.VaporPressure;
-  if (!isHeated && end >= boiling) return;
+  if (!isHeated && end >= boiling + head) return;
   SetPipeOrientation();
   TTwoPhaseInput pipe = TwoPhaseInput();
-  pipe.Quality = 0;
-  pipe.StagnationPressure = std::clamp(boiling, end, std::max(inlet, end));
   pipe.EndPressure = end;
-  pipe.Fluid = fluid.TwoPhaseProperties(in.Temperature, pipe.StagnationPressure);
   const std::optional<TChokedEnd> choked = ChokeAtEnd(pipe);
-  if (choked && choked->Pressure >= pipe.StagnationPressure) {
-    // It begins to boil where it leaves, and weighs what a liquid does on all of the way. Cold
-    // ones, which would do so only in a vacuum, are let through with a warning.
-    if (choked->Pressure > FDemandNode->AtmosphericPressure()) FTwoPhaseDensity = in.Density;
-    TPipeLossResult liquid{.PressureLoss = FPressureLoss,
-                           .SecondLoss = Square(SecondFlowRatio) * FPressureLoss,
-                           .FrictionFactor = FFrictionFactor,
-                           .ReynoldsNo = FReynoldsNo};
-    liquid.Derivative = TLossDerivative::Secant;
-    liquid.UpdateOutlet = true;
-    LoseOutside(*choked, liquid);
-    TakePipeLoss(liquid);
-    return;
-  }
+  if (choked && choked->Pressure >= boiling) return BoilWhereItLeaves(*choked);
+  if (!isHeated && end >= boiling) return;
+  pipe.StagnationPressure = std::clamp(boiling, end, std::max(inlet, end));
+  pipe.Fluid = fluid.TwoPhaseProperties(in.Temperature, pipe.StagnationPressure);
   const TTwoPhaseLossResult boils = CalculateTwoPhasePressureLoss(pipe, fluid);
 
   // Each part of the way is as long as its share of the pressure lasts. A liquid that gains
@@ -71,26 +96,9 @@ void TPhysicalPipe::BoilOnTheWay() {
   loss.FrictionFactor = FFrictionFactor;
   loss.ReynoldsNo = FReynoldsNo;
   FTwoPhaseDensity = share * in.Density + (1 - share) * boils.ColumnDensity;
-  // The longer it takes to boil the less it loses, and the more a falling column weighs.
-  const double perInlet = share * (1 - share) *
-                          (boils.PressureLoss - liquidLoss +
-                           std::max(WeightOf(in.Density - boils.ColumnDensity), 0.0)) /
-                          (ofLiquid * liquidFall);
-  TakeEndShares(loss.PressureLoss,
-                share > 0 ? loss.PressureLoss / (1 + perInlet) : boils.LossOfInlet,
-                boils.LossOfOutlet);
-  // The lower the end pressure is, the earlier it boils and the lighter a riser becomes, which in a
-  // slow one makes far more of a difference than friction.
-  const double left = pipe.StagnationPressure - pipe.EndPressure;
-  const double perEnd = (1 - share) * (share * (in.Density - boils.ColumnDensity) / left +
-                                       boils.ColumnDensity / (2 * pipe.EndPressure));
-  if (left > 0) FEndShares.Outlet += std::max(-WeightOf(perEnd), 0.0);
-  // The boiling part takes up the more of the way the less it loses and weighs at its end.
-  if (left > 0 && WeightOf(in.Density) < 0) {
-    const double fall = loss.PressureLoss - WeightOf(FTwoPhaseDensity);
-    const double atEnd = boils.LossOfOutlet - WeightOf(boils.DensityOfOutlet);
-    FEndShares.Outlet = std::max(FEndShares.Outlet, FiniteOr(fall / atEnd, 1));
-  }
+  const double fall = loss.PressureLoss - WeightOf(FTwoPhaseDensity);
+  TakeEndShares(fall, share > 0 ? liquidFall : boils.LossOfInlet - WeightOf(boils.DensityOfInlet),
+                boils.LossOfOutlet - WeightOf(boils.DensityOfOutlet));
   if (choked) LoseOutside(*choked, loss);
   TakePipeLoss(loss);
 }
@@ -117,7 +125,7 @@ bool TPhysicalPipe::ChangesByEnthalpy() const {
   if (IsLiquidPhase(in.PhaseState)) return end < nearBoiling * in.VaporPressure;
   // A thinner or warmer gas only gets drier as it expands.
   constexpr double warmest = 1.2, thinnest = 0.25;  // of the critical temperature and pressure
-  const double critical = constants.PseudoFluid.CriticalPressure;
+  const double critical = constants.MeanCriticalPressure;
   if (!(reduced < warmest && in.StagnationPressure > thinnest * critical)) return false;
 
   // What is fast may choke, which is the affair of the formulas for gas.
@@ -136,8 +144,9 @@ bool TPhysicalPipe::IsMostlyLiquid() const {
   return FSupplyNode->IsLiquid() || (IsTwoPhase(Inlet().PhaseState) && Inlet().Quality < mostVapor);
 }
 
-// From the loss and those that the pipe would have if all of it were like one of its ends.
-void TPhysicalPipe::TakeEndShares(double loss, double ofInlet, double ofOutlet) {
+// Of a pipe that loses so much pressure, and would lose so much if all of it were like one of its
+// ends.
+void TPhysicalPipe::TakeEndShares(double fall, double ofInlet, double ofOutlet) {
   // What boils for its heat does so at any pressure, and the loss of a vapour changes much less. A
   // few degrees make little of it.
   constexpr double few = 10;  // K
@@ -148,20 +157,25 @@ void TPhysicalPipe::TakeEndShares(double loss, double ofInlet, double ofOutlet) 
   if (DeliversBoilingLiquid(*FSupplyNode)) return;
   constexpr double most = 1000;
   constexpr double least = 0.01;
-  const double fall = DrivingPressure();
-  // As long as the two differ much, the ends tell little about the way between them.
-  const double part = std::clamp(FiniteOr(std::min(loss / fall, fall / loss), 1), 0.0, 1.0);
-  FEndShares = {.Inlet = std::clamp(FiniteOr(1 + part * (loss / ofInlet - 1), 1), least, most),
-                .Outlet = std::clamp(FiniteOr(1 + part * (loss / ofOutlet - 1), 1), least, most)};
+  // As long as the pressures differ from it by very much, the ends tell little about the way
+  // between them, and the less where heat is taken up on it.
+  const double given = Inlet().StagnationPressure - FDemandNode->FState.StagnationPressure;
+  const double much = HeatTaken(FMassFlow) == 0 ? 10 : 1;
+  const double part =
+      std::clamp(FiniteOr(much * std::min(given / fall, fall / given), 1), 0.0, 1.0);
+  FEndShares = {.Inlet = std::clamp(FiniteOr(1 + part * (fall / ofInlet - 1), 1), least, most),
+                .Outlet = std::clamp(FiniteOr(1 + part * (fall / ofOutlet - 1), 1), least, most)};
 }
 
 TTwoPhaseInput TPhysicalPipe::TwoPhaseInput() const {
   const TFluidState& in = Inlet();
   const TPhasePair& phases = Phases();
   const TSolveOptions& options = Context().Options;
+  // Which has no phases yet, nor would it be one below the pressure at which it boils.
+  const bool isLiquid = IsLiquidPhase(in.PhaseState);
   return {.MassFlow = FMassFlow,
-          .Quality = in.Quality,
-          .Fluid = {.LiquidDensity = phases.HeavyDensity,
+          .Quality = isLiquid ? 0 : in.Quality,
+          .Fluid = {.LiquidDensity = isLiquid ? in.Density : phases.HeavyDensity,
                     .GasDensity = phases.LightDensity,
                     .LiquidViscosity = phases.HeavyViscosity,
                     .GasViscosity = phases.LightViscosity,
@@ -180,7 +194,8 @@ TTwoPhaseInput TPhysicalPipe::TwoPhaseInput() const {
           .ElevationChange = FDemandNode->FElevation - FSupplyNode->FElevation,
           .Gravity = options.Gravity,
           .Correlation = options.TwoPhaseCorrelation,
-          .StagnationPressure = in.StagnationPressure,
+          .StagnationPressure =
+              isLiquid ? std::max(in.StagnationPressure, in.VaporPressure) : in.StagnationPressure,
           .EndPressure = FDemandNode->FState.StagnationPressure,
           .Temperature = in.Temperature,
           .Density = in.Density,
@@ -196,10 +211,12 @@ static constexpr double ChokingPower = 20;
 void TPhysicalPipe::LoseOutside(const TChokedEnd& end, TPipeLossResult& result) {
   constexpr double nextToNone = 0.01;
   const double outside = FDemandNode->FState.StagnationPressure;
+  const double growth = std::min(FEndShares.Outlet, 1.0) * (end.SecondPressure - end.Pressure);
   result.PressureLoss += end.Pressure - outside;
-  result.SecondLoss += end.SecondPressure - outside;
-  FEndShares.Outlet =
-      std::max(FEndShares.Outlet * std::pow(outside / end.Pressure, ChokingPower - 1), nextToNone);
+  result.SecondLoss += end.Pressure - outside + growth;
+  const double share = end.IsLiquid ? (end.Pressure > outside ? 0 : 1)
+                                    : std::pow(outside / end.Pressure, ChokingPower - 1);
+  FEndShares.Outlet = std::max(share * FEndShares.Outlet, nextToNone);
 }
 
 std::optional<TChokedEnd> TPhysicalPipe::ChokeAtEnd(TTwoPhaseInput& pipe) {
@@ -208,20 +225,27 @@ std::optional<TChokedEnd> TPhysicalPipe::ChokeAtEnd(TTwoPhaseInput& pipe) {
     return item.Fluid->CriticalTemperature > pipe.Temperature + KelvinAtZeroC;
   });
   const double end = pipe.EndPressure;
-  if (!mayCondense || !(end < pipe.StagnationPressure)) return {};
+  // What falls down a pipe may leave it at any pressure.
+  const bool expands = end < pipe.StagnationPressure;
+  if (!mayCondense || !(expands || WeightOf(1) > 0)) return {};
   const std::optional<TChokedEnd> choked = FindChokedEnd(pipe, TMixtureFluid(*FSupplyNode->FFluid));
   if (!choked) return {};
   TSpecialState::TPhases& phases = Special().Phases;
-  phases.IsChoked = choked->Pressure > end;
+  phases.IsChoked = expands && choked->Pressure > end;
   // A flow that was asked for is what it is.
   if (!EndsAtKnownPressure()) return {};
   if (phases.IsChoked) phases.ChokedDensity = choked->Density;
-  // One pressure takes over from the other without a bend, at which flows would turn back.
-  const auto join = [end](double pressure) {
+  // One pressure takes over from the other without a bend, at which flows would turn back. A liquid
+  // has no part in either until it boils.
+  const auto join = [end, &choked](double pressure) {
+    if (choked->IsLiquid) return std::max(end, pressure);
     return end * std::pow(1 + std::pow(pressure / end, ChokingPower), 1 / ChokingPower);
   };
   pipe.EndPressure = join(choked->Pressure);
-  return TChokedEnd{pipe.EndPressure, join(choked->SecondPressure), choked->Density};
+  return TChokedEnd{.Pressure = pipe.EndPressure,
+                    .SecondPressure = join(choked->SecondPressure),
+                    .Density = choked->Density,
+                    .IsLiquid = choked->IsLiquid};
 }
 
 double TPhysicalPipe::GetTwoPhasePressureLoss() {
@@ -239,34 +263,14 @@ double TPhysicalPipe::GetTwoPhasePressureLoss() {
   special.Phases.LiquidVelocity = result.LiquidVelocity;
   special.Phases.GasVelocity = result.GasVelocity;
   FTwoPhaseDensity = result.ColumnDensity;
-  TakeEndShares(result.PressureLoss, result.LossOfInlet, result.LossOfOutlet);
-  FollowBoilingInlet(pipe, result);
+  TakeEndShares(result.PressureLoss - WeightOf(result.ColumnDensity),
+                result.LossOfInlet - WeightOf(result.DensityOfInlet),
+                result.LossOfOutlet - WeightOf(result.DensityOfOutlet));
+  constexpr double least = 0.001, most = 100;
+  if (result.InletPerOutlet)
+    FEndShares = {.Inlet = 1, .Outlet = std::clamp(*result.InletPerOutlet, least, most)};
   if (choked) LoseOutside(*choked, result);
   return TakePipeLoss(result);
-}
-
-void TPhysicalPipe::FollowBoilingInlet(const TTwoPhaseInput& pipe,
-                                       const TTwoPhaseLossResult& result) {
-  constexpr double mostVapor = 0.02;  // by mass
-  constexpr double rise = 0.003;      // of the pressure, to tell a slope by
-  constexpr double most = 1000;
-  const bool isFalling = WeightOf(1) > 0;
-  const bool hasHardlyBoiled = pipe.PhaseState == psTwoPhasePure && pipe.Quality < mostVapor;
-  if (!isFalling || !hasHardlyBoiled || FHeatLossModel != hlNone) return;
-  const TMixtureFluid fluid(*FSupplyNode->FFluid);
-  TTwoPhaseInput higher = pipe;
-  higher.StagnationPressure *= 1 + rise;
-  const TEnthalpyState state = fluid.Flash({pipe.Temperature, pipe.Quality, pipe.PhaseState},
-                                           pipe.StagnationPressure, higher.StagnationPressure, 0);
-  higher.Temperature = state.Temperature;
-  higher.Quality = state.Quality;
-  higher.Fluid = fluid.TwoPhaseProperties(state.Temperature, higher.StagnationPressure);
-  higher.Density = CalculateHomogeneousDensity(higher.Fluid, higher.Quality);
-  const TTwoPhaseLossResult next = CalculateTwoPhasePressureLoss(higher, fluid);
-  const double less =
-      result.PressureLoss - next.PressureLoss + WeightOf(next.ColumnDensity - result.ColumnDensity);
-  FEndShares.Inlet =
-      std::clamp(FiniteOr(1 + less / (rise * pipe.StagnationPressure), 1), 1.0, most);
 }
 
 bool TPhysicalPipe::CarriesDenseFluid() const {

@@ -108,6 +108,9 @@ class TPhysicalPipe final : public TResistancePipe {
   void KeepWay();
   void ReachOverTransition(double loss, double driving, double perPressure);
   void BoilOnTheWay();
+  double HeadToLeaveWith(double end) const;
+  bool BoilsAsItFalls(double end) const;
+  void BoilWhereItLeaves(const TChokedEnd& end);
   bool IsMostlyLiquid() const;
   bool ChangesByEnthalpy() const;
   void TakeEndShares(double loss, double ofInlet, double ofOutlet);
@@ -140,8 +143,6 @@ class TPhysicalPipe final : public TResistancePipe {
   TTwoPhaseInput TwoPhaseInput() const;
   bool MissesLiquidInRise() const;
   double GetTwoPhasePressureLoss();
-  // Where a pipe falls, the pressure before it decides whether it is full of liquid or of vapour.
-  void FollowBoilingInlet(const TTwoPhaseInput& pipe, const TTwoPhaseLossResult& result);
 
   std::unique_ptr<TSpecialState> FSpecial;
   bool FIsFast = false;   // its gas nears the speed of sound

@@ -447,9 +447,9 @@ int TSolveRun::CloseCutOffParts(const TPlaces& places, bool isBuilding) {
     // something has cut off is not.
     if (isBuilding && part.Booster == 0 && HasBooster(node)) part.Booster = node.ElementId();
   }
-  // Sprinklers and open ends behind a shut valve have nothing to spray, which is no mistake while
-  // the rest has a fluid.
-  const bool hasFluid = SupplyOfOthers.HasFluid || std::ranges::any_of(parts, &TPart::HasFluid);
+  // Sprinklers and open ends behind a shut valve or an idle pump have nothing to spray, which is no
+  // mistake while a fluid is known somewhere.
+  const bool hasFluid = Supply.HasFluid || SupplyOfOthers.HasFluid;
   if (isBuilding && hasFluid)
     for (TPart& part : parts) part.HasPressure = part.HasPressure && (part.HasFluid || part.IsFed);
   if (std::ranges::all_of(parts, &TPart::HasPressure)) return 0;

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "foundation/AtmosphereU.h"
-#include "solver/CompositionTextU.h"
+#include "solver/ResultTextsU.h"
 #include "solver/SolveOptionsU.h"
 #include "solver/TimetableU.h"
 

@@ -31,6 +31,142 @@ TControllerLink* BarrierOf(TResistancePipe& link) {
                                                                       : ControllerOf(link);
 }
 
+// Finds the pressures of what stands still, from where it joins the rest or a boundary. What is
+// joined by pipes has one pressure. Behind valves and pumps stands the highest that any of them
+// leaves there; a pump may raise what had a pressure from elsewhere.
+class TStandingFluid {
+ public:
+  TStandingFluid(TSolverNetwork& network, std::span<TResistancePipe* const> links, double gravity)
+      : FNetwork(network), FLinks(links), FWays(links), FGravity(gravity) {}
+
+  void Settle(std::span<TBoundaryNode* const> users) {
+    Begin();
+    CutOff(users);
+    // A pump that could raise its own inlet would not stand still.
+    size_t trials = 10 * FLinks.size();
+    for (Spread(); !FOffers.empty() && trials > 0; Spread(), --trials) TakeBestOffer();
+  }
+
+ private:
+  // What a valve or pump would leave behind it.
+  struct TOffer {
+    double Head = 0;
+    TControllerLink* Link = nullptr;
+    const TBaseNode* From = nullptr;
+    bool operator<(const TOffer& other) const { return Head < other.Head; }
+  };
+
+  void Begin() {
+    for (TResistancePipe* link : FLinks) {
+      link->FSupplyNode->FRestsOn = link->FDemandNode->FRestsOn = nullptr;
+      link->FMassFlow = 0;
+    }
+    for (TBaseNode* node : FNetwork.Nodes) node->FRestsOn = node;
+    for (TBaseNode* node : FWays.Nodes()) {
+      if (GivesPressure(*node) && !node->HasPressure()) {
+        static_cast<TBoundaryNode*>(node)->RestoreOriginalFluid();
+        int error = 0;
+        node->UpdatePhysicalProperties(error, 0);
+        node->FRestsOn = node;
+      }
+      if (node->HasPressure()) FReached.push_back(node);
+    }
+  }
+
+  // Where a user gets nothing, nobody can tell the pressure.
+  void CutOff(std::span<TBoundaryNode* const> users) {
+    std::vector<const TBaseNode*> reached;
+    const auto cut = [this](const TBaseNode& node) {
+      return !node.HasPressure() && FIsCutOff.insert(&node).second;
+    };
+    for (const TBoundaryNode* user : users)
+      if (user->FAttachedPipes.empty() && cut(*user)) reached.push_back(user);
+    WalkOn(
+        reached, FWays, [](TResistancePipe& link, const TBaseNode&) { return !BarrierOf(link); },
+        cut);
+  }
+
+  void Spread() {
+    for (size_t i = 0; i < FReached.size(); ++i)
+      for (TResistancePipe* link : FWays.At(*FReached[i]))
+        if (link->FOrigStatus != esClosed) Pass(*link, *FReached[i]);
+    FReached.clear();
+  }
+
+  void Pass(TResistancePipe& link, const TBaseNode& from) {
+    TBaseNode& to = link.OtherEnd(from);
+    if (to.FOrigStatus == esClosed) {
+      if (!to.HasPressure() && !IsKnownPressure(to) && !FIsCutOff.contains(&to))
+        FillUpTo(to, link, from);
+    } else if (TControllerLink* barrier = BarrierOf(link)) {
+      Offer(*barrier, from);
+    } else {
+      // What flows past a leg of a tee leaves another pressure in it.
+      const TControllerLink* leg = ControllerOf(link);
+      const double drop = leg ? leg->DropAtRest() : 0;
+      Take(to, from, link.FSupplyNode == &from ? drop : -drop, FIsRaised.contains(&from));
+    }
+  }
+
+  // The pipe is full up to what is shut there.
+  void FillUpTo(TBaseNode& shut, TResistancePipe& link, const TBaseNode& from) {
+    TBaseNode& end = FNetwork.New<TBaseNode>();
+    end.InitVirtual(shut, FNetwork.NextNodeNumber());
+    end.FStatus = end.FOrigStatus = esOpen;
+    end.RestBeside(from);
+    link.MoveEnd(shut, end);
+  }
+
+  void Offer(TControllerLink& link, const TBaseNode& from) {
+    if (!link.HasDirection() && link.FSupplyNode != &from) link.SwapNodes(true);
+    if (link.FSupplyNode != &from || !link.PassesRest()) return;
+    const double head = from.FState.StagnationPressure +
+                        from.FState.Density * FGravity * from.FTrueElevation;  // Pa at the height 0
+    FOffers.push({head - link.DropAtRest(), &link, &from});
+  }
+
+  void TakeBestOffer() {
+    const TOffer best = FOffers.top();
+    FOffers.pop();
+    TControllerLink& link = *best.Link;
+    if (link.FSupplyNode != best.From) link.SwapNodes(true);
+    Take(*link.FDemandNode, *best.From, link.DropAtRest(), true);
+  }
+
+  bool IsRaisedBy(const TBaseNode& node, const TBaseNode& from, double drop) const {
+    constexpr double least = 1e-6;  // of the pressure
+    // At the height of the node, since the columns may differ in density.
+    const double rise = node.FTrueElevation - from.FTrueElevation;
+    const double pressure =
+        from.FState.StagnationPressure - drop - from.FState.Density * FGravity * rise;
+    return node.FState.StagnationPressure < pressure - least * std::abs(pressure);
+  }
+
+  void Take(TBaseNode& node, const TBaseNode& from, double drop, bool mayRaise) {
+    if (IsKnownPressure(node) || node.FRestsOn == &node || FIsCutOff.contains(&node)) return;
+    if (node.HasPressure()) {
+      if (!mayRaise || !IsRaisedBy(node, from, drop)) return;
+      FIsRaised.insert(&node);
+    }
+    node.RestBeside(from);
+    node.FState.StagnationPressure -= drop;
+    if (drop != 0) {
+      // Gas may come out of a liquid behind a valve.
+      int error = 0;
+      node.UpdatePhysicalProperties(error, 0);
+    }
+    FReached.push_back(&node);
+  }
+
+  TSolverNetwork& FNetwork;
+  const std::span<TResistancePipe* const> FLinks;
+  const TIdleWays FWays;
+  const double FGravity;
+  std::vector<TBaseNode*> FReached;  // and not yet gone on from
+  std::unordered_set<const TBaseNode*> FIsCutOff, FIsRaised;
+  std::priority_queue<TOffer> FOffers;
+};
+
 }  // namespace
 
 bool TSolveRun::HasIdlePressure() const {
@@ -40,110 +176,7 @@ bool TSolveRun::HasIdlePressure() const {
 }
 
 void TSolveRun::SettleIdleParts() {
-  for (const TResistancePipe* link : FIdleLinks)
-    link->FSupplyNode->FRestsOn = link->FDemandNode->FRestsOn = nullptr;
-  for (TBaseNode* node : FObjects.Nodes) node->FRestsOn = node;
-  const TIdleWays ways(FIdleLinks);
-  for (TResistancePipe* link : FIdleLinks) link->FMassFlow = 0;
-  std::vector<TBaseNode*> reached;
-  for (TBaseNode* node : ways.Nodes()) {
-    if (GivesPressure(*node) && !node->HasPressure()) {
-      static_cast<TBoundaryNode*>(node)->RestoreOriginalFluid();
-      int error = 0;
-      node->UpdatePhysicalProperties(error, 0);
-      node->FRestsOn = node;
-    }
-    if (node->HasPressure()) reached.push_back(node);
-  }
-
-  // Where a user gets nothing, nobody can tell the pressure.
-  std::unordered_set<const TBaseNode*> isCutOff;
-  std::vector<const TBaseNode*> cutOff;
-  const auto cut = [&](const TBaseNode& node) {
-    return !node.HasPressure() && isCutOff.insert(&node).second;
-  };
-  for (const TBoundaryNode* user : FKnownFlows)
-    if (user->FAttachedPipes.empty() && cut(*user)) cutOff.push_back(user);
-  WalkOn(
-      cutOff, ways, [](TResistancePipe& link, const TBaseNode&) { return !BarrierOf(link); }, cut);
-
-  // What is joined by pipes has one pressure. Behind valves and pumps stands the highest that any
-  // of them leaves there; a pump may raise what had a pressure from elsewhere.
-  const auto headOf = [&](const TBaseNode& node) {  // Pa at the height 0
-    return node.FState.StagnationPressure +
-           node.FState.Density * FContext.Options.Gravity * node.FTrueElevation;
-  };
-  std::unordered_set<const TBaseNode*> isRaised;
-  const auto take = [&](TBaseNode& node, const TBaseNode& from, double drop, bool mayRaise) {
-    constexpr double least = 1e-6;  // of the pressure
-    if (IsKnownPressure(node) || node.FRestsOn == &node || isCutOff.contains(&node)) return;
-    if (node.HasPressure()) {
-      // At the height of the node, since the columns may differ in density.
-      const double rise = node.FTrueElevation - from.FTrueElevation;
-      const double pressure = from.FState.StagnationPressure - drop -
-                              from.FState.Density * FContext.Options.Gravity * rise;
-      if (!mayRaise || node.FState.StagnationPressure >= pressure - least * std::abs(pressure))
-        return;
-      isRaised.insert(&node);
-    }
-    node.RestBeside(from);
-    node.FState.StagnationPressure -= drop;
-    if (drop != 0) {
-      // Gas may come out of a liquid behind a valve.
-      int error = 0;
-      node.UpdatePhysicalProperties(error, 0);
-    }
-    reached.push_back(&node);
-  };
-  struct TOffer {
-    double Head = 0;
-    TControllerLink* Link = nullptr;
-    const TBaseNode* From = nullptr;
-    bool operator<(const TOffer& other) const { return Head < other.Head; }
-  };
-  std::priority_queue<TOffer> offers;
-  const auto offer = [&](TControllerLink& link, const TBaseNode& from) {
-    if (!link.HasDirection() && link.FSupplyNode != &from) link.SwapNodes(true);
-    if (link.FSupplyNode == &from && link.PassesRest())
-      offers.push({headOf(from) - link.DropAtRest(), &link, &from});
-  };
-  const auto spread = [&] {
-    for (size_t i = 0; i < reached.size(); ++i) {
-      TBaseNode& from = *reached[i];
-      for (TResistancePipe* link : ways.At(from)) {
-        TBaseNode& to = link->OtherEnd(from);
-        if (link->FOrigStatus == esClosed) continue;
-        if (to.FOrigStatus == esClosed) {
-          if (to.HasPressure() || IsKnownPressure(to) || isCutOff.contains(&to)) continue;
-          // The pipe is full up to what is shut there.
-          TBaseNode& end = FObjects.New<TBaseNode>();
-          end.InitVirtual(to, FObjects.NextNodeNumber());
-          end.FStatus = end.FOrigStatus = esOpen;
-          end.RestBeside(from);
-          link->MoveEnd(to, end);
-          continue;
-        }
-        if (TControllerLink* barrier = BarrierOf(*link)) {
-          offer(*barrier, from);
-        } else {
-          // What flows past a leg of a tee leaves another pressure in it.
-          const TControllerLink* leg = ControllerOf(*link);
-          const double drop = leg ? leg->DropAtRest() : 0;
-          take(to, from, link->FSupplyNode == &from ? drop : -drop, isRaised.contains(&from));
-        }
-      }
-    }
-    reached.clear();
-  };
-  // A pump that could raise its own inlet would not stand still.
-  size_t trials = 10 * FIdleLinks.size();
-  for (spread(); !offers.empty() && trials > 0; spread(), --trials) {
-    const TOffer best = offers.top();
-    offers.pop();
-    TControllerLink& link = *best.Link;
-    if (link.FSupplyNode != best.From) link.SwapNodes(true);
-    take(*link.FDemandNode, *best.From, link.DropAtRest(), true);
-  }
+  TStandingFluid(FObjects, FIdleLinks, FContext.Options.Gravity).Settle(FKnownFlows);
   // What opens either way would do so towards the lower pressure.
   for (TResistancePipe* link : FIdleLinks) {
     const TControllerLink* barrier = BarrierOf(*link);

@@ -319,7 +319,7 @@ void TSolveRun::AssignPipeSizingResults(const TPhysicalPipe& pipe, const TElemen
   enum { NotSized = 0, SizedForCosts = 1, SizedForVelocity = 2, SizedForGradient = 3 };
   element.SetInteger(fmResultAutoSize, NotSized);
   const double density = pipe.Inlet().Density;
-  const double flow = std::abs(pipe.FMassFlow);
+  const double flow = pipe.PassesNothing() ? 0 : std::abs(pipe.FMassFlow);
   const int phase = pipe.Inlet().PhaseState;
   if (pipe.FAutoSize == 0 && FContext.Data.OnGetPipeCosts &&
       (IsGasPhase(phase) || IsLiquidPhase(phase))) {

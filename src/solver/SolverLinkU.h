@@ -279,6 +279,7 @@ class TResistancePipe : public TSolverAbstractBase {
                                          bool passesBoosters = true) const;
   void AssignPhaseResults(const TElementRow& element) const;
   void FindMachNumbers(TPassage& passage);
+  void WarnOfPhases(const TPassage& passage);  // that boil or freeze on the way
   void FindStaticDensities();
   void UpdateGasOutlet();
 };

@@ -227,8 +227,7 @@ double TMixtureFluid::VaporizationEnthalpy(double temperature) const {
   return HeatToEvaporate(FMixture, temperature);
 }
 
-TGasLiquid TMixtureFluid::TwoPhaseProperties(double temperature, double pressure) const {
-  const TTwoPhaseProperties both = FMixture.PP().GetTwoPhaseProperties(temperature, pressure);
+TGasLiquid GasAndLiquidOf(const TTwoPhaseProperties& both) {
   return {.LiquidDensity = both.RhoLiquid,
           .GasDensity = both.RhoGas,
           .LiquidViscosity = both.MuLiquid,
@@ -236,6 +235,10 @@ TGasLiquid TMixtureFluid::TwoPhaseProperties(double temperature, double pressure
           .LiquidSpecificHeat = both.CpLiquid,
           .GasSpecificHeat = both.CpGas,
           .SurfaceTension = both.SurTension};
+}
+
+TGasLiquid TMixtureFluid::TwoPhaseProperties(double temperature, double pressure) const {
+  return GasAndLiquidOf(FMixture.PP().GetTwoPhaseProperties(temperature, pressure));
 }
 
 bool TMixtureFluid::IsMixture() const {

@@ -96,6 +96,8 @@ class TMixturePool {
 // there: what would is a liquid yet, with its gas beside it.
 int PhaseBeforeFreezing(int phase, double quality);
 
+TGasLiquid GasAndLiquidOf(const TTwoPhaseProperties& both);
+
 // Answers the correlations' questions from a mixture.
 class TMixtureFluid final : public TPipeFluid {
  public:

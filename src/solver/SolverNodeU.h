@@ -12,6 +12,7 @@
 class TNodeMixture;
 class TResistancePipe;
 struct TLiquidProperties;
+struct TVaporProperties;
 
 struct TSlurryMixture {
   double Density = 0;
@@ -167,8 +168,13 @@ class TBaseNode : public TSolverAbstractBase {
   double ArrivalPressure(int phaseState) const;
   void MixNonNewtonianInflows(TInPipes inPipes, int& criticalError);
   void MixSolidsInflows(TInPipes inPipes, int phase, int& criticalError);
+  TLiquidProperties PresentLiquid() const;  // what holds where a property is not known
   void TakeLiquidProperties(const TLiquidProperties& liquid);
+  void TakeGasProperties(const TVaporProperties& gas);
+  // These return the status of the properties.
   int UpdatePropertiesOfPhase(double temperature, double pressure, double shearRate);
+  int UpdateSuspension(double temperature, double pressure);
+  int UpdateBothPhases(double temperature, double pressure);
 
   // The conditions for which the properties were last worked out.
   struct TEvaluated {

@@ -8,10 +8,9 @@
 #include <QTreeWidget>
 #include <algorithm>
 
-#include "DialogTester.h"
+#include "ExampleTest.h"
 #include "app/charts/ElementChartsU.h"
 #include "app/controls/CurveChartU.h"
-#include "app/shell/MainWindowU.h"
 #include "dictionary/EnvironmentDataSetU.h"
 #include "document/DocumentObjectsU.h"
 #include "document/ElementSettersU.h"
@@ -21,18 +20,8 @@
 
 namespace {
 
-class TCompositeChart : public TDialogTest {
+class TCompositeChart : public TExampleTest {
  protected:
-  TCompositeChart() {
-    Main = std::make_unique<TRVMain>();
-    Main->show();
-    Main->ShowDocument(
-        *Main->Documents().Open(SourcePath("data/default/examples/Water Supply.RV3")));
-    Run("mToolsCalculate");
-  }
-  void Run(const char* command) { Main->Commands().Run(command); }
-  TNetwork& Network() { return Main->ActiveDocument()->Network(); }
-  int Id(const char* name) { return Network().GetElementByUniqueName(name).Id(); }
   QDialog* Window() {
     for (QDialog* dialog : Main->findChildren<QDialog*>())
       if (dialog->isVisible() && !dialog->isModal()) return dialog;
@@ -42,8 +31,6 @@ class TCompositeChart : public TDialogTest {
     QTest::qWait(50);  // it is drawn a little later
     return window.findChild<QWidget*>("Chart")->grab().toImage();
   }
-
-  std::unique_ptr<TRVMain> Main;
 };
 
 TEST_F(TCompositeChart, ShowsThePathAndFollowsCalculations) {
@@ -243,6 +230,25 @@ TEST(CurveChart, AnEmptyOneKeepsItsScale) {
   };
   const QImage first = picture();
   for (int i = 0; i < 5; ++i) EXPECT_EQ(picture(), first);
+}
+
+TEST(CurveChart, NumbersOfAnAxisDiffer) {
+  TCurveChart chart;
+  chart.resize(400, 300);
+  chart.show();
+  for (const double loss : {0.3, 1.2, 9.0, 1e5}) {
+    chart.Show({.Axes = {.IsFromZero = false},
+                .Curves = {{.Name = "Pressure", .Line = {{0, 101325}, {10, 101325 - loss}}}}});
+    QTest::qWait(20);
+    int axes = 0;
+    for (const QObject* axis : chart.findChildren<QObject*>()) {
+      QStringList numbers = axis->property("tickVectorLabels").value<QVector<QString>>();
+      if (numbers.isEmpty()) continue;
+      ++axes;
+      EXPECT_EQ(numbers.removeDuplicates(), 0) << loss;
+    }
+    EXPECT_GE(axes, 2);
+  }
 }
 
 }  // namespace

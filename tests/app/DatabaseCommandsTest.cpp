@@ -9,11 +9,9 @@
 #include <QtTest/QTest>
 #include <algorithm>
 
-#include "WindowTest.h"
+#include "ProgramTest.h"
 #include "app/controls/PointsGridU.h"
 #include "app/databases/DatabaseEditorF.h"
-#include "app/shell/AppStartU.h"
-#include "app/shell/MainWindowU.h"
 #include "datastore/AddInfoU.h"
 #include "datastore/DataServerU.h"
 #include "document/ElementSettersU.h"
@@ -22,29 +20,19 @@
 #include "program/AppObjectsU.h"
 #include "program/RVFolderMonitorU.h"
 #include "program/RVSettingsU.h"
-#include "support/FakeDialogs.h"
 
 namespace {
 
-class DatabaseCommands : public ::testing::Test {
+class DatabaseCommands : public TProgramTest {
  protected:
-  struct THome {
-    QTemporaryDir Folder;
-    THome() { qputenv("RIVULET_HOME", Folder.path().toLocal8Bit()); }
-    ~THome() { qunsetenv("RIVULET_HOME"); }
-  } FHome;
-  TFakeDialogs FDialogs;
-  TAppObjects FObjects{QStringList(), FDialogs};
-  TRVMain FMain;
-
   QString Table(const char* name) const {
     return QDir(AppDataServer().GetConnectionDirectory()).filePath(name);
   }
 };
 
 TEST_F(DatabaseCommands, TakesAnEditedPumpOverIntoTheOpenNetwork) {
-  FMain.Commands().Run("mFileNew");
-  TNetwork& network = FMain.ActiveDocument()->Network();
+  Run("mFileNew");
+  TNetwork& network = FMain->ActiveDocument()->Network();
   const int pump = network.AddNode(100, 100, 501);
   ASSERT_TRUE(SetElementComponentByName(network, pump, "8196 2x3x6"));
   const auto head = [&] {
@@ -62,7 +50,7 @@ TEST_F(DatabaseCommands, TakesAnEditedPumpOverIntoTheOpenNetwork) {
     EXPECT_TRUE(editor.Save());
     editor.reject();
   });
-  FMain.Commands().Run("mDatabaseBoosters");
+  Run("mDatabaseBoosters");
   EXPECT_NEAR(head(), 47.5, 0.01);
 }
 
@@ -83,8 +71,8 @@ TEST_F(DatabaseCommands, TellsWhoChangedATable) {
 
 TEST_F(DatabaseCommands, RestoresWhatWasBackedUp) {
   const QByteArray valves = ReadWholeFile(Table("Valve.rdb"));
-  FDialogs.Files = {FHome.Folder.filePath("Backup.ZIP")};
-  FMain.Commands().Run("mDatabaseBackupData");
+  FDialogs.Files = {File("Backup.ZIP")};
+  Run("mDatabaseBackupData");
   EXPECT_TRUE(FDialogs.Asked.FileName.contains("DATA-")) << FDialogs.Asked.FileName.toStdString();
   ASSERT_TRUE(QFile::exists(FDialogs.Files[0]));
 
@@ -92,11 +80,11 @@ TEST_F(DatabaseCommands, RestoresWhatWasBackedUp) {
   const QDir backups(QFileInfo(Table("Valve.rdb")).path() + "/BACKUP");
   const auto keptBefore = [&] { return backups.entryList({"BEFORE-RESTORE-*"}).size(); };
   FDialogs.Answer = TAnswer::No;
-  FMain.Commands().Run("mDatabaseRestoreData");
+  Run("mDatabaseRestoreData");
   EXPECT_NE(ReadWholeFile(Table("Valve.rdb")), valves);
   EXPECT_EQ(keptBefore(), 0);
   FDialogs.Answer = TAnswer::Yes;
-  FMain.Commands().Run("mDatabaseRestoreData");
+  Run("mDatabaseRestoreData");
   EXPECT_EQ(keptBefore(), 1);
   EXPECT_EQ(ReadWholeFile(Table("Valve.rdb")), valves);
 }

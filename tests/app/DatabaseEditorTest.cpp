@@ -184,13 +184,18 @@ TEST_F(DatabaseEditor, CopiesWhatWasSearchedFor) {
   const auto form = Open("Booster");
   form->show();
   // The filter is in hand.
-  QTest::keyClicks(form->focusWidget(), "%");  // in no name
-  EXPECT_EQ(form->CurrentName(), "8196 2x3x6");
+  QTest::keyClicks(form->focusWidget(), "%");  // in no name, so nothing is there to be deleted
+  EXPECT_EQ(form->CurrentName(), "");
   QTest::keyClick(form->focusWidget(), Qt::Key_A, Qt::ControlModifier);
   QTest::keyClicks(form->focusWidget(), "200-150-400");
   EXPECT_EQ(form->CurrentName(), "End Suction 200-150-400 1450 rpm");
   Press(*form, "Copy");
   EXPECT_TRUE(form->CurrentName().startsWith("End Suction 200-150-400"));
+  // Only the copy goes, however often the button is pressed.
+  Type(*form, "Name", "mine");
+  Filter(*form, "mine");
+  Press(*form, "Delete");
+  EXPECT_EQ(form->CurrentName(), "");
 
   // Words apart from each other, that of a heading, and what there is not
   const auto valves = Open("Valve");
@@ -201,7 +206,6 @@ TEST_F(DatabaseEditor, CopiesWhatWasSearchedFor) {
   Filter(*valves, heading.text(0));
   EXPECT_FALSE(heading.child(0)->isHidden());
   Filter(*valves, "no such valve");
-  list.setCurrentItem(list.topLevelItem(0));
   Press(*valves, "Export...");
   EXPECT_TRUE(FDialogs.Messages.value(0).startsWith("The list shows no entry"))
       << FDialogs.Messages.join("|").toStdString();
@@ -327,6 +331,28 @@ TEST_F(DatabaseEditor, MakesAFluidFromPointsAndAMixtureByShares) {
   const TTextLines lines = form->findChild<TPointsGrid*>()->Lines();
   ASSERT_GE(lines.size(), 4u);
   EXPECT_EQ(lines[1].mid(0, 3), QStringList({"122", "870", "20"}));
+}
+
+TEST_F(DatabaseEditor, TabLeadsFromAComponentToItsShare) {
+  const auto form = Open(FluidTableForm());
+  form->show();
+  form->activateWindow();
+  ASSERT_TRUE(QTest::qWaitForWindowActive(form.get()));
+  Press(*form, "New");
+  Choose(*form, "Composition", "Mixture, by mass");
+  auto& points = *form->findChild<TPointsGrid*>();
+  points.setFocus();
+  for (const char* text : {"water", "60", "ethanol", "40"}) {
+    for (const QChar key : QString(text)) QTest::keyClicks(QApplication::focusWidget(), key);
+    // The list of fluids is open, and gets the key.
+    QWidget* list = QApplication::activePopupWidget();
+    EXPECT_EQ(list != nullptr, QChar(text[0]).isLetter()) << text;
+    QTest::keyClick(list ? list : QApplication::focusWidget(), Qt::Key_Tab);
+  }
+  const TTextLines lines = points.Lines();
+  ASSERT_GE(lines.size(), 2u);
+  EXPECT_EQ(lines[0], QStringList({"water", "60"}));
+  EXPECT_EQ(lines[1], QStringList({"ethanol", "40"}));
 }
 
 TEST_F(DatabaseEditor, DefinesWhatAnEngineerHasDataFor) {
@@ -591,6 +617,13 @@ TEST_F(DatabaseEditor, LeavesBlankWhatNobodyKnows) {
   const auto form = Open("Pipe");
   ASSERT_TRUE(form->SelectRow("10 inch"));
   EXPECT_EQ(form->findChild<TPointsGrid*>()->item(0, 3)->text(), "");
+  const auto regulators = Open("GasRegulator");
+  Press(*regulators, "New");
+  const auto& grid = *regulators->findChild<TInputGrid*>();
+  for (int line = 0; const TGridRow* row = grid.RowAt(line); ++line)
+    if (row->Name().startsWith("Max.")) {
+      EXPECT_EQ(row->Text(), "") << row->Name().toStdString();
+    }
 }
 
 TEST_F(DatabaseEditor, RefusesSizesThatCannotBe) {
@@ -733,6 +766,15 @@ TEST_F(DatabaseEditor, WarnsOnceOfCurvesThatCannotBeMeant) {
   paste("other", "0\t30\t0\t1\n10\t28\t45\t1\n20\t24\t66\t1.2\n30\t15\t62\t2");
   ASSERT_TRUE(form->Save());
   EXPECT_EQ(FDialogs.Messages.size(), 1);
+
+  // Near all points, but the valve would close while it opens.
+  const auto valves = Open("Controller");
+  Press(*valves, "New");
+  valves->findChild<TPointsGrid*>()->setCurrentCell(0, 0);
+  QApplication::clipboard()->setText("10\t3\n30\t6.5\n50\t14\n70\t31\n90\t68\n100\t100");
+  QTest::keyClick(valves->findChild<TPointsGrid*>(), Qt::Key_V, Qt::ControlModifier);
+  ASSERT_TRUE(valves->Save());
+  EXPECT_TRUE(FDialogs.Messages.last().contains("Flow Coefficient of"));
 }
 
 TEST_F(DatabaseEditor, RefusesANameThatIsThereAndNamesIt) {

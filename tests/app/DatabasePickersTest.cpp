@@ -132,11 +132,16 @@ TEST_F(DatabasePickers, OpenOnThePresentPipeSize) {
     PressOk(picker);
   });
   EXPECT_EQ(size->Size, "3 inch");
-  WithDialog<TPicker>(open, [&](TPicker& picker) {
-    picker.FilterBox().setText("2.5 inch");
-    PressOk(picker);
-  });
-  EXPECT_EQ(size->Size, "2 1/2 inch");
+  for (const auto& [typed, meant] : {std::pair("2.5 inch", "2 1/2 inch"),
+                                     {"2-1/2\"", "2 1/2 inch"},
+                                     {"6 in", "6 inch"},
+                                     {"dn50", "DN 50"}}) {
+    WithDialog<TPicker>(open, [&](TPicker& picker) {
+      picker.FilterBox().setText(typed);
+      PressOk(picker);
+    });
+    EXPECT_EQ(size->Size, meant);
+  }
   // A classification is that of the present size, not of the smallest.
   WithDialog<TPicker>(open, [&](TPicker&) {
     Type("Schedule 80");

@@ -112,6 +112,23 @@ TEST_F(Dialog, ButtonsStayInSightOnASmallScreen) {
 }
 
 // Its grids ask for a new layout whenever their values change.
+// Sizes are meant for the usual font, and at a larger one texts would be cut.
+TEST_F(Dialog, HasRoomForLargeLetters) {
+  const QFont usual = QApplication::font();
+  QFont large = usual;
+  large.setPointSizeF(usual.pointSizeF() * 1.5);
+  const auto widthAt = [](const QFont& font) {
+    QApplication::setFont(font);
+    TDialog dialog("Options", {}, nullptr);
+    dialog.resize(300, 200);
+    dialog.show();
+    return dialog.width();
+  };
+  EXPECT_EQ(widthAt(usual), 300);
+  EXPECT_GT(widthAt(large), 400);
+  QApplication::setFont(usual);
+}
+
 TEST_F(Dialog, StaysAsLargeAsTheScreenWhenItsContentChanges) {
   TOptionsForm form;
   form.showMaximized();

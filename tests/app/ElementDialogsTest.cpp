@@ -167,6 +167,23 @@ TEST_F(ElementDialogs, UserDefinedFieldsChangeOneByOne) {
     Button(form, "&OK").click();
   });
   EXPECT_EQ(fields, QString(stored).replace("Count=1:5:0:9", "Count=1:9:0:9"));
+
+  // Where there are none yet it begins with their names.
+  WithDialog([&] { fields = ShowUserDefinedFieldsForm({}, nullptr); },
+             [&](QDialog& form) {
+               TakeScreenshot(form, "fields-none");
+               Type("Order number");
+               Press(Qt::Key_Return);
+               Type("Inspected=2026");
+               auto* pages = form.findChild<QTabWidget*>();
+               pages->setCurrentIndex(0);
+               auto* editor = static_cast<TInputGrid*>(pages->widget(0));
+               editor->SelectLine(0);
+               editor->setFocus();
+               Type("4711");
+               Button(form, "&OK").click();
+             });
+  EXPECT_EQ(fields, "Order number=0:4711\r\nInspected=0:2026\r\n");
 }
 
 TEST_F(ElementDialogs, VesselsShowTheirPipes) {

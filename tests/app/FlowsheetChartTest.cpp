@@ -5,34 +5,22 @@
 #include <QLineEdit>
 #include <QTableWidget>
 
-#include "DialogTester.h"
+#include "ExampleTest.h"
 #include "app/controls/CurveChartU.h"
-#include "app/shell/MainWindowU.h"
 
 namespace {
 
-class TFlowsheetCharts : public TDialogTest {
+class TFlowsheetCharts : public TExampleTest {
  protected:
-  TFlowsheetCharts() {
-    Main = std::make_unique<TRVMain>();
-    Main->resize(1400, 900);
-    Main->show();
-    Main->ShowDocument(
-        *Main->Documents().Open(SourcePath("data/default/examples/Water Supply.RV3")));
-    Main->Commands().Run("mToolsCalculate");
-  }
-  TDocument& Document() { return *Main->ActiveDocument(); }
-  int Id(const char* name) { return Document().Network().GetElementByUniqueName(name).Id(); }
-  int Selected() { return Document().Network().Selection().GetSelectedElementNumbers().value(0); }
+  TFlowsheetCharts() { Main->resize(1400, 900); }
+  int Selected() { return Network().Selection().GetSelectedElementNumbers().value(0); }
   QImage Draw(int chart) {
-    const TElementRect r = Document().Network().Layout().GetElementBoundsById(chart);
+    const TElementRect r = Network().Layout().GetElementBoundsById(chart);
     return Main->ActiveFlowsheet()
         ->Painter()
         .Picture({r.X1, r.Y1, r.Width(), r.Height()}, {.IsPrint = true})
         .ToImage({r.Width(), r.Height()});
   }
-
-  std::unique_ptr<TRVMain> Main;
 };
 
 TEST_F(TFlowsheetCharts, FollowWhatTheyShow) {
@@ -43,7 +31,7 @@ TEST_F(TFlowsheetCharts, FollowWhatTheyShow) {
   };
   const auto insertPath = [&] {
     Document().SelectOnly({Id("River"), Id("Hill tank")});
-    Main->Commands().Run("mShowEGLPlot");
+    Run("mShowEGLPlot");
     for (QDialog* dialog : Main->findChildren<QDialog*>())
       if (dialog->isVisible()) Button(*dialog, "&Insert in Flowsheet").click();
   };
@@ -51,7 +39,7 @@ TEST_F(TFlowsheetCharts, FollowWhatTheyShow) {
   const auto expectToFollow = [&](const std::function<void()>& insert, int top) {
     insert();
     const int chart = Selected();
-    ASSERT_EQ(Document().Network().Row(chart).Kind(), tcChart);
+    ASSERT_EQ(Network().Row(chart).Kind(), tcChart);
     EXPECT_EQ(Main->CurrentTool(), tcResize);
     Document().Edit(TUndoOp::uoResize, [&](TNetwork& network) {
       network.Layout().SetElementBoundsById(chart, {60, top, 460, top + 220}, true);
@@ -62,7 +50,7 @@ TEST_F(TFlowsheetCharts, FollowWhatTheyShow) {
     });
     QTest::qWait(50);
     TakeScreenshot(*Main, "flowsheet-chart-old");
-    Main->Commands().Run("mToolsCalculate");
+    Run("mToolsCalculate");
     EXPECT_NE(Draw(chart), before);
   };
   expectToFollow(insertElement, 300);
@@ -77,8 +65,7 @@ TEST_F(TFlowsheetCharts, ShowTheElementThatWasSelectedLast) {
   const auto select = [&](std::initializer_list<const char*> names) {
     Document().ClearSelection();
     for (const char* name : names)
-      Document().Network().Selection().UpdateElementSelectionStatus(Id(name),
-                                                                    TSelectAction::Select);
+      Network().Selection().UpdateElementSelectionStatus(Id(name), TSelectAction::Select);
     Document().Changed(TDocumentChange::Selection);
     QApplication::processEvents();
     return Main->findChild<QWidget*>("ElementChart")->isVisible();

@@ -23,12 +23,10 @@
 #include <QtTest/QTest>
 #include <map>
 
-#include "WindowTest.h"
+#include "ProgramTest.h"
 #include "app/controls/CrashReportF.h"
 #include "app/controls/DialogU.h"
 #include "app/shell/AddressOpenerU.h"
-#include "app/shell/AppStartU.h"
-#include "app/shell/MainWindowU.h"
 #include "app/shell/ResourcesF.h"
 #include "document/ElementEditingU.h"
 #include "document/FlowsheetEditsU.h"
@@ -38,7 +36,6 @@
 #include "program/RVSettingsU.h"
 #include "program/RecentFilesU.h"
 #include "solver/SolverWarningsU.h"
-#include "support/FakeDialogs.h"
 #include "support/SourcePath.h"
 
 namespace {
@@ -160,29 +157,17 @@ TEST(Help, CallsThingsWhatTheProgramCallsThem) {
   }
 }
 
-class HelpMenu : public ::testing::Test {
+class HelpMenu : public TProgramTest {
  protected:
   HelpMenu() {
-    qputenv("RIVULET_HOME", FHome.path().toLocal8Bit());
-    FObjects = std::make_unique<TAppObjects>(QStringList(), FDialogs);
-    FMain = std::make_unique<TRVMain>();
-    FMain->show();
     for (const char* scheme : {"file", "mailto"})
       QDesktopServices::setUrlHandler(scheme, &FBrowser, "setSource");
   }
   ~HelpMenu() override {
     for (const char* scheme : {"file", "mailto"}) QDesktopServices::unsetUrlHandler(scheme);
-    FMain.reset();
-    FObjects.reset();
-    qunsetenv("RIVULET_HOME");
   }
   std::string Shown() const { return FBrowser.source().fileName().toStdString(); }
-  void Run(const char* command) { FMain->Commands().Run(command); }
 
-  QTemporaryDir FHome;
-  TFakeDialogs FDialogs;
-  std::unique_ptr<TAppObjects> FObjects;
-  std::unique_ptr<TRVMain> FMain;
   QTextBrowser FBrowser;  // stands for the user's
 };
 
@@ -190,7 +175,7 @@ TEST_F(HelpMenu, SaysWhenThereIsNoBrowser) {
   const QByteArray path = qgetenv("PATH");
   const auto atEnd = qScopeGuard([&] { qputenv("PATH", path); });
   qputenv("PATH", FHome.path().toLocal8Bit() + ":" + path);
-  const QString helper = FHome.filePath("xdg-open");
+  const QString helper = File("xdg-open");
   const auto showHelp = [&](const char* helperDoes) {
     ReplaceFile(helper, helperDoes);
     QFile(helper).setPermissions(QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
@@ -204,7 +189,7 @@ TEST_F(HelpMenu, SaysWhenThereIsNoBrowser) {
   showHelp("#!/bin/sh\nexit 3\n");
   EXPECT_TRUE(QTest::qWaitFor([&] { return FDialogs.Messages.size() == 1; }));
   // Such as a document of the user's own list that has been moved.
-  QDesktopServices::openUrl(QUrl::fromLocalFile(FHome.filePath("Gone.pdf")));
+  QDesktopServices::openUrl(QUrl::fromLocalFile(File("Gone.pdf")));
   EXPECT_TRUE(QTest::qWaitFor([&] { return FDialogs.Messages.size() == 2; }));
   EXPECT_TRUE(FDialogs.Messages.back().contains("does not exist"));
 }
@@ -264,12 +249,12 @@ TEST_F(HelpMenu, OpensThePageOfWhatIsInHand) {
 
 TEST_F(HelpMenu, ResourcesOpenOnlyWhatTheUserListed) {
   TExtIniFile& ini = AppSettings().GetIniFile();
-  const QString file = FHome.filePath("Piping 100%.txt"), other = FHome.filePath("Other.txt");
+  const QString file = File("Piping 100%.txt"), other = File("Other.txt");
   for (const QString& name : {file, other}) ReplaceFile(name, "text");
   ini.WriteInteger("HelpFiles", "Count", 1);
   ini.WriteString("HelpFiles", "Name0", "Standard");
   ini.WriteString("HelpFiles", "Path0", file);
-  const QString page = FHome.filePath("page.html");
+  const QString page = File("page.html");
   ReplaceFile(page, "<h1>News</h1><a href=\"suppdoc:" + other.toUtf8() + "\">x</a>");
   AppSettings().ResourcesAddress = QUrl::fromLocalFile(page).toString();
 
@@ -300,10 +285,10 @@ TEST_F(HelpMenu, ResourcesOpenOnlyWhatTheUserListed) {
 
 TEST_F(HelpMenu, OffersAReportWhenTheProgramFails) {
   // Stands for the mail program.
-  const QString sent = FHome.filePath("sent");
-  ReplaceFile(FHome.filePath("xdg-email"), "#!/bin/sh\necho \"$@\" > " + sent.toUtf8() + ".new\n" +
-                                               "mv " + sent.toUtf8() + ".new " + sent.toUtf8());
-  QFile::setPermissions(FHome.filePath("xdg-email"), QFile::ReadOwner | QFile::ExeOwner);
+  const QString sent = File("sent");
+  ReplaceFile(File("xdg-email"), "#!/bin/sh\necho \"$@\" > " + sent.toUtf8() + ".new\n" + "mv " +
+                                     sent.toUtf8() + ".new " + sent.toUtf8());
+  QFile::setPermissions(File("xdg-email"), QFile::ReadOwner | QFile::ExeOwner);
   const QByteArray path = qgetenv("PATH");
   qputenv("PATH", FHome.path().toLocal8Bit() + ':' + path);
   Run("mFileNew");

@@ -443,7 +443,10 @@ TEST_F(InputEditor, OpensADialogOnceTheWordIsTyped) {
 
 TEST_F(InputEditor, ShowsAnElementWithUnitsAndChangedValues) {
   TNetworkBuilder net;
-  net.Node("a", 301).Node("pump", 501).Pipe("a", "pump", {{fmPipeLength, 12.5}});
+  const QString fields = "Tag=0:P-101\r\nDone=3:1";
+  net.Node("a", 301)
+      .Node("pump", 501)
+      .Pipe("a", "pump", {{fmPipeLength, 12.5}, {fmUserDefinedFields, fields}});
   TCDSInputRow definitions(Definitions());
   FEditor.Initialise(&definitions);
   FEditor.HighlightNonDefaults = true;
@@ -455,6 +458,11 @@ TEST_F(InputEditor, ShowsAnElementWithUnitsAndChangedValues) {
   EXPECT_EQ(FEditor.CurrentRow()->Unit(), "m");
   EXPECT_TRUE(FEditor.CurrentRow()->IsChanged());
   TakeScreenshot(FEditor, "input-editor");
+  // Without the codes in which they are stored, which stay when the cell is left.
+  Enter("User-Defined Fields");
+  EXPECT_EQ(FEditor.CurrentRow()->Text(), "Tag=P-101; Done=1");
+  Enter("Length");
+  EXPECT_EQ(FEditor.InputRows().FindRow(fmUserDefinedFields)->Value, fields);
   Show();
   Enter("Length Unit");
   Press(Qt::Key_F4);

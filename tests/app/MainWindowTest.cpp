@@ -30,9 +30,8 @@
 #include <QtTest/QTest>
 #include <algorithm>
 
-#include "WindowTest.h"
+#include "ProgramTest.h"
 #include "app/flowsheet/FlowsheetU.h"
-#include "app/shell/AppStartU.h"
 #include "app/shell/FileCommandsU.h"
 #include "document/BusyGuardU.h"
 #include "document/ElementTextsU.h"
@@ -42,26 +41,12 @@
 #include "program/AppObjectsU.h"
 #include "program/RVSettingsU.h"
 #include "program/RecentFilesU.h"
-#include "support/FakeDialogs.h"
 #include "support/OldNetworkFile.h"
 
 namespace {
 
-class MainWindowTest : public ::testing::Test {
+class MainWindowTest : public TProgramTest {
  protected:
-  MainWindowTest() {
-    qputenv("RIVULET_HOME", FHome.path().toLocal8Bit());
-    FObjects = std::make_unique<TAppObjects>(QStringList(), FDialogs);
-    FMain = std::make_unique<TRVMain>();
-    FMain->show();
-  }
-  ~MainWindowTest() override {
-    FMain.reset();
-    FObjects.reset();
-    qunsetenv("RIVULET_HOME");
-  }
-
-  void Run(const char* command) { FMain->Commands().Run(command); }
   bool IsEnabled(const char* command) {
     FMain->Commands().Refresh();
     return FMain->Commands().Find(command)->isEnabled();
@@ -74,12 +59,6 @@ class MainWindowTest : public ::testing::Test {
     });
     return document;
   }
-  QString File(const char* name) const { return FHome.filePath(name); }
-
-  QTemporaryDir FHome;
-  TFakeDialogs FDialogs;
-  std::unique_ptr<TAppObjects> FObjects;
-  std::unique_ptr<TRVMain> FMain;
 };
 
 TEST_F(MainWindowTest, SavesClosesAndReopens) {

@@ -9,16 +9,13 @@
 #include <QTreeWidget>
 #include <QtTest/QTest>
 
-#include "WindowTest.h"
+#include "ProgramTest.h"
 #include "app/controls/DialogU.h"
-#include "app/shell/AppStartU.h"
 #include "app/shell/FileCommandsU.h"
-#include "app/shell/MainWindowU.h"
 #include "exchange/PCFImportU.h"
 #include "platform/FilesU.h"
 #include "program/AppObjectsU.h"
 #include "program/RVSettingsU.h"
-#include "support/FakeDialogs.h"
 
 namespace {
 
@@ -49,24 +46,14 @@ PIPE
     END-POINT  6152 3200 4000 100
 )";
 
-class PCFOptions : public ::testing::Test {
+class PCFOptions : public TProgramTest {
  protected:
-  struct THome {
-    QTemporaryDir Folder;
-    THome() { qputenv("RIVULET_HOME", Folder.path().toLocal8Bit()); }
-    ~THome() { qunsetenv("RIVULET_HOME"); }
-  } FHome;
-  TFakeDialogs FDialogs;
-  TAppObjects FObjects{QStringList(), FDialogs};
-  TRVMain FMain;
-
   PCFOptions() {
-    FMain.show();
-    FMain.activateWindow();
-    EXPECT_TRUE(QTest::qWaitForWindowActive(&FMain));
-    ReplaceFile(File(), Line);
+    FMain->activateWindow();
+    EXPECT_TRUE(QTest::qWaitForWindowActive(FMain.get()));
+    ReplaceFile(FLineFile, Line);
   }
-  QString File() const { return FHome.Folder.filePath("Line.PCF"); }
+  const QString FLineFile = File("Line.PCF");
 
   bool OpenWith(const std::function<void(TDialog&)>& act) {
     QTimer::singleShot(0, [&] {
@@ -75,7 +62,7 @@ class PCFOptions : public ::testing::Test {
       act(*form);
       if (form->isVisible()) form->reject();
     });
-    return OpenFile(FMain, File());
+    return OpenFile(*FMain, FLineFile);
   }
   static void Choose(const TDialog& form, const QString& group, const QString& component) {
     for (QAction* item : form.findChild<QMenu*>()->actions()) {
@@ -89,10 +76,10 @@ class PCFOptions : public ::testing::Test {
 
 TEST_F(PCFOptions, DecideWhatTheNetworkGets) {
   EXPECT_FALSE(OpenWith([](TDialog&) {}));
-  EXPECT_EQ(FMain.ActiveDocument(), nullptr);
+  EXPECT_EQ(FMain->ActiveDocument(), nullptr);
   EXPECT_TRUE(FDialogs.Messages.isEmpty());
 
-  const QString script = FHome.Folder.filePath("Name.PSC");
+  const QString script = File("Name.PSC");
   ReplaceFile(script, "begin Messages.Add('imported'); end;");
   FDialogs.Files = {script};
   const bool isOpen = OpenWith([](TDialog& form) {
@@ -121,19 +108,19 @@ TEST_F(PCFOptions, DecideWhatTheNetworkGets) {
     form.accept();
   });
   ASSERT_TRUE(isOpen) << FDialogs.Messages.join(u'\n').toStdString();
-  TDocument& document = *FMain.ActiveDocument();
+  TDocument& document = *FMain->ActiveDocument();
   EXPECT_EQ(document.Network().GetElementNumbers(603).size(), 2);
   EXPECT_EQ(document.Network().GetElementNumbers(304).size(), 1);  // without that of the pipe
   EXPECT_FALSE(document.IsModified());
   EXPECT_TRUE(std::ranges::any_of(document.Messages().Items(), [](const TMessageItem& message) {
     return message.Text == "imported";
   }));
-  TakeScreenshot(FMain, "PCFNetwork");
+  TakeScreenshot(*FMain, "PCFNetwork");
   // Saving asks for a name of its own.
-  FDialogs.Files = {FHome.Folder.filePath("Line.RV3")};
-  FMain.Commands().Run("mFileSave");
+  FDialogs.Files = {File("Line.RV3")};
+  Run("mFileSave");
   EXPECT_TRUE(FDialogs.Asked.FileName.endsWith("Line.RV3"));
-  EXPECT_EQ(ReadWholeFile(File()), Line);
+  EXPECT_EQ(ReadWholeFile(FLineFile), Line);
 }
 
 }  // namespace

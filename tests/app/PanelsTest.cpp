@@ -624,6 +624,13 @@ TEST_F(Panels, SortTheDataReport) {
   click(2, 0);
   QTest::mouseDClick(report.viewport(), Qt::LeftButton, {}, middleOf(2, 0));
   EXPECT_EQ(Selected(), QVector<int>{-30});
+
+  // Where no column has the names, that of the ids has room for them.
+  const int width = report.columnWidth(0);
+  Network().Row(-30).SetProperty(fmUniqueName, "From the river to the pump");
+  for (QComboBox* choice : FMain->findChildren<QComboBox*>())
+    if (choice->currentText() == "All Properties") choice->setCurrentText("Results");
+  EXPECT_GT(report.columnWidth(0), width);
 }
 
 // Opened with the keyboard, a menu takes the focus, and still acts on what had it.

@@ -17,38 +17,26 @@
 #include <QTreeWidget>
 #include <QtTest/QTest>
 
-#include "WindowTest.h"
+#include "ProgramTest.h"
 #include "app/scripting/ScriptF.h"
 #include "app/scripting/ScriptPrintF.h"
 #include "app/scripting/ScriptWindowsU.h"
-#include "app/shell/AppStartU.h"
 #include "app/shell/FileCommandsU.h"
-#include "app/shell/MainWindowU.h"
 #include "app/shell/ScriptCommandsU.h"
 #include "document/FlowsheetEditsU.h"
 #include "foundation/TextUtilsU.h"
-#include "support/FakeDialogs.h"
 
 namespace {
 
-class ScriptPanel : public ::testing::Test {
+class ScriptPanel : public TProgramTest {
  protected:
   ScriptPanel() {
-    qputenv("RIVULET_HOME", FHome.path().toLocal8Bit());
-    FObjects = std::make_unique<TAppObjects>(QStringList(), FDialogs);
-    FMain = std::make_unique<TRVMain>();
-    FMain->show();
     ApplyViewSettings(*FMain);
-    FMain->Commands().Run("mFileNew");
-    FMain->Commands().Run("mViewScripting");
+    Run("mFileNew");
+    Run("mViewScripting");
     FMain->activateWindow();
     EXPECT_TRUE(QTest::qWaitForWindowActive(FMain.get()));
     Text().setFocus();
-  }
-  ~ScriptPanel() override {
-    FMain.reset();
-    FObjects.reset();
-    qunsetenv("RIVULET_HOME");
   }
 
   TScriptWorkbench& Workbench() { return FMain->Workbench(); }
@@ -62,11 +50,6 @@ class ScriptPanel : public ::testing::Test {
     Text().selectAll();
     Text().replaceSelectedText(text);
   }
-
-  QTemporaryDir FHome;
-  TFakeDialogs FDialogs;
-  std::unique_ptr<TAppObjects> FObjects;
-  std::unique_ptr<TRVMain> FMain;
 };
 
 }  // namespace
@@ -144,7 +127,7 @@ TEST_F(ScriptPanel, DeletesALineOfTheListInHand) {
 
 TEST_F(ScriptPanel, ShowsWhereAnErrorIs) {
   SetText("begin\n  A := 1;\n  B := A +;\nend;");
-  FMain->Commands().Run("mViewScripting");  // hidden
+  Run("mViewScripting");  // hidden
   Workbench().Run();
   QCoreApplication::processEvents();
   EXPECT_TRUE(Text().isVisible());
@@ -156,7 +139,7 @@ TEST_F(ScriptPanel, ShowsWhereAnErrorIs) {
 
   // Each document has its own script, and a changed one is no less a change than a new pipe.
   TDocument& document = *FMain->ActiveDocument();
-  FMain->Commands().Run("mFileNew");
+  Run("mFileNew");
   EXPECT_EQ(Text().text(), "");
   FMain->ShowDocument(document);
   EXPECT_EQ(Text().text(), "begin\n  A := 1;\n  B := A +;\nend;");
@@ -332,9 +315,9 @@ TEST_F(ScriptPanel, AsksBeforeScriptsOfAFileRun) {
     EXPECT_FALSE(TPicture::LoadFromFile(FHome.filePath(name)).IsEmpty());
   }
 
-  document.Save(FHome.filePath("Plant.RV3"));
+  document.Save(File("Plant.RV3"));
   FMain->CloseDocument(document);
-  ASSERT_TRUE(OpenFile(*FMain, FHome.filePath("Plant.RV3")));
+  ASSERT_TRUE(OpenFile(*FMain, File("Plant.RV3")));
   FDialogs.Answer = TAnswer::No;
   Workbench().Run();
   EXPECT_EQ(FMain->ActiveDocument()->Messages().Count(), 0);
@@ -345,7 +328,7 @@ TEST_F(ScriptPanel, AsksBeforeScriptsOfAFileRun) {
 }
 
 TEST_F(ScriptPanel, LetsTheUserWorkWhileAScriptSleeps) {
-  const QString fileName = FHome.filePath("Wait.PSC");
+  const QString fileName = File("Wait.PSC");
   SaveTextToFile(fileName, "begin\n  while True do Sleep(1);\nend;");
   SetText("");
   QTimer::singleShot(200, [this] {
@@ -354,7 +337,7 @@ TEST_F(ScriptPanel, LetsTheUserWorkWhileAScriptSleeps) {
       QTest::qWait(30);
     }
     EXPECT_TRUE(FMain->ScriptWindows().IsScriptRunning());
-    FMain->Commands().Run("mToolsCalculateStop");
+    Run("mToolsCalculateStop");
   });
   RunScriptFile(*FMain, fileName);
   EXPECT_EQ(Workbench().Source(), "begin");
@@ -362,13 +345,13 @@ TEST_F(ScriptPanel, LetsTheUserWorkWhileAScriptSleeps) {
 }
 
 TEST_F(ScriptPanel, ShowsWhatAScriptOfTheMenuSays) {
-  const QString fileName = FHome.filePath("Say.PSC");
+  const QString fileName = File("Say.PSC");
   const auto run = [&](const QString& line) {
     SaveTextToFile(fileName, "begin\n  " + line + "\nend;");
     RunScriptFile(*FMain, fileName);
   };
   FMain->ShowDataPage(dpResults);
-  FMain->Commands().Run("mViewScripting");
+  Run("mViewScripting");
   run("Network.Calculate;");
   EXPECT_EQ(FMain->DataPalette().currentIndex(), FMain->DataPageIndex(dpResults));
   EXPECT_FALSE(Text().isVisible());

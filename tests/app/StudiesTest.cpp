@@ -6,9 +6,8 @@
 #include <QTimer>
 #include <QTreeWidget>
 
-#include "DialogTester.h"
+#include "ExampleTest.h"
 #include "app/controls/NumberInputU.h"
-#include "app/shell/MainWindowU.h"
 #include "dictionary/EnvironmentDataSetU.h"
 #include "document/CalculationStudiesU.h"
 #include "document/DocumentObjectsU.h"
@@ -16,19 +15,8 @@
 
 namespace {
 
-class TStudyWindows : public TDialogTest {
+class TStudyWindows : public TExampleTest {
  protected:
-  TStudyWindows() {
-    Main = std::make_unique<TRVMain>();
-    Main->show();
-    Main->ShowDocument(
-        *Main->Documents().Open(SourcePath("data/default/examples/Water Supply.RV3")));
-    Run("mToolsCalculate");
-  }
-
-  void Run(const char* command) { Main->Commands().Run(command); }
-  TNetwork& Network() { return Main->ActiveDocument()->Network(); }
-  int Id(const char* name) { return Network().GetElementByUniqueName(name).Id(); }
   QDialog& Window() {
     for (QDialog* dialog : Main->findChildren<QDialog*>())
       if (dialog->isVisible()) return *dialog;
@@ -52,8 +40,6 @@ class TStudyWindows : public TDialogTest {
   static QTableWidget& Table(QDialog& window, const char* name) {
     return *window.findChild<QTableWidget*>(name);
   }
-
-  std::unique_ptr<TRVMain> Main;
 };
 
 TEST_F(TStudyWindows, TabulateCases) {

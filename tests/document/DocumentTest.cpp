@@ -266,6 +266,14 @@ TEST_F(TDocumentTest, HasNoResultsWhereNothingWasSolved) {
   EXPECT_NE(document.Calculate(), crSolved);
   for (const int result : {fmInternalFlow, fmPressureLoss, fmStagnationPressure, fmVelocity})
     EXPECT_TRUE(pipe.IsNull(result)) << result;
+  // The file does not hold the reason.
+  document.Save(Path("failed.RV3"));
+  TDocument reopened;
+  reopened.Open(Path("failed.RV3"));
+  ASSERT_GE(reopened.Messages().Count(), 1);
+  const TMessageItem& message = reopened.Messages().Items()[0];
+  EXPECT_TRUE(message.Text.endsWith("Calculate it again to see why.")) << message.Text.toStdString();
+  EXPECT_EQ(MessageNote(message), QString());
   document.Network().Row(line.Tank).SetInteger(fmStatus, esOpen);
   ASSERT_EQ(document.Calculate(), crSolved);
   EXPECT_EQ(pipe.Float(fmPressureLoss), loss);

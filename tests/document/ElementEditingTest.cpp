@@ -232,6 +232,45 @@ TEST_F(TEditing, InputsArePastedIntoEachElement) {
   EXPECT_FALSE(Network.CanUndo());
 }
 
+// A colleague's pump and fluid came with the file.
+TEST_F(TEditing, WhatNoDatabaseHasIsPastedFromTheNetwork) {
+  const int pump = Node(ekPump, 100), standBy = Node(ekPump, 300);
+  for (const int id : {pump, standBy})
+    SetElementPropertyValue(Network, id, fmComponentDBName, "8196 2x3x6");
+  SetElementPropertyValue(Network, pump, fmComponentDBName, "End Suction 65-50-160 2900 rpm");
+  Network.Row(pump).SetText(fmComponentDBName, "Own pump");
+  const int tank = Node(ekKnownPressure, 500), other = Node(ekAccumulator, 700);
+  Network.Row(tank).SetProperties(
+      {{fmFluid, "Own oil"}, {fmFluidMixtureFractions, "diesel fuel;0.5;benzene;0.5"}});
+  const auto pasteText = [&](const QString& text, int kind, int to, int property) {
+    TPropertiesClipboard clipboard;
+    clipboard.AddProperty({property, "Input", text, true, kind});
+    Document.SelectOnly({to});
+    return PasteInputs(Document, clipboard);
+  };
+  const auto paste = [&](int from, int to, int property) {
+    const QString text = Network.Row(from).Text(property);
+    EXPECT_EQ(pasteText(text, Network.Row(from).Kind(), to, property), QStringList());
+    EXPECT_EQ(Network.Row(to).Text(property), text);
+  };
+  paste(pump, standBy, fmComponentDBName);
+  EXPECT_EQ(Network.GetEquipmentData(standBy), Network.GetEquipmentData(pump));
+  EXPECT_EQ(Network.Row(standBy).Float(fmBoosterOperatingSpeed), 2900);
+  paste(tank, other, fmFluid);
+  EXPECT_EQ(Network.Row(other).Text(fmFluidMixtureFractions), "diesel fuel;0.5;benzene;0.5");
+  EXPECT_EQ(pasteText("No such pump", ekPump, standBy, fmComponentDBName), QStringList("Input"));
+  EXPECT_EQ(Network.Row(standBy).Text(fmComponentDBName), "Own pump");
+
+  const int lined = Pipe(tank, pump), bare = Pipe(pump, other);
+  Network.Row(lined).SetProperties({{fmUsePipeDatabaseProperties, 1},
+                                    {fmPipeDescription, "Own size"},
+                                    {fmPipeClass, "Lined"},
+                                    {fmPipeDiameter, 77.0}});
+  EXPECT_TRUE(SetElementPropertyValue(Network, bare, fmPipeDescription, "Own size;Lined"));
+  EXPECT_EQ(Network.Row(bare).Text(fmPipeDescription), "Own size");
+  EXPECT_EQ(Network.Row(bare).Float(fmPipeDiameter), 77);
+}
+
 // No class of the one size exists in the other.
 TEST_F(TEditing, SizesArePastedWithTheirClass) {
   constexpr int ductileIron = 203;
@@ -306,6 +345,14 @@ TEST_F(TEditing, NumbersKeepTheirMeaningInOtherElements) {
   Document.SelectOnly({kf});
   PasteInputs(Document, copy(k, {fmEnteredKorKfValue}));
   EXPECT_EQ(Network.Row(kf).Float(fmEnteredKorKfValue), 100);
+
+  // What can be typed in one can be pasted into the other, even if the calculation warns of it.
+  const int fast = PlaceElement(Network, ekPDPump, {900, 100});
+  const int usual = PlaceElement(Network, ekPDPump, {900, 200});
+  Network.Row(fast).SetProperty(fmBoosterOperatingSpeed, 2000);
+  Document.SelectOnly({usual});
+  PasteInputs(Document, copy(fast, {fmBoosterOperatingSpeed}));
+  EXPECT_EQ(Network.Row(usual).Float(fmBoosterOperatingSpeed), 2000);
 
   // A bend that gets a branch becomes a tee with a straight one, however little it turned.
   for (const int kind : {ekBend, ekMitreBend}) {

@@ -39,6 +39,16 @@ TEST_F(TFlowsheetEdits, APumpBringsTheDataOfItsComponent) {
   }
 }
 
+// The calculation warns of it.
+TEST_F(TFlowsheetEdits, ADisplacementMachineMayBeEnteredAsTooFast) {
+  for (const int kind : {ekPDPump, ekPDCompressor}) {
+    const int machine = Place(kind, 5, 5);
+    Network.Row(machine).SetProperty(fmBoosterOperatingSpeed, 5000);
+    Document.RefreshFromDatabases();
+    EXPECT_EQ(Network.Row(machine).Float(fmBoosterOperatingSpeed), 5000) << kind;
+  }
+}
+
 // Whatever the databases would give it.
 TEST_F(TFlowsheetEdits, ANewElementIsWhatItsDefaultsSay) {
   TRVEnvironmentDataSet& set = AppEnvironmentSet();

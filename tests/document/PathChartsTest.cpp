@@ -207,6 +207,37 @@ TEST_F(TPathCharts, CombineBoostersAsTheyWork) {
   }
 }
 
+// There the flow comes from each pump to the other, however they stand.
+TEST_F(TPathCharts, PumpsOfACircuitWorkInSeriesOrInParallel) {
+  for (const bool isParallel : {false, true}) {
+    SCOPED_TRACE(isParallel ? "parallel" : "series");
+    Network.Clear();
+    const int first = Pump();
+    const int second = Pump();
+    const int start = Node(401, 0);
+    const int end = Node(401, 0);
+    Pipe(Tank(0), start, 5);
+    Pipe(start, first, 1);
+    if (isParallel) {
+      Pipe(start, second, 1);
+      Pipe(first, end, 1);
+    } else {
+      Pipe(first, second, 1);
+    }
+    Pipe(second, end, 1);
+    Pipe(end, start, 400);
+    ASSERT_EQ(Document.Calculate(), crSolved);
+    EXPECT_EQ(StandInSeries(Network, first, second), !isParallel);
+    EXPECT_EQ(StandInSeries(Network, second, first), !isParallel);
+    Chart.BoosterNodeNumbers = {first, second};
+    for (const auto type : {bcSeries, bcParallel}) {
+      Chart.BoosterCombineType = type;
+      EXPECT_EQ(CombineBoosters(Document, Chart).Duty.has_value(),
+                (type == bcParallel) == isParallel);
+    }
+  }
+}
+
 TEST_F(TPathCharts, OnlyWhatFlowsLikeWaterHasASystemCurve) {
   for (const char* fluid : {"water", "tailings paste 65 wt%"}) {
     Network.Clear();

@@ -47,6 +47,9 @@ TEST_F(TPumpCircuits, BecomeAsWarmAsTheirSurroundings) {
   EXPECT_EQ(Document.Calculate(), crSolved);
   EXPECT_NEAR(Document.Network().Row(join).Float(fmTemperature), 15, 0.01);
   EXPECT_LT(Document.CalculationSettings().ConvergenceCount, 200);
+  // Rounding alone flows there.
+  const int toVessel = Document.Network().GetAttachedPipeNumbers(vessel).value(0);
+  EXPECT_EQ(Document.Network().Row(toVessel).Float(fmEconomicVelocity), 0);
 }
 
 TEST_F(TPumpCircuits, ShowSuctionHeadsOnlyWhereALiquidFlows) {

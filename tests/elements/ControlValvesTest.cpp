@@ -302,6 +302,7 @@ TEST(ControlValves, OpenWhenTheyCannotHoldAndShutWhenTheyMay) {
       {"never so much pressure", 703, 8, 2, ten, 0, "52"},
       {"more pressure behind", 702, 8, 6, Holds(4), 0, "52"},
       {"difference not there", 704, 8, 6, Takes(4), 0, "52"},
+      {"difference too small", 704, 8, 6, Takes(0.001), 100, "69;17"},
       {"flow not there", 707, 8, 6, Passes(500), 100, "7"},
       {"flow the wrong way", 707, 6, 8, Passes(5), 0, "118"},
       {"no flow asked for", 707, 8, 6, Passes(0), 0, ""},
@@ -309,7 +310,7 @@ TEST(ControlValves, OpenWhenTheyCannotHoldAndShutWhenTheyMay) {
   for (const TCase& c : cases) {
     TLineWithValve net(c.Kind, c.Inlet, c.Outlet, c.Values);
     const TSolveResult result = net.TrySolve();
-    EXPECT_EQ(net.Result("v", fmCalculatedValveOpening), c.Opening) << c.Name;
+    EXPECT_NEAR(net.Result("v", fmCalculatedValveOpening), c.Opening, 1e-6) << c.Name;
     EXPECT_EQ(net.Result("v", fmInternalFlow) > 0, c.Opening > 0) << c.Name;
     EXPECT_EQ(net.Warnings("v"), c.Warnings) << c.Name;
     EXPECT_LE(result.TotalIterations, 18) << c.Name;

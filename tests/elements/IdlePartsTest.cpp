@@ -40,6 +40,15 @@ TEST(IdleParts, HaveThePressureOfWhereTheyJoin) {
   }
 }
 
+// The fluid is known on the other side.
+TEST(IdleParts, ShowNoFlowFromOpenEndsBehindAShutValve) {
+  TElementFixture net;
+  net.Element("valve", 604, {{fmStatus, 0}}).Element("end", 304).Pressure("tank", 5);
+  net.Line("tank", "valve", 5, 50).Line("valve", "end", 5, 50);
+  net.Solve();
+  EXPECT_EQ(net.Result("valve-end", fmInternalFlow), 0);
+}
+
 TEST(IdleParts, EndAtWhatKeepsThePressureBack) {
   TAddInfoCheckValve check;
   check.DefinedBy = 1;

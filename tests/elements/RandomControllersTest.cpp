@@ -56,7 +56,7 @@ class TRandomNetwork : public TElementFixture {
       if (kind == 703) excess = set - Result(valve, fmStaticPressure);
       if (kind == 704) excess = set - Result(valve, fmPressureLoss);
       if (kind == 707) excess = 1e5 * (flow / Result(valve, fmSelectionDesignFlow) - 1);
-      const bool isOpen = warnings.contains("69") || warnings.contains("7") || kind == 704;
+      const bool isOpen = warnings.contains("69") || warnings.contains("7");
       EXPECT_LT(isOpen ? excess : std::abs(excess), 20) << seed << ": " << valve << ", " << kind;
     }
   }

@@ -458,7 +458,12 @@ TEST_F(TJSONPipeline, TellWhatTheyCannotTake) {
                                          {{"componentDBName", "End Suction 80-50-250 2900 rpm"},
                                           {"boosterOperatingSpeed", 29000},
                                           {"boosterImpellerDiameter", 220}}}});
+    json["network"]["nodes"].push_back(
+        {{"id", 10},
+         {"kind", 502},
+         {"data", {{"componentDBName", "V50-3"}, {"boosterOperatingSpeed", 2000}}}});
   });
+  EXPECT_EQ(Copy.Network().Row(10).Float(fmBoosterOperatingSpeed), 2000);  // too fast, but entered
   EXPECT_EQ(Copy.Network().Row(9).Float(fmBoosterOperatingSpeed), 2900);
   EXPECT_EQ(Copy.Network().Row(9).Float(fmBoosterImpellerDiameter), 220);
   for (const char* part : {"\"ell\"", "\"long\"", "\"pipeRuffness\"", "Pipe 0 was left out",

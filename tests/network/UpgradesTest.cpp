@@ -42,6 +42,16 @@ TEST(Upgrades, BoostersBecomePumpsOrFans) {
   EXPECT_EQ(Upgraded(liquid, 3300, 1304, {{fmPhaseState, 1}}).Kind(), 501);
 }
 
+TEST(Upgrades, FluidTypesAreThoseThatAreOffered) {
+  for (const auto& [stored, type] : {std::pair(6, 1), {3, 1}, {1, 1}, {4, 4}, {9, 9}, {14, 14}}) {
+    TNetworkBuilder net;
+    EXPECT_EQ(Upgraded(net, 3540, 301, {{fmFluidType, stored}}).Integer(fmFluidType), type);
+  }
+  TNetworkBuilder net;  // which has the number of an element in its place
+  const TElementRow valve = Upgraded(net, 3540, 707, {{fmRemoteControlElement, 6}});
+  EXPECT_EQ(valve.Integer(fmRemoteControlElement), 6);
+}
+
 TEST(Upgrades, BendsGetTheirRadius) {
   const struct {
     int NameIndex;

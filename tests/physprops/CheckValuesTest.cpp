@@ -109,8 +109,7 @@ double HeatOfVaporization(TCase c, int type) {
 // The equation of state of a mixture follows the gas densities of its fluids.
 TPPMixture MixtureOfCase(TCase& c, int gasDensityEquation) {
   c.Fluid.GasDensityEquation = gasDensityEquation;
-  TPPMixture mixture;
-  mixture.Add(c.Fluid, fbMass, 1);
+  const TPPMixture mixture = Alone(c.Fluid);
   return mixture;
 }
 double Enthalpy(TCase c, int gasDensityEquation) {
@@ -257,8 +256,7 @@ const std::map<QString, std::function<double(const TCase&)>> Routines = {
      }},
     {"SonicVelocityAir",
      [](const TCase& c) {
-       TPPMixture mixture;
-       mixture.Add(ShippedFluid("air"), fbMass, 1);
+       const TPPMixture mixture = Alone(ShippedFluid("air"));
        return mixture.PP().SonicVelocity(psGas, c.T(), c.P(), c.P()).Value;
      }},
     {"VaporizationEnthalpy0", [](const TCase& c) { return HeatOfVaporization(c, 0); }},

@@ -106,8 +106,7 @@ TEST(EnthalpyState, EachUndoesTheOther) {
   const TPPFluidList& fluids = ShippedFluids();
   for (int i = 0; i < fluids.Count(); ++i) {
     const TPPFluid& fluid = *fluids.GetItem(i);
-    TPPMixture mixture;
-    mixture.Add(fluid, fbMass, 1);
+    const TPPMixture mixture = Alone(fluid);
     const bool hasCriticalPoint = fluid.CriticalPressure > 0;
     const double coldest =
         mixture.IsGasOnlyPhase() || fluid.MeltingPoint == 0 ? -50 : fluid.MeltingPoint - 273.15;

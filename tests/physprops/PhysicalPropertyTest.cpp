@@ -177,6 +177,18 @@ TEST(Mixtures, PseudoCriticalConstantsGiveTheGasDensity) {
   EXPECT_NEAR(mixture.PP().Density(psGas, 25, 1e5).Value, 1 / (0.5 / a + 0.5 / b), 1e-9);
 }
 
+// Each by its record, though the mixture as one fluid has an estimate that is up to a seventh off.
+TEST(Mixtures, OfOneFluidAreDenseAboveItsCriticalPressure) {
+  for (const char* name : {"water", "ammonia", "carbon dioxide", "propane"}) {
+    const TPPFluid& fluid = ShippedFluid(name);
+    const TPPMixture mixture = Alone(fluid);
+    EXPECT_TRUE(mixture.Constants().IsAboveCriticalPressure(1.001 * fluid.CriticalPressure))
+        << name;
+    EXPECT_FALSE(mixture.Constants().IsAboveCriticalPressure(0.999 * fluid.CriticalPressure))
+        << name;
+  }
+}
+
 TEST(Mixtures, LiquidsMixByTheirRulesAndPassOverMissingData) {
   const TPPFluid thin = SimpleLiquid(1000, 0.001, 0.1), thick = SimpleLiquid(500, 0.1, 0.2);
   const TPPFluid unknown = SimpleLiquid(0, 0, 0);
@@ -294,8 +306,7 @@ TEST(Density, KeepsItsSizeAtExtremePressures) {
   TPPFluid decane = ShippedFluid("n-decane");
   for (const int equation : {5, 6}) {
     decane.LiquidDensityEquation = equation;
-    TPPMixture mixture;
-    mixture.Add(decane, fbMass, 1);
+    const TPPMixture mixture = Alone(decane);
     EXPECT_NEAR(mixture.PP().Density(psLiquid, 20, 5e7).Value, 764, 25) << equation;
   }
   // Nearly ideal: in a vacuum, and below the range of the hydrogen equation.
@@ -425,8 +436,7 @@ TEST(NonNewtonian, ApparentViscosityFollowsItsLaw) {
   fluid.LiquidViscosityMaxTemperature = 1000;
   fluid.GasThermalConductivityMinTemperature = 1;
   fluid.GasThermalConductivityMaxTemperature = 500;
-  TPPMixture mixture;
-  mixture.Add(fluid, fbMass, 1);
+  const TPPMixture mixture = Alone(fluid);
   for (const TCase& c : cases) {
     fluid.LiquidViscosityEquation = c.Law;
     fluid.LiquidViscosityCB = c.YieldStress;
@@ -449,8 +459,7 @@ TEST(NonNewtonian, HerschelBulkleyGivesItsPowerLawToTheFlowModels) {
   fluid.LiquidViscosityCD = 0.5;
   fluid.GasThermalConductivityMinTemperature = 1;
   fluid.GasThermalConductivityMaxTemperature = 100;
-  TPPMixture mixture;
-  mixture.Add(fluid, fbMass, 1);
+  const TPPMixture mixture = Alone(fluid);
   EXPECT_NEAR(mixture.PP().GetNNLiquidConstants().Coefficient, 2, 1e-6);
   EXPECT_NEAR(mixture.PP().GetNNLiquidConstants().Exponent, 0.5, 1e-6);
   // A copy works its own law out again.
@@ -529,8 +538,7 @@ TEST(PropertySets, AgreeWithTheSingleCalls) {
 
 TEST(PropertySets, KeepTheLastGoodValue) {
   const TPPFluid fluid = SimpleLiquid(900, 0, 0.1);  // without a viscosity
-  TPPMixture mixture;
-  mixture.Add(fluid, fbMass, 1);
+  const TPPMixture mixture = Alone(fluid);
   TLiquidProperties set;
   set.Mu = 0.123;
   EXPECT_EQ(mixture.PP().GetLiquidPhysicalProperties(20, 1e5, set), ppUndefined);
@@ -538,9 +546,7 @@ TEST(PropertySets, KeepTheLastGoodValue) {
   EXPECT_EQ(set.Rho, 900);
   TPPFluid bare = fluid;
   bare.LiquidSurfaceTensionEquation = -1;
-  mixture.Clear();
-  mixture.Add(bare, fbMass, 1);
-  EXPECT_EQ(mixture.PP().GetLiquidPhysicalPropertiesEx(20, 1e5, set), ppSurfaceTensionGuessed);
+  EXPECT_EQ(Alone(bare).PP().GetLiquidPhysicalPropertiesEx(20, 1e5, set), ppSurfaceTensionGuessed);
   EXPECT_EQ(set.Sigma, 0.072);
 }
 
@@ -594,8 +600,7 @@ TEST(HeatCapacity, OfPetroleumVaporsIsThatOfAGas) {
   // n-heptane at 200 °C
   for (const int equation : {0, 1, 7}) {
     naphtha.GasCpEquation = equation;
-    TPPMixture gas;
-    gas.Add(naphtha, fbMass, 1);
+    const TPPMixture gas = Alone(naphtha);
     EXPECT_NEAR(gas.PP().Cp(psGas, 200, 1e5).Value, 2420, 120) << equation;
     EXPECT_NEAR(gas.PP().ThermalConductivity(psGas, 200, 1e5).Value, 0.030, 0.005);
   }

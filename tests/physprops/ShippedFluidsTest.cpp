@@ -21,8 +21,7 @@ TEST(ShippedFluids, LiquidsGiveTheirReferenceValues) {
   ASSERT_GT(rows.size(), 5u);
   for (size_t i = 1; i < rows.size(); ++i) {
     const QStringList& row = rows[i];
-    TPPMixture mixture;
-    mixture.Add(ShippedFluid(row[0]), fbMass, 1);
+    const TPPMixture mixture = Alone(ShippedFluid(row[0]));
     const TPhysicalProperty p = mixture.PP();
     const double T = row[1].toDouble();
     TLiquidProperties set;
@@ -43,8 +42,7 @@ TEST(ShippedFluids, GasesGiveTheirReferenceValues) {
   ASSERT_GT(rows.size(), 5u);
   for (size_t i = 1; i < rows.size(); ++i) {
     const QStringList& row = rows[i];
-    TPPMixture mixture;
-    mixture.Add(ShippedFluid(row[0]), fbMass, 1);
+    const TPPMixture mixture = Alone(ShippedFluid(row[0]));
     TVaporProperties set;
     mixture.PP().GetVaporPhysicalProperties(row[1].toDouble(), row[2].toDouble(), false, set);
     ExpectClose(set.Rho, row[3], 1e-3, row[0] + " density");
@@ -68,8 +66,7 @@ TEST(ShippedFluids, DenseLiquidsKeepTheirDensity) {
                {"hydrogen sulfide", 50, 100e5, 734.1}, {"R134a", 25, 10e5, 1208}};
   for (const auto& c : cases) {
     const TPPFluid& fluid = ShippedFluid(c.Name);
-    TPPMixture mixture;
-    mixture.Add(fluid, fbMass, 1);
+    const TPPMixture mixture = Alone(fluid);
     const TPhysicalProperty p = mixture.PP();
     const auto density = [&](double T) { return p.Density(p.Phase(T, c.P), T, c.P).Value; };
     EXPECT_NEAR(density(c.T), c.Density, 0.02 * c.Density) << c.Name;
@@ -99,8 +96,7 @@ TEST(ShippedFluids, DenseGasesFlowLikeDenseGases) {
                {"methane", 15, 100e5, 13.9e-6, 0.043},
                {"nitrogen", 20, 200e5, 22.9e-6, 0.035}};
   for (const auto& c : cases) {
-    TPPMixture mixture;
-    mixture.Add(ShippedFluid(c.Name), fbMass, 1);
+    const TPPMixture mixture = Alone(ShippedFluid(c.Name));
     const TPhysicalProperty p = mixture.PP();
     const int phase = p.Phase(c.T, c.P);
     EXPECT_NEAR(p.Viscosity(phase, c.T, c.P).Value, c.Viscosity, 0.08 * c.Viscosity) << c.Name;
@@ -133,8 +129,7 @@ TEST(ShippedFluids, PureFluidsBoilWhereTheirVapourPressureSays) {
     const TPPFluid& fluid = *ShippedFluids().GetItem(i);
     if (fluid.FluidType != ftPure || fluid.MixType != 0) continue;
     ++tested;
-    TPPMixture mixture;
-    mixture.Add(fluid, fbMass, 1);
+    const TPPMixture mixture = Alone(fluid);
     const TPhysicalProperty p = mixture.PP();
     const double Tc = fluid.CriticalTemperature - 273.15;
     const double boiling = fluid.BoilingPoint - 273.15;

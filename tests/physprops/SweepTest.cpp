@@ -75,8 +75,7 @@ void Sweep(const TPPMixture& mixture, const std::string& name) {
 std::string Jump(const TPPMixture& mixture, double PinPa) {
   const TPhysicalProperty p = mixture.PP();
   const double Tc = mixture.Constants().MeanCriticalTemperature - 273.15;
-  const double Pc = mixture.Count() == 1 ? mixture.GetItem(0).Fluid->CriticalPressure
-                                         : mixture.Constants().PseudoFluid.CriticalPressure;
+  const double Pc = mixture.Constants().MeanCriticalPressure;
   constexpr double step = 0.5;
   double last[4] = {};
   int lastPhase = psNone;
@@ -141,8 +140,7 @@ TEST(Sweep, OnlyPhasesJump) {
 TEST(Sweep, EveryShippedFluidAnswersEverywhere) {
   ASSERT_GT(ShippedFluids().Count(), 100);
   for (int i = 0; i < ShippedFluids().Count(); ++i) {
-    TPPMixture mixture;
-    mixture.Add(*ShippedFluids().GetItem(i), fbMass, 1);
+    const TPPMixture mixture = Alone(*ShippedFluids().GetItem(i));
     Sweep(mixture, ShippedFluids().GetItem(i)->FluidName.toStdString());
   }
 }

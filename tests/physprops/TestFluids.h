@@ -13,6 +13,11 @@ std::vector<QStringList> ReadTable(const QString& fileName);
 const TPPFluidList& ShippedFluids();
 const TPPFluid& ShippedFluid(const QString& name);  // throws for an unknown name
 
+inline TPPMixture Alone(const TPPFluid& fluid) {
+  TPPMixture mixture;
+  mixture.Add(fluid, fbMass, 1);
+  return mixture;
+}
 struct TPart {
   const char* Name;
   double Fraction;

@@ -20,11 +20,7 @@ struct TDataFixture : TScriptLibraryFixture {
 
 TEST(ScriptData, ReadsTheDatabases) {
   TDataFixture fixture;
-  struct TCase {
-    const char* Script;
-    const char* Result;
-  };
-  const TCase cases[] = {
+  fixture.Check({
       {"I := Data.GetPipes(R); Result := (I = R.Count) and (R['0.BlobData.0.InsideDiameter'] > 0) "
        "and (R['0.Group'] = 2) and (R['0.AddInfo.DiameterUnit'] > 0);",
        "True"},
@@ -42,21 +38,12 @@ TEST(ScriptData, ReadsTheDatabases) {
       {"Result := (Data.GetRoughnesses(R) > 0) and (R['0.AbsoluteRoughness'] <> '') and "
        "(Data.GetPipeScalings(S) > 0) and (Data.GetPipeSizingData(T) > 0) and (T['0.N'] <> '');",
        "True"},
-  };
-  for (const TCase& item : cases) {
-    SCOPED_TRACE(item.Script);
-    const QString result = fixture.Run(item.Script);
-    EXPECT_EQ(result, item.Result);
-  }
+  });
 }
 
 TEST(ScriptData, AddsAndSavesFluidsAndComponents) {
   TDataFixture fixture;
-  struct TCase {
-    const char* Script;
-    const char* Result;
-  };
-  const TCase cases[] = {
+  fixture.Check({
       {"Data.GetFluids(R, 'Name = ''water'''); A := Folder + '/water.fluid'; "
        "Result := Data.SaveFluid(R['0.Id'], A) and FileExists(A);",
        "True"},
@@ -74,12 +61,7 @@ TEST(ScriptData, AddsAndSavesFluidsAndComponents) {
       {"I := Data.GetBoosters(R); Result := (Data.AddComp(5, Folder + '/pump.comp') <> '') and "
        "(Data.GetBoosters(S) = I + 1);",
        "True"},
-  };
-  for (const TCase& item : cases) {
-    SCOPED_TRACE(item.Script);
-    const QString result = fixture.Run(item.Script);
-    EXPECT_EQ(result, item.Result);
-  }
+  });
   fixture.Settings.CreatePreferences();
   fixture.Settings.SetReadOnlyData(true);
   EXPECT_EQ(fixture.Run("I := Data.GetFluids(R); S := Data.AddFluid(Folder + '/water.fluid'); "

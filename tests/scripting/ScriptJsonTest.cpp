@@ -5,11 +5,7 @@
 
 TEST(ScriptJson, HoldsDocuments) {
   TScriptLibraryFixture fixture;
-  struct TCase {
-    const char* Script;
-    const char* Result;
-  };
-  const TCase cases[] = {
+  fixture.Check({
       {"R := TJsonObject.Create; R.S['a'] := 'x'; R.I['b'] := 2; R.F['c'] := 1.5; "
        "R.B['d'] := True; R['e'] := Null; Result := R.ToJSON;",
        R"({"a":"x","b":2,"c":1.5,"d":true,"e":null})"},
@@ -39,12 +35,7 @@ TEST(ScriptJson, HoldsDocuments) {
       {"R := TJsonArray.Create; R.Add(1); R.Add(2); I := 0; for S in R do I := I + S; Result := I;",
        "3"},
       {"R := TJsonArray.Create; R.Add(Null); Result := R.Items[0] = nil;", "True"},
-  };
-  for (const TCase& item : cases) {
-    SCOPED_TRACE(item.Script);
-    const QString result = fixture.Run(item.Script);
-    EXPECT_EQ(result, item.Result);
-  }
+  });
   for (const char* wrong :
        {"R := TJsonArray.Create; R.Add(1); R.Items[0];", "R := TJsonArray.Create; R.Items[0];",
         "R := TJsonObject.Create; R.Parse('[1]');", "R := TJsonObject.Create; R.Parse('{');",

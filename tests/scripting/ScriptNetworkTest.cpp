@@ -16,22 +16,6 @@ namespace {
 class TNetworkScripts : public ::testing::Test, protected TScriptLibraryFixture {
  protected:
   using TScriptLibraryFixture::Run;
-  struct TCase {
-    const char* Script;
-    const char* Result;
-  };
-  void Check(std::initializer_list<TCase> cases) {
-    for (const TCase& item : cases) {
-      SCOPED_TRACE(item.Script);
-      QString result;
-      try {
-        result = Run(item.Script);
-      } catch (const TScriptError& error) {
-        result = error.what();
-      }
-      EXPECT_EQ(result.toStdString(), item.Result);
-    }
-  }
   QString RunFile(const char* path, const QString& input = {}) {
     const bool isBasic = QString(path).endsWith(".bsc", Qt::CaseInsensitive);
     TProgramScripter program(isBasic ? TScriptLanguage::Basic : TScriptLanguage::Pascal, Windows,

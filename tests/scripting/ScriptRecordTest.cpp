@@ -5,11 +5,7 @@
 
 TEST(ScriptRecords, HoldValuesAndRecords) {
   TScriptLibraryFixture fixture;
-  struct TCase {
-    const char* Script;
-    const char* Result;
-  };
-  const TCase cases[] = {
+  fixture.Check({
       {"R := TRecord.CreateFields('Id,Name,#Data'); Result := R.Count;", "3"},
       {"R := TRecord.CreateFields('#Data'); R['Data.Head'] := 12.5; Result := R['data.head'];",
        "12.5"},
@@ -37,12 +33,7 @@ TEST(ScriptRecords, HoldValuesAndRecords) {
        "S;",
        "True"},
       {"R := TRecord.CreateFields('#D'); Result := R.AsText('  ');", "  D: \r\n    "},
-  };
-  for (const TCase& item : cases) {
-    SCOPED_TRACE(item.Script);
-    const QString result = fixture.Run(item.Script);
-    EXPECT_EQ(result, item.Result);
-  }
+  });
   EXPECT_ANY_THROW(fixture.Run("R := TRecord.CreateFields('A'); R.Delete(4);"));
 }
 

@@ -6,11 +6,7 @@
 
 TEST(ScriptResults, CollectNumbers) {
   TScriptLibraryFixture fixture;
-  struct TCase {
-    const char* Script;
-    const char* Result;
-  };
-  const TCase cases[] = {
+  fixture.Check({
       // one after the other
       {"Result := Results.Update;", "-1"},
       {"Results.DeleteFields; Results.Add('', True, clRed); Results.Add('', 0, 0, 'Title', 'X'); "
@@ -26,12 +22,7 @@ TEST(ScriptResults, CollectNumbers) {
       {"Results.SetXAxis(0, 'field_2'); Results.SetXAxis(1, 'none'); "
        "Results.SetMinMaxX(0, 1, 3); Results.SetMinMaxY(0, 0.5, 1.5); Result := 0;",
        "0"},
-  };
-  for (const TCase& item : cases) {
-    SCOPED_TRACE(item.Script);
-    const QString result = fixture.Run(item.Script);
-    EXPECT_EQ(result, item.Result);
-  }
+  });
   TRVScriptResultList& results = fixture.Document.Script().Results;
   EXPECT_EQ(results.Rows.Values(), std::vector<int>({1, 2, 3, 10}));
   EXPECT_EQ(results[1].Name, "FIELD_2");

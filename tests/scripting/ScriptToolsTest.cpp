@@ -10,59 +10,41 @@
 #include "platform/NumberFormatU.h"
 #include "support/FakeDialogs.h"
 
-namespace {
-
-struct TCase {
-  const char* Script;
-  const char* Result;
-};
-
-void RunAll(TScriptLibraryFixture& fixture, std::initializer_list<TCase> cases) {
-  for (const TCase& item : cases) {
-    SCOPED_TRACE(item.Script);
-    const QString result = fixture.Run(item.Script);
-    EXPECT_EQ(result, item.Result);
-  }
-}
-
-}  // namespace
-
 TEST(ScriptSystem, Calculates) {
   TScriptLibraryFixture fixture;
-  RunAll(fixture, {
-                      {"Result := Power(-8, 3);", "-512"},
-                      {"Result := Power(-4, 0.5);", "-2"},
-                      {"Result := Power(1e-31, 2);", "0"},
-                      {"Result := StrToFloatDef('none', 7);", "7"},
-                      {"Result := FloatToStrF(3.14159, 15, 2);", "3.14"},
-                      {"Result := FloatToStrF(3.14159, ffFixed, 15, 3);", "3.142"},
-                      {"R := TRecord.CreateFields('A,B,C'); S := TRecord.CreateFields('A,B,C'); "
-                       "for I := 0 to 2 do begin R[I] := I; S[I] := 2 * I + 1; end; "
-                       "SmoothDataPoints(R, S, 1); Result := Round(S['C'] * 1000);",
-                       "5000"},
-                      {"R := TRecord.CreateFields('A'); S := TRecord.CreateFields('A,B'); "
-                       "S['A'] := 4; SmoothDataPoints(R, S, 1); Result := S['A'];",
-                       "4"},
-                      {"Result := Substitute('~X~');", "~X~"},
-                  });
+  fixture.Check({
+      {"Result := Power(-8, 3);", "-512"},
+      {"Result := Power(-4, 0.5);", "-2"},
+      {"Result := Power(1e-31, 2);", "0"},
+      {"Result := StrToFloatDef('none', 7);", "7"},
+      {"Result := FloatToStrF(3.14159, 15, 2);", "3.14"},
+      {"Result := FloatToStrF(3.14159, ffFixed, 15, 3);", "3.142"},
+      {"R := TRecord.CreateFields('A,B,C'); S := TRecord.CreateFields('A,B,C'); "
+       "for I := 0 to 2 do begin R[I] := I; S[I] := 2 * I + 1; end; "
+       "SmoothDataPoints(R, S, 1); Result := Round(S['C'] * 1000);",
+       "5000"},
+      {"R := TRecord.CreateFields('A'); S := TRecord.CreateFields('A,B'); "
+       "S['A'] := 4; SmoothDataPoints(R, S, 1); Result := S['A'];",
+       "4"},
+      {"Result := Substitute('~X~');", "~X~"},
+  });
 }
 
 TEST(ScriptSystem, WorksWithFiles) {
   TScriptLibraryFixture fixture;
   fixture.Program.Scripter.SetConstant("Folder", TScriptValue(fixture.Folder.path()));
-  RunAll(fixture,
-         {
-             {"Result := FileExists('');", "False"},
-             {"Result := SaveTextToFile('a'#10'b', Folder + '/t.txt') and "
-              "FileExists(Folder + '/T.TXT');",
-              "True"},
-             {"Result := LoadTextFromFile(Folder + '/t.txt');", "a\r\nb\r\n"},
-             {"Result := LoadTextFromFile(Folder + '/none.txt');", ""},
-             {"Result := ExtractFilename('C:\\a.b\\c') + ExtractFilename('/x/y.z');", "cy.z"},
-             {"Result := ChangeFileExt('C:\\a.b\\c', '.x');", "C:\\a.b\\c.x"},
-             {"Result := ChangeFileExt('c.d', '.x');", "c.x"},
-             {"Result := Execute(Folder + '/none.txt');", "0"},
-         });
+  fixture.Check({
+      {"Result := FileExists('');", "False"},
+      {"Result := SaveTextToFile('a'#10'b', Folder + '/t.txt') and "
+       "FileExists(Folder + '/T.TXT');",
+       "True"},
+      {"Result := LoadTextFromFile(Folder + '/t.txt');", "a\r\nb\r\n"},
+      {"Result := LoadTextFromFile(Folder + '/none.txt');", ""},
+      {"Result := ExtractFilename('C:\\a.b\\c') + ExtractFilename('/x/y.z');", "cy.z"},
+      {"Result := ChangeFileExt('C:\\a.b\\c', '.x');", "C:\\a.b\\c.x"},
+      {"Result := ChangeFileExt('c.d', '.x');", "c.x"},
+      {"Result := Execute(Folder + '/none.txt');", "0"},
+  });
   const QString made = fixture.Run("Result := GetTempFilenameEx(Folder);");
   EXPECT_TRUE(QFileInfo(made).isFile());
   // A misspelt folder is not made.
@@ -145,43 +127,41 @@ TEST(ScriptOutput, KeepsLines) {
 
 TEST(ScriptUnits, AreFoundAndConverted) {
   TScriptLibraryFixture fixture;
-  RunAll(
-      fixture,
-      {
-          {"Result := Units.GetUnitName(Units.GetUnitId('MM'));", "mm"},
-          {"Result := Units.GetUnitId('none');", "-1"},
-          {"Result := Units.Convert('m', 402, 1.5);", "1500"},
-          {"Result := Units.Convert('m', 'none', 1.5);", "1.5"},
-          {"Result := Units.Convert('m', 'kg/s', 1.5);", "1.5"},
-          {"Result := Units.CrossConvert(29, 'kg/s', 'm3/s', 500, 1000);", "0.5"},
-          {"Result := Units.CrossConvert('none', 'kg/s', 'm3/s', 500, 1000);", "500"},
-          {"Result := Units.GetUnits(9999, R) + R.Count;", "0"},
-          {"I := Units.GetUnits(9, R); I := Units.GetUnits(9, R) + I; "
-           "Result := (R.Count = I) and (R['0.Name'] = 'm') and (R['0.ConversionFactor'] = 1);",
-           "True"},
-          {"Result := Units.GetUnitIds(9, A) - Length(A);", "0"},
-          {"Result := (Units.GetGroups(R) = Units.GetGroupIds(A)) and (R['0.Id'] = A[0]);", "True"},
-          {"Result := Units.GetGroupSIUnit(9999);", "-1"},
-      });
+  fixture.Check({
+      {"Result := Units.GetUnitName(Units.GetUnitId('MM'));", "mm"},
+      {"Result := Units.GetUnitId('none');", "-1"},
+      {"Result := Units.Convert('m', 402, 1.5);", "1500"},
+      {"Result := Units.Convert('m', 'none', 1.5);", "1.5"},
+      {"Result := Units.Convert('m', 'kg/s', 1.5);", "1.5"},
+      {"Result := Units.CrossConvert(29, 'kg/s', 'm3/s', 500, 1000);", "0.5"},
+      {"Result := Units.CrossConvert('none', 'kg/s', 'm3/s', 500, 1000);", "500"},
+      {"Result := Units.GetUnits(9999, R) + R.Count;", "0"},
+      {"I := Units.GetUnits(9, R); I := Units.GetUnits(9, R) + I; "
+       "Result := (R.Count = I) and (R['0.Name'] = 'm') and (R['0.ConversionFactor'] = 1);",
+       "True"},
+      {"Result := Units.GetUnitIds(9, A) - Length(A);", "0"},
+      {"Result := (Units.GetGroups(R) = Units.GetGroupIds(A)) and (R['0.Id'] = A[0]);", "True"},
+      {"Result := Units.GetGroupSIUnit(9999);", "-1"},
+  });
 }
 
 TEST(ScriptCurveFit, FitsAndEvaluates) {
   TScriptLibraryFixture fixture;
-  RunAll(fixture, {
-                      {"R := CurveFit.DoFit('0,1,1,3,2,5,9', 1, 1); "
-                       "Result := Round(1000 * CurveFit.EvaluateY(1, 10, 1, R));",
-                       "21000"},
-                      {"R := CurveFit.DoFit('1,2,2,4', 3, 2, 0, True); "
-                       "Result := Abs(CurveFit.EvaluateY(3, 0, 2, R)) < 1e-9;",
-                       "True"},
-                      {"Result := CurveFit.EvaluateY(3, 5, 2, '');", "0"},
-                      {"Result := CurveFit.GetXYData('1;2', I, A, B, C, S) + I + S;", "1"},
-                      // y = x squared
-                      {"R := TRecord.CreateFields('C'); R['C'] := '0;0;1;0;0;0;0'; R['EqnType'] "
-                       ":= 3; R['PolyOrder'] := 2; "
-                       "Result := Round(CurveFit.EvaluateX(0, R, 16, 0.001, 1, 10, I)) + I;",
-                       "4"},
-                  });
+  fixture.Check({
+      {"R := CurveFit.DoFit('0,1,1,3,2,5,9', 1, 1); "
+       "Result := Round(1000 * CurveFit.EvaluateY(1, 10, 1, R));",
+       "21000"},
+      {"R := CurveFit.DoFit('1,2,2,4', 3, 2, 0, True); "
+       "Result := Abs(CurveFit.EvaluateY(3, 0, 2, R)) < 1e-9;",
+       "True"},
+      {"Result := CurveFit.EvaluateY(3, 5, 2, '');", "0"},
+      {"Result := CurveFit.GetXYData('1;2', I, A, B, C, S) + I + S;", "1"},
+      // y = x squared
+      {"R := TRecord.CreateFields('C'); R['C'] := '0;0;1;0;0;0;0'; R['EqnType'] "
+       ":= 3; R['PolyOrder'] := 2; "
+       "Result := Round(CurveFit.EvaluateX(0, R, 16, 0.001, 1, 10, I)) + I;",
+       "4"},
+  });
   EXPECT_ANY_THROW(fixture.Run("CurveFit.EvaluateY(3, 5, 2, '1;x');"));
   TNumberFormat format;
   format.DecimalSeparator = u',';
@@ -194,39 +174,36 @@ TEST(ScriptCurveFit, FitsAndEvaluates) {
 TEST(ScriptSettings, AreReadAndWritten) {
   TScriptLibraryFixture fixture;
   const TUserFormatScope scope(UserFormat());
-  RunAll(fixture,
-         {
-             {"Settings.AtmosphericPressure := 100000; "
-              "Result := Settings.Calculation['AtmosphericPressure'];",
-              "100000"},
-             {"Settings.Calculation['none'] := 5; Result := Settings.Calculation['none'];", "1"},
-             {"Settings.Calculation['Gravity'] := 9.5; Result := Settings.Gravity;", "9.5"},
-             {"Settings.Environment['ViewGraph'] := False; "
-              "Result := Settings.Environment['viewgraph'];",
-              "False"},
-             {"Result := Settings.Environment['none'];", "1"},
-             {"Result := FileExists(Settings.GetApplicationFolder + '/languages/ENGLISH.SIB');",
-              "True"},
-             {"Settings.DecimalSeparator := ','; Result := FloatToStrF(1.25, 15, 2);", "1,25"},
-             {"Settings.ListSeparator := ';'; Result := Settings.ListSeparator;", ";"},
-         });
+  fixture.Check({
+      {"Settings.AtmosphericPressure := 100000; "
+       "Result := Settings.Calculation['AtmosphericPressure'];",
+       "100000"},
+      {"Settings.Calculation['none'] := 5; Result := Settings.Calculation['none'];", "1"},
+      {"Settings.Calculation['Gravity'] := 9.5; Result := Settings.Gravity;", "9.5"},
+      {"Settings.Environment['ViewGraph'] := False; "
+       "Result := Settings.Environment['viewgraph'];",
+       "False"},
+      {"Result := Settings.Environment['none'];", "1"},
+      {"Result := FileExists(Settings.GetApplicationFolder + '/languages/ENGLISH.SIB');", "True"},
+      {"Settings.DecimalSeparator := ','; Result := FloatToStrF(1.25, 15, 2);", "1,25"},
+      {"Settings.ListSeparator := ';'; Result := Settings.ListSeparator;", ";"},
+  });
   EXPECT_ANY_THROW(fixture.Run("Settings.Calculation['Gravity'] := 'heavy';"));
 }
 
 TEST(ScriptSettings, TellThePropertiesOfKinds) {
   TScriptLibraryFixture fixture;
-  RunAll(fixture,
-         {
-             {"I := Settings.GetInputProperties(201, R); S := Settings.GetInputProperties(201, R); "
-              "Result := (I > 5) and (S = 2 * I) and (R.Count = S);",
-              "True"},
-             {"Settings.GetInputProperties(201, R, 'PropertyId = 79 or PropertyId = 79'); "
-              "Result := R['0.InternalName'] + IntToStr(R.Count);",
-              "PipeLength1"},
-             {"Result := Settings.GetResultProperties(99999, R);", "0"},
-             {"Settings.GetResultProperties(201, R); Result := R['0.ComponentId'];", "201"},
-             {"Result := Settings.GetResultUnits(R) and (R.Count = 18) and "
-              "(R['9.Name'] = 'Velocity') and (Units.GetUnitName(R['9.Value']) = R['9.Unit']);",
-              "True"},
-         });
+  fixture.Check({
+      {"I := Settings.GetInputProperties(201, R); S := Settings.GetInputProperties(201, R); "
+       "Result := (I > 5) and (S = 2 * I) and (R.Count = S);",
+       "True"},
+      {"Settings.GetInputProperties(201, R, 'PropertyId = 79 or PropertyId = 79'); "
+       "Result := R['0.InternalName'] + IntToStr(R.Count);",
+       "PipeLength1"},
+      {"Result := Settings.GetResultProperties(99999, R);", "0"},
+      {"Settings.GetResultProperties(201, R); Result := R['0.ComponentId'];", "201"},
+      {"Result := Settings.GetResultUnits(R) and (R.Count = 18) and "
+       "(R['9.Name'] = 'Velocity') and (Units.GetUnitName(R['9.Value']) = R['9.Unit']);",
+       "True"},
+  });
 }

@@ -351,6 +351,30 @@ TEST(Phases, WaterThatBoilsWhereItBeginsToFallSettles) {
     }
 }
 
+// Where it weighs more than it loses on its way down, only the lower part of the pipe is full. The
+// pressure at the top stays near boiling, so neither the pressure at the end nor the pipes that are
+// drawn decide how much gets there.
+TEST(Phases, AFallingPipeIsFullOnlyBelow) {
+  const TPropertyValues hot{{fmBoundaryTemperature, 112.0}};  // boils at 1.53 bar
+  double flow = 0;
+  for (const int pieces : {1, 2, 5, 20})
+    for (const double outlet : {1.2, 1.8}) {
+      SCOPED_TRACE(testing::Message() << pieces << " pieces to " << outlet << " bar");
+      const auto name = [](int i) { return "n" + std::to_string(i); };
+      TSolverFixture net;
+      net.Pressure("in", 4, hot).Junction(name(0), 10);
+      net.Pipe("in", name(0), {{fmPipeLength, 30.0}, {fmPipeDiameter, 80.0}});
+      for (int i = 1; i < pieces; ++i) net.Junction(name(i), 10 - 10.0 * i / pieces);
+      net.Pressure(name(pieces), outlet, hot);
+      for (int i = 0; i < pieces; ++i)
+        net.Pipe(name(i), name(i + 1), {{fmPipeLength, 40.0 / pieces}, {fmPipeDiameter, 100.0}});
+      EXPECT_LE(net.Solve().TotalIterations, 40);
+      if (flow == 0) flow = net.FlowOf("in-n0");
+      EXPECT_NEAR(net.FlowOf("in-n0") / flow, 1, 1e-3);
+      EXPECT_NEAR(net.Result("n0", fmStagnationPressure), 1.56e5, 5e3);
+    }
+}
+
 // Warm ethanol takes more heat for each degree than cold.
 TEST(Phases, LiquidsThatMeetShareTheirHeat) {
   TMixtureFixture net;

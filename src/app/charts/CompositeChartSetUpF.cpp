@@ -1,3 +1,4 @@
+// The dialog that sets up the composite chart: what its grade lines and boosters show.
 #include <QTabWidget>
 #include <QVBoxLayout>
 

@@ -33,12 +33,36 @@ static void SetLook(QCPAxis& axis) {
   axis.grid()->setZeroLinePen(Qt::NoPen);
 }
 
+namespace {
+
+// Gives numbers as many digits as tell them apart: the pressures along a duct differ by little.
+class TDistinctTicker final : public QCPAxisTicker {
+ protected:
+  double getTickStep(const QCPRange& range) override {
+    FStep = QCPAxisTicker::getTickStep(range);
+    return FStep;
+  }
+  QString getTickLabel(double tick, const QLocale& locale, QChar format, int digits) override {
+    constexpr int ofSteps = 2;  // 2.5 has the most
+    if (tick != 0 && FStep > 0)
+      digits = std::max(digits, ofSteps + PowerOf(std::abs(tick)) - PowerOf(FStep));
+    return QCPAxisTicker::getTickLabel(tick, locale, format, digits);
+  }
+
+ private:
+  static int PowerOf(double value) { return int(std::floor(std::log10(value))); }
+
+  double FStep = 0;
+};
+
+}  // namespace
+
 static void SetScale(QCPAxis& axis, bool isLogarithmic) {
   axis.setScaleType(isLogarithmic ? QCPAxis::stLogarithmic : QCPAxis::stLinear);
   if (isLogarithmic)
     axis.setTicker(QSharedPointer<QCPAxisTickerLog>::create());
   else
-    axis.setTicker(QSharedPointer<QCPAxisTicker>::create());
+    axis.setTicker(QSharedPointer<TDistinctTicker>::create());
 }
 
 TCurveChart::TCurveChart(QWidget* parent)

@@ -131,6 +131,7 @@ void TDialog::setVisible(bool visible) {
   if (visible && !FShown) {
     FShown = true;
     OrderKeys();
+    if (testAttribute(Qt::WA_Resized)) resize(Look::AtFont(size(), fontMetrics()));
     FitScreen();
     if (!FPlace.PosKey.isEmpty()) RestoreWindowPos(*this, FPlace.PosKey);
   }

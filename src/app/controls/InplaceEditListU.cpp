@@ -403,24 +403,27 @@ bool TRVInplaceEditList::event(QEvent* event) {
   return QLineEdit::event(event);
 }
 
-void TRVInplaceEditList::keyPressEvent(QKeyEvent* event) {
-  const auto modifiers = event->modifiers() & ~Qt::KeypadModifier;
-  const bool isList = FButton == TButton::List;
-  if (FPause.isActive()) {
-    switch (event->key()) {
-      case Qt::Key_Return:
-      case Qt::Key_Enter:
-        return OpenPicker(true);
-      case Qt::Key_Escape:
-        return ShowRow();
-      case Qt::Key_Backspace:
-        FLetters.chop(1);
-        return PickByLetters({});
-      default:
-        break;
-    }
+bool TRVInplaceEditList::TakePickingKey(int key) {
+  switch (key) {
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+      OpenPicker(true);
+      return true;
+    case Qt::Key_Escape:
+      ShowRow();
+      return true;
+    case Qt::Key_Backspace:
+      FLetters.chop(1);
+      PickByLetters({});
+      return true;
+    default:
+      return false;
   }
-  switch (event->key()) {
+}
+
+bool TRVInplaceEditList::TakeGridKey(QKeyEvent& event) {
+  const auto modifiers = event.modifiers() & ~Qt::KeypadModifier;
+  switch (event.key()) {
     case Qt::Key_Return:
     case Qt::Key_Enter:
       if (modifiers == Qt::ControlModifier) {
@@ -428,34 +431,39 @@ void TRVInplaceEditList::keyPressEvent(QKeyEvent* event) {
       } else {
         FGrid.EnterKey();
       }
-      return;
+      return true;
     case Qt::Key_Escape:
-      if (!Restore()) event->ignore();  // closes the dialog
-      return;
+      if (!Restore()) event.ignore();  // closes the dialog
+      return true;
     case Qt::Key_F4:
       PressButton();
-      return;
+      return true;
     case Qt::Key_Up:
     case Qt::Key_Down:
       if (modifiers == Qt::AltModifier) {
         PressButton();
       } else if (modifiers == Qt::ControlModifier) {
-        FGrid.SelectLine(event->key() == Qt::Key_Up ? 0 : FGrid.model()->rowCount() - 1);
+        FGrid.SelectLine(event.key() == Qt::Key_Up ? 0 : FGrid.model()->rowCount() - 1);
       } else {
-        event->ignore();  // to the grid, which moves
+        event.ignore();  // to the grid, which moves
       }
-      return;
+      return true;
     case Qt::Key_PageUp:
     case Qt::Key_PageDown:
-      event->ignore();
-      return;
+      event.ignore();
+      return true;
     case Qt::Key_Space:
-      if (!isReadOnly() || IsSearching() || FPause.isActive()) break;
+      if (!isReadOnly() || IsSearching() || FPause.isActive()) return false;
       PressButton();
-      return;
+      return true;
     default:
-      break;
+      return false;
   }
+}
+
+void TRVInplaceEditList::keyPressEvent(QKeyEvent* event) {
+  if (FPause.isActive() && TakePickingKey(event->key())) return;
+  if (TakeGridKey(*event)) return;
   // Not to an earlier text: that would be written into all selected elements.
   if (event->matches(QKeySequence::Undo)) {
     Restore();
@@ -465,8 +473,8 @@ void TRVInplaceEditList::keyPressEvent(QKeyEvent* event) {
   if (event->matches(QKeySequence::Cut)) return RemoveSelected(true);
   const QString letters = event->text();
   const bool isLetter = !letters.isEmpty() && letters[0].isPrint() &&
-                        !(modifiers & (Qt::ControlModifier | Qt::AltModifier));
-  if (isLetter && isList && isReadOnly()) {
+                        !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier));
+  if (isLetter && FButton == TButton::List && isReadOnly()) {
     if (FRow && !FGrid.IsReadOnly()) FindByFirstLetters(letters);
     return;
   }

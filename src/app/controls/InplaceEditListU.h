@@ -52,6 +52,9 @@ class TRVInplaceEditList : public QLineEdit {
   void Choose(int item);
   int ChosenItem() const;
   bool IsSearching() const;
+  // Whether the key was meant for the letters that are gathered for a picker, or for the grid.
+  bool TakePickingKey(int key);
+  bool TakeGridKey(QKeyEvent& event);
   void FindByFirstLetters(const QString& letters);
   void PickByLetters(const QString& letters);
   void OpenPicker(bool isEntered);

@@ -26,8 +26,14 @@ QStringList SplitFilterText(const QString& text, bool keepPhrase) {
   return SplitDelimited(text, u'|', TSplitRule::Loose);
 }
 
-// "2.5 inch" as sizes of pipes are written: "2 1/2 inch".
-static QString WithFractions(QString text) {
+// 2.5", 2-1/2 in and DN50 as sizes of pipes are named: "2 1/2 inch" and "DN 50".
+static QString AsSizesAreNamed(QString text) {
+  static const std::pair<QRegularExpression, QString> spellings[] = {
+      {QRegularExpression(QStringLiteral("^dn(?=\\d)"), QRegularExpression::CaseInsensitiveOption),
+       QStringLiteral("DN ")},
+      {QRegularExpression(QStringLiteral("(?<=\\d)-(?=\\d+/\\d)")), QStringLiteral(" ")},
+      {QRegularExpression(QStringLiteral("(?<=\\d) ?(\"|''|in\\b)")), QStringLiteral(" inch")}};
+  for (const auto& [typed, named] : spellings) text.replace(typed, named);
   static const QRegularExpression decimals(QStringLiteral("^(\\d*)[.,](25|5|75)(?!\\d)"));
   const auto match = decimals.match(text);
   if (!match.hasMatch()) return text;
@@ -288,7 +294,12 @@ QModelIndex TPicker::FindRow(const std::function<bool(const QVariantList&)>& tes
 // group, the one that is called `name` if there is one; so does "3", and not 3/8 inch. What many
 // groups have, such as "Schedule 80", means the row in the group that the user came from.
 QModelIndex TPicker::RowNamedByFilter(const QString& name) const {
-  const QString typed = WithFractions(FFilterBox->text().trimmed());
+  const QString typed = FFilterBox->text().trimmed();
+  const QModelIndex row = RowNamed(typed, name);
+  return row.isValid() ? row : RowNamed(AsSizesAreNamed(typed), name);
+}
+
+QModelIndex TPicker::RowNamed(const QString& typed, const QString& name) const {
   if (typed.isEmpty()) return {};
   if (FSeeksInGroup && !FWantedGroup.isEmpty()) {
     const auto endsSo = [&](const QVariantList& values) {
@@ -350,8 +361,8 @@ void TPicker::SelectRow(int column, const QString& text) {
 
 void TPicker::ApplyFilter() {
   QStringList words = SplitFilterText(FFilterBox->text(), true);
-  if (const QString fraction = WithFractions(FFilterBox->text()); fraction != FFilterBox->text())
-    words += fraction;
+  if (const QString size = AsSizesAreNamed(FFilterBox->text()); size != FFilterBox->text())
+    words += size;
   const QPersistentModelIndex inHand = FFilter->mapToSource(FList->currentIndex());
   const QString name = VarToText(inHand.sibling(inHand.row(), 0).data());
   FFilter->SetWords(words);

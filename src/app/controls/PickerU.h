@@ -76,6 +76,7 @@ class TPicker : public TDialog {
   void HideColumns();
   void ApplyFilter();
   QModelIndex RowNamedByFilter(const QString& name = {}) const;
+  QModelIndex RowNamed(const QString& typed, const QString& name) const;
   void SelectWanted();
   // Looks into one group only where it is named.
   QModelIndex FindRow(const std::function<bool(const QVariantList&)>& test,

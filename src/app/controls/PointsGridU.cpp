@@ -23,6 +23,26 @@ static bool IsRefused(const QString& text, QWidget& beside, const QRect& place) 
   return true;
 }
 
+// The list of choices hands a Tab straight to the editor, past the delegate.
+class TPointEditor : public QLineEdit {
+ public:
+  TPointEditor(QAbstractItemDelegate& delegate, QWidget* parent)
+      : QLineEdit(parent), FDelegate(delegate) {
+    setFrame(false);
+  }
+
+ protected:
+  bool focusNextPrevChild(bool next) override {
+    Q_EMIT FDelegate.commitData(this);
+    Q_EMIT FDelegate.closeEditor(
+        this, next ? QAbstractItemDelegate::EditNextItem : QAbstractItemDelegate::EditPreviousItem);
+    return true;
+  }
+
+ private:
+  QAbstractItemDelegate& FDelegate;
+};
+
 class TPointDelegate : public QStyledItemDelegate {
  public:
   explicit TPointDelegate(TPointsGrid& grid) : QStyledItemDelegate(&grid), FGrid(grid) {}
@@ -30,8 +50,7 @@ class TPointDelegate : public QStyledItemDelegate {
   QWidget* createEditor(QWidget* parent, const QStyleOptionViewItem&,
                         const QModelIndex& index) const override {
     const TGridColumn& column = FGrid.FColumns[index.column()];
-    auto* editor = new QLineEdit(parent);
-    editor->setFrame(false);
+    auto* editor = new TPointEditor(*FGrid.itemDelegate(), parent);
     if (!column.IsText) {
       editor->setAlignment(Qt::AlignRight);
       editor->setValidator(new TNumberValidator(false, editor));

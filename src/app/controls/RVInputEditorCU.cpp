@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "foundation/PropertyIdsU.h"
+#include "network/UserDefinedFieldsU.h"
 #include "platform/ColorsU.h"
 #include "platform/NumberFormatU.h"
 #include "platform/VariantU.h"
@@ -19,6 +20,7 @@ class TRVInputEditor::TLine : public TGridRow {
                                     : Row.Name;
   }
   QString Text() const override {
+    if (Row.PropertyId == fmUserDefinedFields) return ShownFields(VarToText(Row.Value)).join("; ");
     if (Row.PropertyId != fmElementTextProperties || !FEditor.FDefinitions) return Row.ShownText();
     return FEditor.FDefinitions->Dataset().GetNamesOfIds(Row.ComponentId, VarToText(Row.Value));
   }

@@ -2,6 +2,7 @@
 
 #include <QHeaderView>
 #include <QScrollBar>
+#include <QStyledItemDelegate>
 #include <algorithm>
 #include <vector>
 
@@ -50,6 +51,18 @@ void AddLines(std::vector<TLine>& lines, const TRVResultRow& row, bool showPrope
     line.Name.clear();
   }
 }
+
+// The shares of a fluid have long names, which end with "(m)" for mass or "(v)" for volume.
+class TResultsDelegate : public QStyledItemDelegate {
+ public:
+  using QStyledItemDelegate::QStyledItemDelegate;
+
+ protected:
+  void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override {
+    QStyledItemDelegate::initStyleOption(option, index);
+    if (option->displayAlignment & Qt::AlignRight) option->textElideMode = Qt::ElideMiddle;
+  }
+};
 
 }  // namespace
 
@@ -121,6 +134,7 @@ class TResultsModel : public QAbstractTableModel {
 TRVResultsList::TRVResultsList(QWidget* parent)
     : TCopyingTable(parent), FModel(new TResultsModel(this)) {
   setModel(FModel);
+  setItemDelegate(new TResultsDelegate(this));
   setSelectionBehavior(SelectRows);
   setEditTriggers(NoEditTriggers);
   setTabKeyNavigation(false);

@@ -235,7 +235,8 @@ TRowForm ValveForm(int kind) {
   form.XUnit = "%";
   form.Curves = {Needed(TFormCurve{.Caption = Text("_DBCoefficient", "Coefficient"),
                                    .Points = "/blobData",
-                                   .Fit = "/addInfo/curveFit"})};
+                                   .Fit = "/addInfo/curveFit",
+                                   .IsOneWay = true})};
   form.HasCurves = HasValveCurve;
   form.Complete = [](TJson& row) {
     // K and Kf have no unit, a flow coefficient must have one.
@@ -279,7 +280,8 @@ TRowForm ControlValveForm() {
   form.XUnit = "%";
   form.Curves = {{.Caption = Text("_DBFlowCoefficient", "Flow Coefficient"),
                   .Points = "/blobData",
-                  .Fit = "/addInfo/CurveFit"}};
+                  .Fit = "/addInfo/CurveFit",
+                  .IsOneWay = true}};
   form.Complete = [](TJson& row) {
     SetValueAt(row, "/addInfo/CurveFit/yUnit",
                utUSGallonPerMinutePerPsi + IntegerAt(row, "/addInfo/cvDefinition"));
@@ -304,8 +306,8 @@ TRowForm CheckValveForm() {
               {Text("_DBBySize", "Its size"), bySize}}),
       When(Needed(Number(Text("_DBValue", "Value"), "/addInfo/kOrKfValue")),
            [](const TJson& row) { return IntegerAt(row, "/addInfo/definedBy") != bySize; }),
-      Number(Text("_DBFullLiftVelocity", "Velocity for Full Lift"), "/addInfo/minPipeVelocity",
-             "/addInfo/velocityUnit"),
+      MaybeUnknown(Number(Text("_DBFullLiftVelocity", "Velocity for Full Lift"),
+                          "/addInfo/minPipeVelocity", "/addInfo/velocityUnit")),
       Unit(Text("_DBVelocityUnit", "Velocity Unit"), {"/addInfo/velocityUnit"})};
   AddOperatingPressure(form);
   return form;
@@ -327,13 +329,13 @@ TRowForm GasRegulatorForm() {
                        ugPressure);
   const std::string difference = "/addInfo/differentialPressureUnit";
   for (TFormField& field : std::vector<TFormField>{
-           Number(Text("_DBMinDifference", "Min. Pressure Difference"),
-                  "/addInfo/minPressureDifferential", difference),
-           Number(Text("_DBMaxDifference", "Max. Pressure Difference"),
-                  "/addInfo/maxPressureDifferential", difference),
+           MaybeUnknown(Number(Text("_DBMinDifference", "Min. Pressure Difference"),
+                               "/addInfo/minPressureDifferential", difference)),
+           MaybeUnknown(Number(Text("_DBMaxDifference", "Max. Pressure Difference"),
+                               "/addInfo/maxPressureDifferential", difference)),
            Unit(Text("_DBDifferenceUnit", "Pressure Difference Unit"), {difference}),
-           Number(Text("_DBMaxVelocity", "Max. Velocity"), "/addInfo/maxVelocity",
-                  "/addInfo/velocityUnit"),
+           MaybeUnknown(Number(Text("_DBMaxVelocity", "Max. Velocity"), "/addInfo/maxVelocity",
+                               "/addInfo/velocityUnit")),
            Unit(Text("_DBVelocityUnit", "Velocity Unit"), {"/addInfo/velocityUnit"})})
     form.Fields.push_back(std::move(field));
   return form;
@@ -414,7 +416,7 @@ TRowForm SprinklerForm() {
       Number(Text("_DBMaxNozzlePressure", "Max. Pressure"), "/addInfo/curveFit/maxLimit",
              "/addInfo/opPressureUnit"),
       Unit(Text("_DBPressureUnit", "Operating Pressure Unit"), {"/addInfo/opPressureUnit"}),
-      Number(Text("_DBSize", "Size"), "/addInfo/nominalSize", "/addInfo/sizeUnit"),
+      MaybeUnknown(Number(Text("_DBSize", "Size"), "/addInfo/nominalSize", "/addInfo/sizeUnit")),
       Unit(Text("_DBSizeUnit", "Size Unit"), {"/addInfo/sizeUnit"})};
   form.XCaption = Text("_DBFlow", "Flow");
   form.Curves = {Needed(TFormCurve{.Caption = Text("_DBPressureLoss", "Pressure Loss"),

@@ -9,13 +9,13 @@
 #include <QPushButton>
 #include <QSignalBlocker>
 #include <QSplitter>
-#include <QToolButton>
 #include <QTreeWidget>
 #include <QVBoxLayout>
 #include <algorithm>
 #include <cmath>
 
 #include "app/controls/CurveChartU.h"
+#include "app/controls/IconButtonU.h"
 #include "app/controls/IconRowsU.h"
 #include "app/controls/PickerU.h"
 #include "app/controls/PointsGridU.h"
@@ -135,10 +135,7 @@ QWidget* TDatabaseEditorForm::MakePoints() {
     ShowChart();
   });
   const auto button = [this](const QString& icon, const QString& hint, auto run) {
-    auto* result = new QToolButton;
-    result->setIcon(QIcon::fromTheme(icon));
-    result->setToolTip(hint);
-    result->setAutoRaise(true);
+    QToolButton* result = MakeIconButton(icon, hint);
     result->setVisible(!FReadOnly);
     connect(result, &QToolButton::clicked, this, run);
     return result;
@@ -225,7 +222,14 @@ bool TDatabaseEditorForm::ShowEntries(const std::function<bool(const QString& na
   return isAnyShown;
 }
 
+QTreeWidgetItem* TDatabaseEditorForm::FirstInSight() const {
+  for (QTreeWidgetItemIterator item(FList, QTreeWidgetItemIterator::NotHidden); *item; ++item)
+    if (PlaceOf(*item).Row) return *item;
+  return nullptr;
+}
+
 void TDatabaseEditorForm::FilterList() {
+  const bool wasEmpty = !FirstInSight();
   const auto isIn = [](const QString& name) {
     return [&name](const QString& word) { return name.contains(word, Qt::CaseInsensitive); };
   };
@@ -237,11 +241,13 @@ void TDatabaseEditorForm::FilterList() {
   const QStringList words = FFilter->text().split(u' ', Qt::SkipEmptyParts);
   if (!isFound)
     ShowEntries([&](const QString& name) { return std::ranges::all_of(words, isIn(name)); });
-  // Copy and Delete would take one that is out of sight.
-  const QTreeWidgetItem* current = FList->currentItem();
-  if (!current || !current->isHidden()) return;
-  for (QTreeWidgetItemIterator item(FList, QTreeWidgetItemIterator::NotHidden); *item; ++item)
-    if (PlaceOf(*item).Row) return FList->setCurrentItem(*item);
+  // Copy, Delete and Export would take one that is out of sight.
+  QTreeWidgetItem* current = FList->currentItem();
+  if (!current || (!current->isHidden() && !wasEmpty)) return;
+  QTreeWidgetItem* next = FirstInSight();
+  if (!next) next = PlaceOf(current).Row ? current->parent() : current;  // where New adds one
+  next->setHidden(false);
+  FList->setCurrentItem(next);
 }
 
 TDatabaseEditorForm::TPlace TDatabaseEditorForm::PlaceOf(const QTreeWidgetItem* item) const {
@@ -462,11 +468,15 @@ void TDatabaseEditorForm::Delete() {
     return LanguageMgr().WarningMessage(use);
   const QTreeWidgetItem* item = FList->currentItem();
   QTreeWidgetItem* parent = item->parent();
-  const int place = parent->indexOfChild(const_cast<QTreeWidgetItem*>(item));
+  const auto neighbour = [&](int step) {
+    int place = parent->indexOfChild(const_cast<QTreeWidgetItem*>(item)) + step;
+    while (parent->child(place) && parent->child(place)->isHidden()) place += step;
+    return parent->child(place);
+  };
   // The neighbour takes its place, so nothing shows the row when it goes.
-  QTreeWidgetItem* next = parent->child(place + 1);
-  if (!next) next = place > 0 ? parent->child(place - 1) : parent;
-  FList->setCurrentItem(next);
+  QTreeWidgetItem* next = neighbour(1);
+  if (!next) next = neighbour(-1);
+  FList->setCurrentItem(next ? next : parent);
   delete item;
   table.Remove(*row);
   UpdateButtons();

@@ -57,6 +57,7 @@ class TDatabaseEditorForm : public TDialog {
   void FillList();
   bool ShowEntries(const std::function<bool(const QString& name)>& passes);
   void FilterList();
+  QTreeWidgetItem* FirstInSight() const;
   void GoTo(const TJson& row);
 
   void ShowRow();

@@ -186,10 +186,12 @@ QString TEditedTable::FindDoubts() const {
                    "choose another curve.")
                   .arg(rising.join(", "));
   if (!straying.isEmpty())
-    doubts += Text("_DBCurvesStray",
-                   "These curves miss their points by more than a tenth, or fall below 0: %1. The "
-                   "program calculates with the curves. Choose another fit, or correct the points.")
-                  .arg(straying.join(", "));
+    doubts +=
+        Text("_DBCurvesStray",
+             "These curves miss their points by more than a tenth, fall below 0 or turn where "
+             "their points do not: %1. The program calculates with the curves. Choose another "
+             "fit, or correct the points.")
+            .arg(straying.join(", "));
   return doubts.join("\n\n");
 }
 

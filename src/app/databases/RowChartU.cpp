@@ -140,7 +140,8 @@ std::optional<TEquipmentChart> EquipmentChart(int kind, const TJson& equipment,
       const double x = PartOfWay(shortest, longest, double(step) / steps);
       if (const double y = valueAt(x); y >= 0) curve.Line.push_back({x, y});
     }
-    if (duty) curve.Points = {{*duty, valueAt(*duty)}};
+    // Beyond the end of its curve a pump has no efficiency below 0, either.
+    if (duty && valueAt(*duty) >= 0) curve.Points = {{*duty, valueAt(*duty)}};
   }
   std::erase_if(content.Curves, [](const TChartCurve& curve) {
     return std::ranges::all_of(curve.Line, [](const TXYData& point) { return point.Y == 0; });

@@ -132,6 +132,16 @@ bool RisesAtFirst(const TJson& row, const TFormCurve& curve) {
   return false;
 }
 
+// How far values fall from the highest so far.
+static double Descent(const std::vector<double>& values) {
+  double highest = values.front(), descent = 0;
+  for (const double value : values) {
+    highest = std::max(highest, value);
+    descent = std::max(descent, highest - value);
+  }
+  return descent;
+}
+
 bool StraysFromPoints(const TJson& row, const TFormCurve& curve) {
   constexpr int steps = 50;
   constexpr double tolerance = 0.1, negligible = 0.005;  // of the largest value
@@ -142,12 +152,15 @@ bool StraysFromPoints(const TJson& row, const TFormCurve& curve) {
   for (const TXYData& point : points) largest = std::max(largest, std::abs(point.Y));
   for (const TXYData& point : points)
     if (std::abs(ValueAt(fit, point.X) - point.Y) > tolerance * largest) return true;
-  if (std::ranges::any_of(points, [](const TXYData& point) { return point.Y < 0; })) return false;
+  std::vector<double> values;
   const TRange range = RangeOf(points);
   for (int i = 0; i <= steps; ++i)
-    if (ValueAt(fit, range.Low + (range.High - range.Low) * i / steps) < -negligible * largest)
-      return true;
-  return false;
+    values.push_back(ValueAt(fit, range.Low + (range.High - range.Low) * i / steps));
+  const auto isNegative = [](const TXYData& point) { return point.Y < 0; };
+  if (std::ranges::min(values) < -negligible * largest && std::ranges::none_of(points, isNegative))
+    return true;
+  const double turn = std::min(Descent(values), Descent({values.rbegin(), values.rend()}));
+  return curve.IsOneWay && turn > negligible * largest;
 }
 
 TStringIntList FitChoices(const TCurveFitRecord& fit) {

@@ -28,8 +28,8 @@ bool CanFit(const TJson& row, const TFormCurve& curve);
 
 // Whether the fitted curve has its highest value behind its start.
 bool RisesAtFirst(const TJson& row, const TFormCurve& curve);
-// Whether it misses a point by over a tenth of the largest value, or falls below 0 where no point
-// does.
+// Whether it misses a point by over a tenth of the largest value, falls below 0 where no point
+// does, or turns though it should not.
 bool StraysFromPoints(const TJson& row, const TFormCurve& curve);
 
 // The curves that the user may choose, each with the id kind * 16 + order.

@@ -55,6 +55,7 @@ struct TFormCurve {
   // The value by the row's own data where it has no points; x and result in the fit's SI units.
   std::function<double(const TJson& row, double x)> ValueWithoutPoints = {};
   bool ShouldFall = false;    // from its start on
+  bool IsOneWay = false;      // rises or falls all along, as a valve opens
   bool NeedsNoCurve = false;  // one point will do
   bool IsNeeded = false;      // without any point above 0 the element would do nothing
   // Gives up what followed from its points, after the last of them went.

@@ -52,9 +52,10 @@ TStringIntList Tolerances() {
   return items;
 }
 
-QString StatusText(int status) {
-  switch (status) {
+QString StatusText(const TRVCalculationSettings& settings) {
+  switch (settings.CalculationStatus) {
     case csCalculationOK:
+      if (settings.ConvergenceCount == 0) return {};  // nothing was calculated yet
       return Text("_StatusCalculationOK", "Calculation OK");
     case csCalculationError:
       return Text("_StatusCalculationError", "Calculation Error");
@@ -145,7 +146,7 @@ class TCalculationOptionsForm : public TDialog {
         document ? QString::number(document->Network().NodeCount()) : QString());
     add(Text("_CalcPipes", "No. of Pipes:"),
         document ? QString::number(document->Network().PipeCount()) : QString());
-    add(Text("_CalcStatus", "Status:"), StatusText(FOld.CalculationStatus));
+    add(Text("_CalcStatus", "Status:"), StatusText(FOld));
     add(Text("_CalcConvergence", "Convergence Count:"), QString::number(FOld.ConvergenceCount));
     add(Text("_CalcWarnings", "Warnings Count:"), QString::number(FOld.WarningsCount));
     FPages->AddPage(Text("_CalcPageNetwork", "Current Network"), {network});

@@ -8,7 +8,6 @@
 #include <algorithm>
 #include <functional>
 
-#include "app/controls/LookU.h"
 #include "app/controls/PickerU.h"
 #include "datastore/AddInfoU.h"
 #include "datastore/PaletteU.h"
@@ -103,7 +102,7 @@ class TSetComponentForm : public TPicker {
       FComponent = JsonReadInt(*present, "component");
 
     // Also without ratings, since the next kind opens in the size of this one.
-    resize(Look::AtFont({720, 480}, fontMetrics()));
+    resize(720, 480);
     const bool isControlValve = ElementGroup(FKind) == egControllers;
     if (!isControlValve) FOrganizeBy->addItem("Component Kind", obKind);
     if (!IsPipeKind(FKind)) {

@@ -11,6 +11,7 @@
 #include <QSpinBox>
 #include <QTreeWidget>
 #include <QVBoxLayout>
+#include <algorithm>
 
 #include "app/controls/DialogU.h"
 #include "app/controls/OptionTableU.h"
@@ -113,7 +114,8 @@ class TToDoListForm : public TDialog {
     const TExtIniFile& ini = AppSettings().GetIniFile();
     for (int i = 0; i < FList->columnCount(); ++i)
       FList->setColumnWidth(
-          i, ini.ReadInteger(ToDoSection, ToDoColumns[i].WidthKey, ToDoColumns[i].Width));
+          i, std::max(ini.ReadInteger(ToDoSection, ToDoColumns[i].WidthKey, ToDoColumns[i].Width),
+                      FList->header()->sectionSizeHint(i)));
     Content().addWidget(FList);
     FList->setContextMenuPolicy(Qt::CustomContextMenu);
 

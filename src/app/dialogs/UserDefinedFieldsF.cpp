@@ -7,6 +7,7 @@
 #include "app/controls/DialogU.h"
 #include "app/dialogs/FieldRowsU.h"
 #include "foundation/TextsU.h"
+#include "network/UserDefinedFieldsU.h"
 
 namespace {
 
@@ -21,6 +22,9 @@ class TUserDefinedFieldsForm : public TDialog {
     FEditor->SetTitles(Text("_FieldTitle", "Field"), Text("_ValueTitle", "Value"));
     FEditor->SetNameWidth(180);
     FDefinitions->setTabChangesFocus(true);
+    FDefinitions->setPlaceholderText(Text(
+        "_NoFieldsDefined",
+        "Type the names of your fields here, one a line. Their values stand on the other page."));
     FPages->addTab(FEditor, Text("_FieldsPage", "Fields"));
     FPages->addTab(FDefinitions, Text("_DefinitionsPage", "(Definitions)"));
     Content().addWidget(FPages);
@@ -31,6 +35,9 @@ class TUserDefinedFieldsForm : public TDialog {
       FText = FieldsAsText();
       FDefinitions->setPlainText(FText);
     });
+    if (!FLines.isEmpty()) return;
+    FPages->setCurrentWidget(FDefinitions);
+    FDefinitions->setFocus();
   }
 
   QString Fields() { return AreFieldsShown() ? FieldsAsText() : Definitions(); }
@@ -38,10 +45,18 @@ class TUserDefinedFieldsForm : public TDialog {
  private:
   bool AreFieldsShown() const { return FPages->currentIndex() == 0; }
 
-  // As they were given until the user types there.
+  // As they were given until the user types there. A name alone, or with a value, is that of a
+  // text.
   QString Definitions() const {
     if (!FDefinitions->document()->isModified()) return FText;
-    return FDefinitions->toPlainText().replace(u'\n', "\r\n");
+    QStringList lines = FDefinitions->toPlainText().split(u'\n');
+    for (QString& line : lines) {
+      TUserDefinedField field = TUserDefinedField::FromLine(line);
+      if (field.Type >= 0 || field.Name.trimmed().isEmpty()) continue;
+      field.Type = int(etText);
+      line = field.ToLine();
+    }
+    return lines.join("\r\n");
   }
 
   void ShowFields(const QString& text) {

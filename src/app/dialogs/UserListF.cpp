@@ -11,6 +11,7 @@
 #include <QPushButton>
 #include <QToolButton>
 #include <QTreeWidget>
+#include <algorithm>
 
 #include "app/controls/DialogU.h"
 #include "foundation/ExtIniFilesU.h"
@@ -100,8 +101,9 @@ class TListForm : public TDialog {
     for (size_t i = 0; i < list.Fields.size(); ++i) {
       const TListField& field = list.Fields[i];
       const int stored = AppSettings().GetIniFile().ReadInteger(list.Section, field.WidthKey);
-      FItems->setColumnWidth(int(i), stored > 0 ? stored : field.Width);
-      width += field.Width;
+      const int titled = std::max(field.Width, FItems->header()->sectionSizeHint(int(i)));
+      FItems->setColumnWidth(int(i), stored > 0 ? stored : titled);
+      width += titled;
     }
     FItems->setRootIsDecorated(false);
     FItems->setMinimumSize(width + 30, 220);

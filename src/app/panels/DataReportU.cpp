@@ -8,11 +8,11 @@
 #include <QLabel>
 #include <QStyledItemDelegate>
 #include <QTableView>
-#include <QToolButton>
 #include <algorithm>
 #include <functional>
 
 #include "app/controls/CopiedCellsU.h"
+#include "app/controls/IconButtonU.h"
 #include "app/controls/LookU.h"
 #include "app/controls/WaitCursorU.h"
 #include "app/panels/DocumentPanelU.h"
@@ -202,6 +202,7 @@ class TDataReport : public TDocumentPanel {
     FStatus->clear();
   }
   void MakeTable();
+  int CaptionWidth() const;
   void WithReport(const std::function<void(TReport&)>& show);
   TElementTable::TFilter Filter() const;
   QComboBox* AddFilter(QHBoxLayout& bar, const QString& name, const QStringList& choices);
@@ -234,11 +235,7 @@ TDataReport::TDataReport(TPanelHost& host)
                 {Text("_EnvironmentDefault", "Default"), Text("_PrintColumns", "Print Columns"),
                  Text("_ExcelColumns", "Excel Columns"), Text("_FlyByOptions", "Fly By Options")});
   const auto addButton = [&](const char* icon, const QString& hint, auto run) {
-    auto* button = new QToolButton;
-    button->setIcon(QIcon::fromTheme(icon));
-    button->setIconSize({16, 16});
-    button->setAutoRaise(true);
-    button->setToolTip(hint);
+    QToolButton* button = MakeIconButton(icon, hint);
     connect(button, &QToolButton::clicked, this, run);
     bar->addWidget(button);
   };
@@ -332,7 +329,18 @@ void TDataReport::MakeTable() {
   FGrid->clearSpans();
   if (FModel->columnCount() > 1)
     for (const int line : FModel->Headings()) FGrid->setSpan(line, 0, 1, FModel->columnCount());
-  FGrid->setColumnWidth(0, 110);
+  FGrid->setColumnWidth(0, CaptionWidth());
+}
+
+// Wide enough for most names, where the elements have no column for them.
+int TDataReport::CaptionWidth() const {
+  constexpr int least = 110, most = 260, looked = 500, margins = 10;
+  int width = least;
+  for (int line = 0; line < std::min(FModel->rowCount(), looked); ++line)
+    if (FModel->KindOf(line) == TReportModel::TLine::Element)
+      width = std::max(width, margins + FGrid->fontMetrics().horizontalAdvance(
+                                            FModel->index(line, 0).data().toString()));
+  return std::min(width, most);
 }
 
 }  // namespace

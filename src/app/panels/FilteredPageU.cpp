@@ -3,8 +3,8 @@
 #include <QEvent>
 #include <QHBoxLayout>
 #include <QLineEdit>
-#include <QToolButton>
 
+#include "app/controls/IconButtonU.h"
 #include "foundation/TextsU.h"
 
 TFilteredPage::TFilteredPage(TPanelHost& host)
@@ -36,11 +36,7 @@ QString TFilteredPage::Filter() const {
 }
 
 QToolButton& TFilteredPage::AddButton(const QString& icon, const QString& hint) {
-  auto* button = new QToolButton;
-  button->setIcon(QIcon::fromTheme(icon));
-  button->setIconSize({16, 16});
-  button->setAutoRaise(true);
-  button->setToolTip(hint);
+  QToolButton* button = MakeIconButton(icon, hint);
   FBar->addWidget(button);
   return *button;
 }

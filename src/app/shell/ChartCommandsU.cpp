@@ -35,14 +35,13 @@ static bool TakeSelection(TNetwork& network, TCompositeChartObject& chart) {
   chosen.removeIf([&](int id) { return !usable.contains(id); });
   if (chosen.size() < 2 || (!isBoosters && chosen.size() > 2)) return hasChart;
   isSelected = true;
-  // A path follows the flow, in whatever order its ends were selected.
-  const bool isReversed = !network.ChartPath(chosen[0], chosen[1]);
   if (isBoosters) {
-    const bool isSeries = !isReversed || network.ChartPath(chosen[1], chosen[0]);
-    chart.BoosterCombineType = isSeries ? bcSeries : bcParallel;
+    chart.BoosterCombineType = StandInSeries(network, chosen[0], chosen[1]) ? bcSeries : bcParallel;
     chart.BoosterNodeNumbers = chosen;
     return true;
   }
+  // A path follows the flow, in whatever order its ends were selected.
+  const bool isReversed = !network.ChartPath(chosen[0], chosen[1]);
   chart.StartNode = chosen[isReversed ? 1 : 0];
   chart.EndNode = chosen[isReversed ? 0 : 1];
   return true;

@@ -85,7 +85,13 @@ void PasteChosenInputs(TRVMain& main, QVector<int>& chosen) {
     chosen = ids;
   }
   copied.Check(chosen);
-  PasteInputs(*main.ActiveDocument(), copied);
+  const QStringList refused = PasteInputs(*main.ActiveDocument(), copied);
+  if (!refused.isEmpty())
+    LanguageMgr().ErrorMessage(
+        TError("_PastedInputsRefused",
+               "Not all selected elements could take this: %1. The databases here do not have it, "
+               "or it is outside of what the component allows.",
+               {refused.join(", ")}));
 }
 
 void Clear(TRVMain& main) {

@@ -1,3 +1,4 @@
+// The panels around the flowsheets: where each lies at first, and what it is called.
 #include <QDockWidget>
 #include <QTabWidget>
 #include <utility>

@@ -1,3 +1,4 @@
+// The window that finds the input for a wanted result, see TBackCalc.
 #include <QGridLayout>
 #include <QLabel>
 #include <QPushButton>

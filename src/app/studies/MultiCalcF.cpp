@@ -1,3 +1,4 @@
+// The window that calculates many cases in one table, see TMultiCalc.
 #include <QFileInfo>
 #include <QHeaderView>
 #include <QPushButton>

@@ -1,3 +1,5 @@
+// Texts among the results of elements: what flows there, and the names of kinds, correlations and
+// warnings.
 #pragma once
 
 #include <QString>

@@ -1,4 +1,4 @@
-#include "solver/CompositionTextU.h"
+#include "solver/ResultTextsU.h"
 
 #include <QStringList>
 #include <cmath>

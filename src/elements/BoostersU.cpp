@@ -77,9 +77,21 @@ void TVirtualBooster::TakeSizes(double inletSize, double outletSize, int unit) {
 
 double TVirtualBooster::NPSHAvailable() const {
   const TFluidState& in = Inlet();
-  // A gas cannot cavitate, and two phases boil already.
-  if (IsGasPhase(in.PhaseState) || IsTwoPhase(in.PhaseState)) return 0;
-  return in.StagnationPressure - FSupplyNode->CavitationPressure();
+  // A gas cannot cavitate, and wet steam boils already.
+  if (IsGasPhase(in.PhaseState) || in.PhaseState == psTwoPhasePure) return 0;
+  const double available = in.StagnationPressure - FSupplyNode->CavitationPressure();
+  // A mixture that boils has none left, water with bubbles of air has.
+  return IsTwoPhase(in.PhaseState) ? std::max(available, 0.0) : available;
+}
+
+bool TVirtualBooster::GetsVapor() const {
+  constexpr double mostBubbles = 0.03;  // of the volume; more of them cost it its head
+  const TFluidState& in = Inlet();
+  if (!IsTwoPhase(in.PhaseState)) return IsGasPhase(in.PhaseState);
+  if (!(NPSHAvailable() > 0)) return true;
+  const TGasLiquid phases =
+      TMixtureFluid(*FSupplyNode->FFluid).TwoPhaseProperties(in.Temperature, in.StagnationPressure);
+  return in.Quality * in.Density > mostBubbles * phases.GasDensity;
 }
 
 void TVirtualBooster::LeaveWithoutHeat() {
@@ -106,6 +118,11 @@ double TVirtualBooster::HydraulicPower() const {
   return VolumeFlow() * PressureRise();
 }
 
+TControllerLink::TCondition TVirtualBooster::SuctionCondition() const {
+  const double pressure = NeighbourOf(*this, *FSupplyNode)->FExitStaticPressure;
+  return {.OfSupply = 1, .Missing = pressure - Point().Supply};
+}
+
 void TVirtualBooster::AssignResults(const TElementRow& element) {
   TControllerLink::AssignResults(element);
   if (FStatus == esClosed || PassesNothing()) return;
@@ -114,9 +131,7 @@ void TVirtualBooster::AssignResults(const TElementRow& element) {
   element.SetFloat(fmBoosterNPSHa, NPSHAvailable());
   if (FPressureLoss > 0) AddWarning(swPumpActsAsTurbine);
   // No centrifugal pump does its duty on vapour, whatever its curve says or before one is chosen.
-  const int phase = Inlet().PhaseState;
-  const bool getsVapor = IsGasPhase(phase) || IsTwoPhase(phase);
-  if (FOriginalKind == ekPump && FStatus == esOpen && getsVapor) AddWarning(swInsufficientNPSH);
+  if (FOriginalKind == ekPump && FStatus == esOpen && GetsVapor()) AddWarning(swInsufficientNPSH);
   AssignDuty(element);
   element.SetValue(fmComponentWarnings, WarningText());
 }
@@ -192,8 +207,36 @@ double TVirtualAutoSizePressureGainCentrifugalPump::OpenLoss(double) const {
                                        FSupplyNode->AtmosphericPressure());
 }
 
+double TVirtualAutoSizePressureGainCentrifugalPump::ChokedFlow() const {
+  if (FStatus != esOpen || !IsGasPhase(Inlet().PhaseState)) return 0;
+  const TResistancePipe* link = this;
+  for (const TBaseNode* node = FSupplyNode; node->FAttachedPipes.size() == 2;
+       node = link->FSupplyNode) {
+    link = NeighbourOf(*link, *node);
+    if (link->FDemandNode != node || link->IsBooster()) break;
+    if (link->FSonicState != TSonicState::ssBelowSonic) return link->FLimitedFlow;
+  }
+  return 0;
+}
+
+TControllerLink::TRange TVirtualAutoSizePressureGainCentrifugalPump::Next(TRange range,
+                                                                          const TPoint& point,
+                                                                          bool isKept) const {
+  // Users who ask for more get it in no way, and their pressure has to fall until they choke, too.
+  constexpr double mostAsked = 1.05;  // of what comes
+  const double most = ChokedFlow();
+  const bool isChoked = isKept && most > 0 && point.Flow > 0 && point.Flow < mostAsked * most;
+  if (range == TRange::Holding)
+    return isChoked && point.Drop() > OpenLoss(point.Flow) ? range : TRange::Open;
+  if (range == TRange::Open && isChoked &&
+      point.Supply < Point().Supply + SuctionCondition().Missing)
+    return TRange::Holding;
+  return TVirtualPressureBooster::Next(range, point, isKept);
+}
+
 void TVirtualAutoSizePressureGainCentrifugalPump::AssignDuty(const TElementRow& element) {
   element.SetFloat(fmBoosterHydraulicPower, HydraulicPower());
+  if (Range() == TRange::Holding) AddWarning(swBoosterChokedAtInlet);
 }
 
 // --- Pumps with a curve
@@ -524,10 +567,7 @@ TControllerLink::TRange TVirtualAutoBoosterFlow::Next(TRange range, const TPoint
 }
 
 TControllerLink::TCondition TVirtualAutoBoosterFlow::OpenCondition() const {
-  if (FStatus == esIgnoreLosses) return TVirtualFlowBooster::OpenCondition();
-  // Low enough for the gas to leave the pipe as fast as sound; less would not bring more.
-  const double pressure = NeighbourOf(*this, *FSupplyNode)->FExitStaticPressure;
-  return {.OfSupply = 1, .Missing = pressure - Point().Supply};
+  return FStatus == esIgnoreLosses ? TVirtualFlowBooster::OpenCondition() : SuctionCondition();
 }
 
 bool TVirtualAutoBoosterFlow::IsChokedAtInlet() const {

@@ -26,6 +26,7 @@ class TVirtualBooster : public TControllerLink {
   void LeaveWithoutHeat() override;
   void TakeSizes(double inletSize, double outletSize, int unit);
   double NPSHAvailable() const;  // Pa; 0 of a gas
+  bool GetsVapor() const;        // or more bubbles than a centrifugal pump can do with
   double VolumeFlow() const;     // m³/s
   virtual double PressureRise() const { return std::abs(FPressureLoss); }
   double HydraulicPower() const;  // W, of a machine without losses
@@ -33,6 +34,8 @@ class TVirtualBooster : public TControllerLink {
   virtual void AssignDuty(const TElementRow& element) = 0;
   // 0 of a machine with its own data, 1 sized for a flow, 2 for a pressure
   virtual int ResultAutoSize() const { return 0; }
+  // Low enough for a gas to leave the suction pipe as fast as sound; less would not bring more.
+  TCondition SuctionCondition() const;
   // What the user is told when nothing flows.
   virtual int ShutWarning() const { return swBoosterReversed; }
 };
@@ -108,19 +111,25 @@ class TVirtualFanCompressor final : public TVirtualCentrifugalPump {
   void AssignDuty(const TElementRow& element) override;
 };
 
-// To be chosen for a pressure.
+// To be chosen for a pressure. Holding, it raises a gas by less than that, since its suction pipe
+// chokes.
 class TVirtualAutoSizePressureGainCentrifugalPump final : public TVirtualPressureBooster {
  public:
   using TVirtualPressureBooster::TVirtualPressureBooster;
   void Replace(TBaseNode& node, const TElementRow& element, TSolverNetwork& network) override;
+  TRange Next(TRange range, const TPoint& point, bool isKept) const override;
 
  protected:
+  TCondition HeldCondition() const override { return SuctionCondition(); }
   double OpenLoss(double massFlow) const override;
   double UsualFlow() const override { return 1; }
   void AssignDuty(const TElementRow& element) override;
   int ResultAutoSize() const override { return 2; }
 
  private:
+  // What a gas brings at most that chokes in the line before it, kg/s; 0 where none does.
+  double ChokedFlow() const;
+
   double FConstantPressureGain = 0;
   int FConstantPressureGainUnit = 0;
 };

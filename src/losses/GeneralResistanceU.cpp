@@ -514,7 +514,9 @@ TResistanceResult CalculatePlateExchangerPressureLoss(const TResistanceInput& li
     const double flux = flow / link.Area;
     const double re =
         std::abs(hydraulicDiameter * flux / link.ViscosityIn(hydraulicDiameter, flux));
-    const double factor = re > 0 ? 2.5 / std::pow(re, 0.3) : 1.3;
+    // The correlation is that of flows which the corrugation stirs. A thick liquid creeps through,
+    // and loses no less than between plain plates.
+    const double factor = re > 0 ? std::max(2.5 / std::pow(re, 0.3), 24 / re) : 1.3;
     return SignedSquare(flux) * 2 * factor * plateHeight / (link.Density * hydraulicDiameter) +
            EntryExitLoss(link, flow);
   });

@@ -189,12 +189,11 @@ double GasFlux(const TReliefInput& input, const TPipeFluid& fluid, double pressu
   const double density = idealShare * pressure / z;
 
   double flux = NozzleFlux(k, density, pressure, input.BackPressure);
-  if (input.IsIso) return flux;
   // API 520 part I: Kb stands for all that a back pressure does to a balanced valve, and for others
-  // where the flow is critical.
+  // where the flow is critical. ISO 4126-1 has no factor of its own for that.
   double critical = NozzleFlux(k, density, pressure, 0);
   const bool isCritical = flux >= critical;
-  if (input.IsSteam) {
+  if (input.IsSteam && !input.IsIso) {
     const double superheat = fluid.BoilingPoint(relieving) > input.Temperature - 2
                                  ? 1
                                  : GetSteamSuperheatFactor(input.Temperature, relieving / Bar);
@@ -209,8 +208,7 @@ double GasFlux(const TReliefInput& input, const TPipeFluid& fluid, double pressu
 
 double LiquidFlux(const TReliefInput& input, double pressure) {
   const double drop = pressure - input.BackPressure;
-  const double correction = input.IsIso ? 1 : input.BackPressureCorrection;
-  return drop > 0 ? correction * std::sqrt(2 * input.Density * drop) : 0;
+  return drop > 0 ? input.BackPressureCorrection * std::sqrt(2 * input.Density * drop) : 0;
 }
 
 struct TFlashed {

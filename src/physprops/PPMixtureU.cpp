@@ -39,7 +39,8 @@ double MeanCriticalPressure(const std::vector<TPPMixture::TItem>& items) {
 // The mixture as one fluid, by the rules of Lee and Kesler, 1975, and of Plöcker, Knapp and
 // Prausnitz, 1978, for the critical constants. False when a component lacks one of them. One with a
 // fraction of 0 is not there.
-bool MakePseudoFluid(const std::vector<TPPMixture::TItem>& items, TFluidConstants& pseudo) {
+bool MakePseudoFluid(const std::vector<TPPMixture::TItem>& items, const TPPMixture::TItem* leftOut,
+                     TFluidConstants& pseudo) {
   double mass = 0;
   for (const auto& item : items) {
     if (item.MassFraction == 0) continue;
@@ -53,9 +54,11 @@ bool MakePseudoFluid(const std::vector<TPPMixture::TItem>& items, TFluidConstant
   if (!(mass > 0)) return false;
 
   double omega = 0, V8 = 0, T = 0;
+  const double all = leftOut ? 1 - leftOut->Fraction : 1;
   for (const auto& item : items) {
+    if (&item == leftOut) continue;
     const TPPFluid& fluid = *item.Fluid;
-    const double z = item.Fraction;
+    const double z = item.Fraction / all;
     omega += z * fluid.AcentricFactor;
     pseudo.MolecularWeight += z * item.MolecularWeight;
     const TIdealGasCp cp = IdealGasCpOf(fluid);
@@ -66,8 +69,9 @@ bool MakePseudoFluid(const std::vector<TPPMixture::TItem>& items, TFluidConstant
     pseudo.IGCp4 += z * cp.C4;
     pseudo.DipoleMoment += item.MassFraction * fluid.DipoleMoment;
     for (const auto& other : items) {
+      if (&other == leftOut) continue;
       const double sum = std::cbrt(fluid.CriticalVolume) + std::cbrt(other.Fluid->CriticalVolume);
-      const double zz = z * other.Fraction;
+      const double zz = z * other.Fraction / all;
       V8 += zz * sum * sum * sum;
       T += zz * std::pow(sum, 0.75) *
            std::sqrt(fluid.CriticalTemperature * other.Fluid->CriticalTemperature);
@@ -94,19 +98,27 @@ bool MakePseudoFluid(const std::vector<TPPMixture::TItem>& items, TFluidConstant
   return true;
 }
 
-double MeanCriticalTemperature(const std::vector<TPPMixture::TItem>& items) {
-  double weak = 0;
-  for (const auto& item : items)
-    if (!HasStrongDipole(*item.Fluid)) weak += item.Fraction;
+double MeanCriticalTemperature(const std::vector<TPPMixture::TItem>& items,
+                               const TPPMixture::TItem* leftOut) {
   double sum = 0, weight = 0;
   for (const auto& item : items) {
-    if (!(item.Fluid->CriticalTemperature > 0)) continue;
-    // Water does not mix with dense gases and oils, so they keep theirs.
-    if (weak > 0.5 && IsWater(*item.Fluid)) continue;
+    if (&item == leftOut || !(item.Fluid->CriticalTemperature > 0)) continue;
     sum += item.Fraction * item.Fluid->CriticalTemperature;
     weight += item.Fraction;
   }
   return weight > 0 ? sum / weight : 0;
+}
+
+// The water that does not mix with the dense gases and oils which the rest of a liquid consists of;
+// null where there is none.
+const TPPMixture::TItem* FindFreeWater(const std::vector<TPPMixture::TItem>& items) {
+  const TPPMixture::TItem* water = nullptr;
+  double weak = 0;
+  for (const auto& item : items) {
+    if (!HasStrongDipole(*item.Fluid)) weak += item.Fraction;
+    if (IsWater(*item.Fluid) && item.Fraction > 0) water = &item;
+  }
+  return weak > 0.5 ? water : nullptr;
 }
 
 }  // namespace
@@ -201,8 +213,15 @@ void TPPMixture::UpdateConstants() const {
       FConstants.MolecularWeight += item.Fraction * item.MolecularWeight;
     }
   }
-  FConstants.MeanCriticalTemperature = MeanCriticalTemperature(FItems);
-  FConstants.HasPseudoCritical = MakePseudoFluid(FItems, FConstants.PseudoFluid);
+  FConstants.HasPseudoCritical = MakePseudoFluid(FItems, nullptr, FConstants.PseudoFluid);
+  const TItem* water = FindFreeWater(FItems);
+  FConstants.MeanCriticalTemperature = MeanCriticalTemperature(FItems, water);
+  if (water) {
+    FConstants.FreeWater = water->MassFraction;
+    MakePseudoFluid(FItems, water, FConstants.PseudoLiquid);
+  } else {
+    FConstants.PseudoLiquid = FConstants.PseudoFluid;
+  }
   FHasConstants = true;
 }
 

@@ -16,10 +16,13 @@ struct TMixtureConstants {
   double MeanCriticalPressure = 0;  // Pa, by mole (Kay); 0 where a component has none
   int EquationOfState = 0;          // 0 Peng-Robinson, 1 Lee-Kesler, 2 BWR
   double MolecularWeight = 0;
-  double MeanCriticalTemperature = 0;  // by mole (Kay) over the components that have one
+  double MeanCriticalTemperature = 0;  // by mole (Kay) over what mixes and has one
   // The mixture as one fluid: critical constants, acentric factor, molecular weight, ideal-gas heat
   // capacity, dipole moment and the range of the gas viscosity. Zero without HasPseudoCritical.
   TFluidConstants PseudoFluid;
+  // The same of a liquid. Water does not mix with dense gases and oils, so they keep theirs.
+  TFluidConstants PseudoLiquid;
+  double FreeWater = 0;  // by mass
 
   // Where nothing boils or condenses.
   bool IsAboveCriticalPressure(double PinPa) const {

@@ -9,6 +9,7 @@
 #include "physprops/PhaseSplitU.h"
 #include "physprops/PhysicalPropertyU.h"
 #include "physprops/RoutedFluidU.h"
+#include "physprops/WaterU.h"
 
 namespace {
 
@@ -22,7 +23,8 @@ TPropertyValue DissolvedDensity(const TPPMixture& mixture, const TFluidConstants
 // By the mixture's equation of state, as one fluid.
 TDensityValue DensityAsOneFluid(const TMixtureConstants& constants, TPhaseSide side, double TinC,
                                 double PinPa) {
-  const TFluidConstants& pseudo = constants.PseudoFluid;
+  const TFluidConstants& pseudo =
+      side == TPhaseSide::Liquid ? constants.PseudoLiquid : constants.PseudoFluid;
   TDensityValue result;
   const auto take = [&result](const auto& state) {
     result.Z = state.Z;
@@ -42,6 +44,16 @@ TDensityValue DensityAsOneFluid(const TMixtureConstants& constants, TPhaseSide s
                  (result.Z * MolarGasConstant * (TinC + KelvinAtZeroC) * 1000);
   if (result.Value >= 0 && std::isfinite(result.Value)) return result;
   return {0, ppFailed, 1};
+}
+
+// Of a liquid near its critical point, with the water that does not mix with it.
+TPropertyValue DenseLiquidDensity(const TPPMixture& mixture, double TinC, double PinPa) {
+  const TMixtureConstants& constants = mixture.Constants();
+  const TDensityValue mixed = DensityAsOneFluid(constants, TPhaseSide::Liquid, TinC, PinPa);
+  if (!(constants.FreeWater > 0 && mixed.Value > 0)) return {mixed.Value, mixed.Status};
+  const double water = LiquidWaterState(PinPa, TinC).Density;
+  return {1 / (constants.FreeWater / water + (1 - constants.FreeWater) / mixed.Value),
+          mixed.Status};
 }
 
 TDensityValue GasDensity(const TPPMixture& mixture, double TinC, double PinPa) {
@@ -91,11 +103,7 @@ TDensityValue TPhysicalProperty::Density(int phase, double TinC, double PinPa) c
                                  [&](const TFluidConstants& fluid) {
                                    return DissolvedDensity(*FMixture, fluid, TinC, PinPa);
                                  }),
-                     TinC, [&] {
-                       const TDensityValue gas = DensityAsOneFluid(FMixture->Constants(),
-                                                                   TPhaseSide::Liquid, TinC, PinPa);
-                       return TPropertyValue{gas.Value, gas.Status};
-                     });
+                     TinC, [&] { return DenseLiquidDensity(*FMixture, TinC, PinPa); });
       return {density.Value, density.Status, 1};
     }
     case psGas:

@@ -398,10 +398,16 @@ void TBoundaryNode::FollowVelocity(const TResistancePipe& pipe) {
 void TBoundaryNode::ReleaseChoked() {
   FIsSonic = false;
   if (FOriginalKind == ekKnownFlow) {
+    ++FTimesReleased;
     TakeEnteredFlow();
   } else {
     FState.StagnationPressure = FOriginal.Pressure;
   }
+}
+
+bool TBoundaryNode::MayBeReleased() const {
+  constexpr int mostTimes = 40;
+  return FTimesReleased < mostTimes;
 }
 
 void TBoundaryNode::TakeEnteredFlow() {

@@ -56,6 +56,9 @@ class TBoundaryNode : public TBaseNode {
   // flow again when the pipe can.
   void SetChoked(double pressure);
   void ReleaseChoked();
+  // Steam may choke as long as his whole flow keeps it hot, and be a liquid without it. One who was
+  // released again and again keeps the pressure, which leaves him less.
+  bool MayBeReleased() const;
   // Where a static pressure was entered, that of the velocity in the pipe comes on top.
   void FollowVelocity(const TResistancePipe& pipe);
   // One who waits takes nothing until there is a way to him.
@@ -84,6 +87,7 @@ class TBoundaryNode : public TBaseNode {
   const TExternalInflow* ExternalInflow() override;
 
  private:
+  int FTimesReleased = 0;  // from a pressure at which his flow choked
   // The velocity pressure that was reckoned with, what it led to, and how that changes with it.
   struct TVelocityStep {
     double Taken = 0, Found = 0, Slope = 0;

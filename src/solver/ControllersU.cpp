@@ -108,8 +108,8 @@ void TControllers::FindPushed() {
     return (node.FKind == ekKnownFlow && node.FMassFlow < 0) ||
            std::ranges::any_of(node.FAttachedPipes, endsAt);
   };
-  FIsPushed = SpreadFrom(FNetwork, sends, passesPressure);
-  // Where a vessel takes what is sent, however much that is, no pressure rises for it.
+  // Where a vessel takes what is sent, however much that is, no pressure rises for it, nor anywhere
+  // that is filled from there.
   const std::vector<char> isRelieved = SpreadFrom(
       FNetwork, [](const TBaseNode& node) { return node.FKind == ekKnownPressure; },
       [&](const TResistancePipe& pipe, const TBaseNode& from) {
@@ -118,6 +118,9 @@ void TControllers::FindPushed() {
         const bool passesAll = !link || std::isinf(link->LargestFlow());
         return passesPressure(pipe, from) && passesAll && !leadsAway;
       });
+  FIsPushed = SpreadFrom(FNetwork, sends, [&](const TResistancePipe& pipe, const TBaseNode& from) {
+    return passesPressure(pipe, from) && !isRelieved[from.FInternalNumber];
+  });
   std::ranges::transform(FIsPushed, isRelieved, FIsPushed.begin(), std::greater());
 }
 
@@ -250,6 +253,11 @@ bool TControllers::Solve() {
     row.Link->FQwFlow += FFlows[i];
   }
   std::ranges::copy(FChanges, FEquations.Changes().begin());
+  if (FWarmFlows.IsActive()) {
+    FTaken.clear();
+    for (size_t i = 0; i < FRowCount; ++i) FTaken.push_back({FRows[i].Link, FFlows[i]});
+    FWarmFlows.Follow(FTaken);
+  }
   return isSettled;
 }
 
@@ -275,15 +283,24 @@ void TControllers::AddRow(TControllerLink& link) {
   row.KeepsSpeed = row.HasResponse = false;
 }
 
+void TControllers::FindEffect(std::span<const TWarmFlows::TMoreFlow> flows,
+                              std::vector<double>& changes) {
+  changes.assign(FUnknownCount, 0.0);
+  for (const auto& [link, flow] : flows) {
+    const int supply = link->FSupplyNode->FInternalNumber;
+    const int demand = link->FDemandNode->FInternalNumber;
+    if (supply < FUnknownCount) changes[supply] -= flow;
+    if (demand < FUnknownCount) changes[demand] += flow;
+  }
+  FEquations.SolveFor(changes);
+  if (FWarmFlows.IsActive()) FWarmFlows.FindEffect(flows, changes);
+}
+
 void TControllers::FindResponse(TRow& row) {
   if (row.HasResponse) return;
   row.HasResponse = true;
-  row.Response.assign(FUnknownCount, 0.0);
-  const int supply = row.Link->FSupplyNode->FInternalNumber;
-  const int demand = row.Link->FDemandNode->FInternalNumber;
-  if (supply < FUnknownCount) row.Response[supply] -= 1;
-  if (demand < FUnknownCount) row.Response[demand] += 1;
-  FEquations.SolveFor(row.Response);
+  const TWarmFlows::TMoreFlow flow{row.Link, 1};
+  FindEffect({&flow, 1}, row.Response);
 }
 
 double TControllers::ChangeOf(const TBaseNode& node) const {
@@ -400,15 +417,10 @@ void TControllers::SolveFlows() {
 }
 
 void TControllers::TakeFlows(bool areKnown) {
-  FWork.assign(FUnknownCount, 0.0);
-  for (size_t i = 0; i < FRowCount; ++i) {
-    if (FRows[i].IsKnown != areKnown) continue;
-    const int supply = FRows[i].Link->FSupplyNode->FInternalNumber;
-    const int demand = FRows[i].Link->FDemandNode->FInternalNumber;
-    if (supply < FUnknownCount) FWork[supply] -= FFlows[i];
-    if (demand < FUnknownCount) FWork[demand] += FFlows[i];
-  }
-  FEquations.SolveFor(FWork);
+  FTaken.clear();
+  for (size_t i = 0; i < FRowCount; ++i)
+    if (FRows[i].IsKnown == areKnown) FTaken.push_back({FRows[i].Link, FFlows[i]});
+  FindEffect(FTaken, FWork);
   for (int node = 0; node < FUnknownCount; ++node) FChanges[node] += FWork[node];
 }
 

@@ -21,14 +21,20 @@
 #include "solver/NetworkPartU.h"
 #include "solver/NetworkWalksU.h"
 #include "solver/NodalEquationsU.h"
+#include "solver/WarmFlowsU.h"
 
 class TSolverNetwork;
 
 class TControllers {
  public:
   TControllers(const TSolveContext& context, const TSolverNetwork& network,
-               const std::vector<TNetworkPart>& parts, TNodalEquations& equations)
-      : FContext(context), FNetwork(network), FParts(parts), FEquations(equations) {}
+               const std::vector<TNetworkPart>& parts, TNodalEquations& equations,
+               TWarmFlows& warmFlows)
+      : FContext(context),
+        FNetwork(network),
+        FParts(parts),
+        FEquations(equations),
+        FWarmFlows(warmFlows) {}
 
   // To be called when the structure has changed. The first nodes have unknown pressures.
   void Restart(int unknownCount);
@@ -86,6 +92,8 @@ class TControllers {
   void ShareSpeeds();
   void LoosenLinks();
   void AddRow(TControllerLink& link);
+  // What the flows of links do to all pressures.
+  void FindEffect(std::span<const TWarmFlows::TMoreFlow> flows, std::vector<double>& changes);
   void FindResponse(TRow& row);
   // By what the equations ask for and the flows of the rows.
   double ChangeOf(const TBaseNode& node) const;
@@ -120,6 +128,7 @@ class TControllers {
   const TSolverNetwork& FNetwork;
   const std::vector<TNetworkPart>& FParts;
   TNodalEquations& FEquations;
+  TWarmFlows& FWarmFlows;
   int FUnknownCount = 0;
   std::vector<TControllerLink*> FLinks;
   std::vector<char> FIsPushed;  // of nodes, where there are relief devices
@@ -138,6 +147,7 @@ class TControllers {
   std::vector<double> FFlows;    // of the rows
   std::vector<double> FChanges;  // of all pressures, with what these flows make of them
   std::vector<double> FWork;
+  std::vector<TWarmFlows::TMoreFlow> FTaken;
   std::vector<int> FGroups;  // of nodes that hang together
   // Whether a machine drives a set flow, which may lift a relief device.
   bool FIsDriven = false;

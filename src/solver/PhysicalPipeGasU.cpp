@@ -284,6 +284,10 @@ bool TPhysicalPipe::UpdateChokedExit(const TGasPipeResult& choked) {
   const bool isChoked = choked.IsChoked && choked.MassFlow > 0 &&
                         (isKnownFlow ? passing < boundary.EnteredFlow() && IsGasAtAtmosphere()
                                      : exitPressure > boundary.FOriginal.Pressure);
+  if (isKnownFlow && boundary.FIsSonic && !isChoked && !boundary.MayBeReleased()) {
+    FSonicState = TSonicState::ssBelowSonic;
+    return false;
+  }
   // On its way in, the gas that joins a liquid may be alone here for an iteration or two. A flow
   // that chokes only then would release its boundary and choke again without end.
   if (isKnownFlow && isChoked && !boundary.FIsSonic && !Context().CanConverge()) return false;
@@ -341,11 +345,14 @@ void TPhysicalPipe::ReleaseChokedExit() {
   const bool hasTurned = FSupplyNode->FAttachedPipes.size() == 1 &&
                          (FSupplyNode->FKind == ekKnownPressure) &&
                          static_cast<TBoundaryNode*>(FSupplyNode)->FIsSonic;
-  if (!hasTurned && IsGasPhase(Inlet().PhaseState)) return;
+  // Nor does a dense gas that may condense choke as one.
+  const bool isDense = !FDemandNode->IsChokedUser() && ChangesByEnthalpy();
+  if (!hasTurned && IsGasPhase(Inlet().PhaseState) && !isDense) return;
   FSonicState = TSonicState::ssBelowSonic;
   const int end = FDemandNode->FKind;
   if (!hasTurned && end != ekKnownPressure && end != ekKnownFlow) return;
   auto& boundary = static_cast<TBoundaryNode&>(hasTurned ? *FSupplyNode : *FDemandNode);
+  if (!boundary.MayBeReleased()) return;
   boundary.ReleaseChoked();
   FBoundaryHasChanged = boundary.FOriginalKind == ekKnownFlow;
 }

@@ -165,8 +165,9 @@ class TSolutionCheck {
   void TheEndsDifferByTheLoss(const TResistancePipe& link) {
     const TControllerLink* controller = ControllerOf(link);
     // Without flow a pump still has its head, and one that holds or is shut takes up whatever there
-    // is. Rounding makes a flow in a leg that leads nowhere.
-    if (controller && std::abs(link.FMassFlow) <= FNegligibleFlow) return;
+    // is, as a paste at rest does. Rounding makes a flow in a leg that leads nowhere.
+    const bool mayHold = controller || link.MayStick();
+    if (mayHold && std::abs(link.FMassFlow) <= FNegligibleFlow) return;
     const double loss = link.FMassFlow == 0 ? 0 : link.FPressureLoss;
     const double arriving =
         link.Inlet().StagnationPressure + link.ElevationPressureDifference() - loss;

@@ -184,8 +184,14 @@ void TSolveRun::SettleIdleParts() {
   }
 }
 
-TResistancePipe* TSolveRun::FindWayToChokedUser(const TBoundaryNode& user) const {
-  if (!user.IsChokedUser() || !user.FAttachedPipes.empty()) return nullptr;
+TResistancePipe* TSolveRun::FindWayToUser(const TBoundaryNode& user) const {
+  if (!user.FAttachedPipes.empty()) return nullptr;
+  // The others may have had no choice, but a controller that found too little pressure when it shut
+  // may find enough by now.
+  const auto hasFailed = [this](const TResistancePipe& link) {
+    return std::ranges::find(FClosedControllers, link.ElementId(), &TClosedElement::ElementId) !=
+           FClosedControllers.end();
+  };
   const std::span closed = std::span(FIdleLinks).subspan(FIdleWhenBuilt);
   const auto opensFrom = [](const TBaseNode& from, TControllerLink& link) {
     if (!from.HasPressure()) return false;
@@ -202,8 +208,9 @@ TResistancePipe* TSolveRun::FindWayToChokedUser(const TBoundaryNode& user) const
         const TBaseNode& other = link.OtherEnd(from);
         TControllerLink* barrier = BarrierOf(link);
         // Another one who chokes takes all that there is.
-        const bool isFed =
-            barrier ? opensFrom(other, *barrier) : other.HasPressure() && !other.IsChokedUser();
+        const bool mayFeed = user.IsChokedUser() || hasFailed(link);
+        const bool isFed = mayFeed && (barrier ? opensFrom(other, *barrier)
+                                               : other.HasPressure() && !other.IsChokedUser());
         if (isFed) found = &link;
         return !isFed && !barrier;
       },
@@ -218,7 +225,7 @@ bool TSolveRun::ReopenWays() {
   const std::span closed = std::span(FIdleLinks).subspan(FIdleWhenBuilt);
   std::vector<TResistancePipe*> opened = FindShutWays(FObjects, closed, FContext);
   for (TBoundaryNode* user : FKnownFlows)
-    if (TResistancePipe* way = FindWayToChokedUser(*user)) opened.push_back(way);
+    if (TResistancePipe* way = FindWayToUser(*user)) opened.push_back(way);
   if (opened.empty()) return false;
   ++FReopenCount;
   Reopen(std::move(opened));
@@ -286,8 +293,13 @@ void TSolveRun::Reopen(std::vector<TResistancePipe*> opened) {
 void TSolveRun::StopBlockedMachines() {
   for (TResistancePipe* link : FIdleLinks) {
     TControllerLink* machine = ControllerOf(*link);
-    const bool isFed = link->FOrigStatus != esClosed && link->FSupplyNode->HasPressure();
-    if (!machine || !isFed || !machine->DrivesFlow()) continue;
+    // One that has sucked its inlet empty has nothing to send.
+    const TBaseNode& inlet = *link->FSupplyNode;
+    const bool isFed =
+        link->FOrigStatus != esClosed && inlet.HasPressure() && inlet.FState.StagnationPressure > 0;
+    if (!machine || !isFed || !machine->IsBooster()) continue;
+    // One that passes a flow of its own may have stopped already where valves left it no way.
+    if (!machine->DrivesFlow() && machine->PassesRest()) continue;
     machine->Enter(TControllerLink::TRange::Shut);
     // Its pressure would rise until something breaks.
     if (machine->FOriginalKind == ekPDPump || machine->FOriginalKind == ekPDCompressor)

@@ -316,6 +316,9 @@ void TSolveRun::RestIdleLink(TResistancePipe& pipe) {
   pipe.FFlowPerLoss = std::clamp(pipe.FFlowPerLoss, 0.0, LargestIdleDerivative);
   pipe.FEndShares = {};
   if (pipe.IsPhysicalPipe()) static_cast<TPhysicalPipe&>(pipe).Rest();
+  // What flows past the leg of a tee leaves another pressure in it.
+  if (pipe.FDecomposedKind == TDecomposedKind::dkTeeResistancePipe)
+    pipe.FPressureLoss = ControllerOf(pipe)->DropAtRest();
 }
 
 bool TSolveRun::TakePlainLoss(TResistancePipe& pipe) const {

@@ -22,6 +22,8 @@ namespace {
 
 // °C, more than any pipe stands
 constexpr double HottestFluid = 2000;
+// Likewise, and more than any liquid stands
+constexpr double HottestLiquid = 600;
 
 constexpr double ClosedTemperature = 15;
 
@@ -101,6 +103,9 @@ void TSolveRun::ReportFlaws() {
 }
 
 void TSolveRun::ReportUnsettled() {
+  const bool isExplained =
+      std::ranges::find(Errors, int(ceNotSolvable), &TSolveError::Code) != Errors.end();
+  if (!isExplained && !ReportEndlessHeat().empty()) return;
   if (const TSolver::TNonConverged* worst = FindLeastSettled(NonConverged))
     return ReportError(ceNotConverged, worst->ElementId, worst->Miss.Text());
   ReportError(ceNotConverged, 0, TMiss{&Expected::NetworkStays}.Text());
@@ -148,17 +153,25 @@ int TSolveRun::FindImpossibleState(const TBaseNode& node) {
 std::set<int> TSolveRun::ReportEndlessHeat() {
   struct THeater {
     int ElementId = 0;
+    bool IsHot = false;
     double Heat = 0;  // W
+    auto operator<=>(const THeater& other) const {
+      return std::pair(IsHot, Heat) <=> std::pair(other.IsHot, other.Heat);
+    }
   };
   std::map<int, THeater> largest;  // by part
   std::set<int> endless;
   for (const TFlowOrder::TStep& step : FFlowOrder.Steps()) {
     const TResistancePipe& pipe = *step.Pipe;
     if (pipe.PassesNothing()) continue;
+    // A liquid that still grows hotter has not come as far yet.
+    const bool isRising = !FConverged && IsLiquidPhase(pipe.FOut.PhaseState);
+    const bool isHot = pipe.FOut.Temperature > (isRising ? HottestLiquid : HottestFluid);
+    if (isHot) endless.insert(pipe.FSubnetNumber);
     const double heat = pipe.FHeatLossModel != hlNone ? pipe.FHeatTransferred : 0;
     THeater& heater = largest[pipe.FSubnetNumber];
-    if (heater.ElementId == 0 || heat > heater.Heat) heater = {pipe.ElementId(), heat};
-    if (pipe.FOut.Temperature > HottestFluid) endless.insert(pipe.FSubnetNumber);
+    const THeater next{pipe.ElementId(), isHot && heat > 0, heat};
+    if (heater.ElementId == 0 || next > heater) heater = next;
   }
   for (const int part : endless)
     ReportError(ceNotSolvable, largest[part].ElementId, HeatHasNoWayOut());

@@ -23,7 +23,7 @@ TSolveRun::TSolveRun(TSolver& solver, TNetwork& network, TElementModels models,
       FSwings(FObjects, FEquations),
       FSeparators(FObjects, FParts),
       FWarmFlows(FContext, FObjects, FParts),
-      FControllers(FContext, FObjects, FParts, FEquations),
+      FControllers(FContext, FObjects, FParts, FEquations, FWarmFlows),
       FAllotment(FObjects, FParts, FKnownFlows),
       FFlowOrder(FObjects) {
   FFirstTolerances = {.Flow = FContext.Options.FlowTolerance,

@@ -268,8 +268,9 @@ class TSolveRun {
   // Some links close while others are still moving. Opens those again that the pressures at the end
   // would drive a flow through, with what stands still around them. Whether there were any.
   bool ReopenWays();
-  // Where pressure stands before a user to whom the others left nothing on the way here; or null.
-  TResistancePipe* FindWayToChokedUser(const TBoundaryNode& user) const;
+  // Where pressure stands before a user to whom the others left nothing on the way here, or before
+  // a controller that lacked it when it shut; or null.
+  TResistancePipe* FindWayToUser(const TBoundaryNode& user) const;
   void Reopen(std::vector<TResistancePipe*> links);  // with what stands still around them
   // Machines that would send a flow of their own against what is shut.
   void StopBlockedMachines();

@@ -264,7 +264,7 @@ void TWarmFlows::PrepareLinks() {
 
 void TWarmFlows::AddLink(int number) {
   const TResistancePipe& pipe = *FNetwork.Pipes[number];
-  const TLinkStep& link = FLinks[number];
+  TLinkStep& link = FLinks[number];
   const int supply = pipe.FSupplyNode->FInternalNumber;
   const int demand = pipe.FDemandNode->FInternalNumber;
   const double derivative = pipe.Tangent();
@@ -296,6 +296,8 @@ void TWarmFlows::AddLink(int number) {
                                     back, link.BackwardSlope * back);
   const TShares atDemand = sharesOf(demand, -1, link.ForwardHeat, link.Forward, link.ForwardSlope,
                                     link.Arrival, link.HeatOfFlow);
+  link.HeatAtSupply = atSupply.Heat;
+  link.HeatAtDemand = atDemand.Heat;
 
   const auto block = [](const TShares& of, double capacity, double temperatureSlope,
                         double pressureSlope) {
@@ -373,7 +375,8 @@ void TWarmFlows::Solve(std::span<double> pressureChanges, std::span<const double
     if (Holds(FNetwork.Pipes[i]->FSubnetNumber)) AddLink(int(i));
   for (size_t i = 0; i < FNodes.size(); ++i) AddNode(int(i));
   FMatrix.Factorise();
-  if (FMatrix.Solve(FChanges)) {
+  FHasSolution = FMatrix.Solve(FChanges);
+  if (FHasSolution) {
     FindShares();
     TakeChanges(pressureChanges, slopes);
   } else {
@@ -382,6 +385,49 @@ void TWarmFlows::Solve(std::span<double> pressureChanges, std::span<const double
       part.TemperatureChange = part.MovingChange = part.FlowChange =
           std::numeric_limits<double>::max();
   }
+}
+
+bool TWarmFlows::SolveFor(std::span<const TMoreFlow> flows) {
+  std::fill(FChanges.begin(), FChanges.end(), TValuePair{});
+  bool isHeld = false;
+  for (const auto& [pipe, flow] : flows) {
+    if (!Holds(pipe->FSubnetNumber)) continue;
+    isHeld = true;
+    const TLinkStep& link = FLinks[-pipe->FInternalNumber];
+    const int supply = pipe->FSupplyNode->FInternalNumber;
+    const int demand = pipe->FDemandNode->FInternalNumber;
+    FChanges[supply].First -= link.HeatAtSupply * flow;
+    FChanges[demand].First -= link.HeatAtDemand * flow;
+    if (supply < FUnknownCount) FChanges[supply].Second -= flow;
+    if (demand < FUnknownCount) FChanges[demand].Second += flow;
+  }
+  return isHeld && FHasSolution && FMatrix.Solve(FChanges);
+}
+
+void TWarmFlows::FindEffect(std::span<const TMoreFlow> flows, std::span<double> pressureChanges) {
+  if (!SolveFor(flows)) return;
+  for (int i = 0; i < FUnknownCount; ++i)
+    if (Holds(FNetwork.Nodes[i]->FSubnetNumber)) pressureChanges[i] = FChanges[i].Second;
+}
+
+void TWarmFlows::Follow(std::span<const TMoreFlow> flows) {
+  if (!SolveFor(flows)) return;
+  for (size_t i = 0; i < FLinks.size(); ++i) {
+    TResistancePipe& pipe = *FNetwork.Pipes[i];
+    if (Holds(pipe.FSubnetNumber))
+      pipe.FQwFlow += FLinks[i].OfSupply * FChanges[pipe.FSupplyNode->FInternalNumber].First +
+                      FLinks[i].OfDemand * FChanges[pipe.FDemandNode->FInternalNumber].First;
+  }
+  for (size_t i = 0; i < FNodes.size(); ++i) ChangeTemperature(int(i), FChanges[i].First);
+}
+
+void TWarmFlows::ChangeTemperature(int number, double change) {
+  TBaseNode& node = *FNetwork.Nodes[number];
+  const TPart& part = FParts[node.FSubnetNumber];
+  const bool isHeld = part.Stage != TStage::Idle && !FNetworkParts[node.FSubnetNumber].IsSolved;
+  if (isHeld && !FNodes[number].IsFixed)
+    node.FState.Temperature =
+        std::clamp(node.FState.Temperature + change, part.Coldest, part.Warmest);
 }
 
 void TWarmFlows::FindShares() {
@@ -413,13 +459,11 @@ void TWarmFlows::TakeChanges(std::span<double> pressureChanges, std::span<const 
                                         (FlowChangeOf(int(i)) - slopes[i] * pressureChange);
   }
   for (size_t i = 0; i < FNodes.size(); ++i) {
-    TBaseNode& node = *FNetwork.Nodes[i];
+    const TBaseNode& node = *FNetwork.Nodes[i];
     const TPart& part = FParts[node.FSubnetNumber];
     if (part.Stage == TStage::Idle || FNetworkParts[node.FSubnetNumber].IsSolved) continue;
     if (int(i) < FUnknownCount) pressureChanges[i] = part.Share * FChanges[i].Second;
-    if (FNodes[i].IsFixed) continue;
-    node.FState.Temperature = std::clamp(node.FState.Temperature + part.Share * FChanges[i].First,
-                                         part.Coldest, part.Warmest);
+    ChangeTemperature(int(i), part.Share * FChanges[i].First);
   }
 }
 

@@ -76,6 +76,16 @@ class TWarmFlows {
   // the flows that belong to them, and changes the temperatures. slopes: those of the nodal
   // equations, by which the flows follow the pressures.
   void Solve(std::span<double> pressureChanges, std::span<const double> slopes);
+  // A flow that others send through a link beyond the one which it has found there, kg/s.
+  struct TMoreFlow {
+    const TResistancePipe* Link;
+    double Flow;
+  };
+  // What such flows do to the pressures of its parts, temperatures and all. The others stay as they
+  // are.
+  void FindEffect(std::span<const TMoreFlow> flows, std::span<double> pressureChanges);
+  // Changes the temperatures by them, and the other flows as far as these follow the temperatures.
+  void Follow(std::span<const TMoreFlow> flows);
   // To be called with the new flows. True when some flows have been set back to earlier ones.
   bool Review();
 
@@ -138,6 +148,9 @@ class TWarmFlows {
     // easily.
     double OfSupply = 0;
     double OfDemand = 0;
+    // What the heat balances at the ends take of a change of flow, W/(kg/s).
+    double HeatAtSupply = 0;
+    double HeatAtDemand = 0;
   };
 
   // Gives up a part that has become something else.
@@ -151,8 +164,10 @@ class TWarmFlows {
   void AddLink(int number);
   void AddNode(int number);
   double FlowChangeOf(int number) const;
+  bool SolveFor(std::span<const TMoreFlow> flows);
   void FindShares();
   void TakeChanges(std::span<double> pressureChanges, std::span<const double> slopes);
+  void ChangeTemperature(int node, double change);
 
   void Save(int part);
   void SetBack(int part);
@@ -167,6 +182,7 @@ class TWarmFlows {
   int FUnknownCount = 0;
   bool FIsActive = false;
   bool FHasSetBack = false;
+  bool FHasSolution = false;  // of the present step
   std::vector<TPart> FParts;
   TSparseBlockLu FMatrix;
   std::vector<TNodeStep> FNodes;

@@ -240,6 +240,14 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   drawAgain("air", 318281);
   // Users behind a lifted relief valve, who together take more than it passes.
   drawAgain("wet steam", 146);
+  // A pump that sucked water through a shut relief valve, since it sends it to a vessel.
+  drawAgain("water", 860475);
+  // Warm and cold oil, which changes its temperature with the flow that a pump makes up.
+  drawAgain("oil", 58);
+  // A valve that shut before a relief valve had lifted, and behind it had enough pressure to open.
+  drawAgain("cold and warm water", 863482);
+  // One before a tee, which draws more from its leg while that stands still.
+  drawAgain("cold and warm water", 863025);
 
   const auto [first, end] = Seeds();
   for (const char* medium :

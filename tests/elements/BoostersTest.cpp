@@ -335,14 +335,14 @@ TEST(Pumps, TellWhenTheirSuctionIsTooLow) {
     net.Line("s", "p", 0.1, 150).Line("p", "t", 0.1, 150).Solve();
     EXPECT_NEAR(net.Result("p", fmBoosterDutyNPSHR), metres * 998.2 * 9.80665, 300);
   }
-  // A trace of air in the water is no reason to warn.
-  for (const double air : {0.0, 0.0002}) {
+  // A trace of air in the water is no reason to warn, nor are a few bubbles of it.
+  for (const double air : {0.0, 0.0002, 0.0009}) {
     TBoosterFixture net;
     net.Equipment("p", 501, pump).Pressure("s", 3).Flow("t", 10).Junction("j");
     net.Flow("a", -air, {{fmFluid, "air"}});
     net.Line("a", "j", 0.1, 20);
     net.Line("s", "j", 0.1, 150).Line("j", "p", 0.1, 150).Line("p", "t", 0.1, 150).TrySolve();
-    EXPECT_NEAR(net.Result("p", fmBoosterNPSHa), 3e5 - 2339, 3000) << air;
+    EXPECT_NEAR(net.Result("p", fmBoosterNPSHa), 3e5 - 2339, 5000) << air;
     EXPECT_EQ(net.Warnings("p"), "") << air;
   }
   // A liquid that comes with vapour boils already.
@@ -492,18 +492,29 @@ TPropertyValues SizedFor(int type, double value, int unit) {
 }
 
 TEST(AutoBoosters, TakeNoMoreGasThanTheirSuctionPipeBrings) {
-  for (const int pipes : {1, 2}) {
-    TBoosterFixture net;
-    const TPropertyValues air{{fmFluid, "air"}};
-    net.Element("c", 503, SizedFor(0, 0.5, 501));
-    net.Pressure("s", 1, air).Pressure("t", 3, air).Junction("j");
-    net.Line("j", "c", 1, 25).Line("c", "t", 10, 100);
-    net.Line("s", "j", 1, pipes == 1 ? 100 : 25).Solve();
-    const double most = 0.0404 * CircleArea(0.025) * 1e5 / std::sqrt(293.15);
-    EXPECT_LT(net.FlowOf("c-t"), most);
-    EXPECT_GT(net.FlowOf("c-t"), 0.6 * most);
-    EXPECT_EQ(net.Warnings("c"), "123");
+  const double most = 0.0404 * CircleArea(0.025) * 1e5 / std::sqrt(293.15);
+  const TPropertyValues air{{fmFluid, "air"}};
+  for (const bool isForFlow : {true, false}) {
+    const TPropertyValues size = isForFlow ? SizedFor(0, 0.5, 501) : SizedFor(1, 7, utBar);
+    for (const int pipes : {1, 2}) {
+      TBoosterFixture net;
+      net.Element("c", 503, size).Pressure("s", 1, air).Pressure("t", 3, air).Junction("j");
+      net.Line("j", "c", 1, 25).Line("c", "t", 10, 100);
+      net.Line("s", "j", 1, pipes == 1 ? 100 : 25).Solve();
+      EXPECT_LT(net.FlowOf("c-t"), most);
+      EXPECT_GT(net.FlowOf("c-t"), 0.6 * most);
+      EXPECT_EQ(net.Warnings("c"), "123");
+    }
   }
+  // Users who ask for more share it.
+  TBoosterFixture net;
+  net.Element("c", 503, SizedFor(1, 7, utBar)).Pressure("s", 1, air).Junction("j");
+  net.Flow("t", most).Flow("u", most);
+  net.Line("s", "c", 1, 25).Line("c", "j", 10, 50).Line("j", "t", 10, 25).Line("j", "u", 20, 25);
+  EXPECT_EQ(net.TrySolve().Error, ceChokedFlow);
+  EXPECT_LT(net.FlowOf("s-c"), most);
+  EXPECT_GT(net.FlowOf("s-c"), 0.6 * most);
+  EXPECT_EQ(net.Warnings("c"), "123");
 }
 
 // It cools as it loses pressure and warms up in the fan. What it starts with is all that tells how
@@ -677,6 +688,21 @@ TEST(Pumps, TellWhenTheirWayIsShut) {
     if (c.HasRelief) {
       EXPECT_NEAR(net.Bar("v"), 6, 1e-3);
     }
+  }
+}
+
+// So do valves that shut by themselves: the tank behind the reducer has the higher pressure.
+TEST(Pumps, TellWhenAControllerBarsTheirWay) {
+  for (const int kind : {ekPDPump, ekPDCompressor}) {
+    const TPropertyValues what{{fmFluid, kind == ekPDCompressor ? "air" : "water"}};
+    TElementFixture net;
+    net.Equipment("p", kind, TAddInfoPDPump(kind), {{fmBoosterOperatingSpeed, 600.0}});
+    net.Equipment("r", ekPressureReducer, Kv(100), Holds(3));
+    net.Pressure("s", 1, what).Pressure("t", 6, what);
+    net.Line("s", "p", 5, 50).Line("p", "r", 5, 50).Line("r", "t", 5, 50);
+    const TSolveResult result = net.TrySolve();
+    EXPECT_EQ(result.Error, ceNoKnownPressure) << kind;
+    EXPECT_EQ(result.ElementId, net.Id("p")) << kind;
   }
 }
 

@@ -185,13 +185,14 @@ TEST(ReliefValves, TellWhenTheirNameStandsForAnotherOrifice) {
 }
 
 TEST(ReliefValves, TakeTheirFactorForWhatTheirBellowsDo) {
-  for (const bool isSteam : {true, false}) {
-    const auto areaOf = [isSteam](double kb, double backPressure) {
+  for (const auto& [isSteam, isIso] : {std::pair{true, 0}, {false, 0}, {true, 1}, {false, 1}}) {
+    const auto areaOf = [isSteam = isSteam, isIso = isIso](double kb, double backPressure) {
       TElementFixture net;
       const TPropertyValues gas{{fmFluid, isSteam ? "water" : "air"},
                                 {fmBoundaryTemperature, isSteam ? 200.0 : 20.0}};
       net.Element("v", 1101,
-                  SetAt(9.2, Sized(3600, 0.9) + TPropertyValues{{fmReliefDeviceKb, kb}}));
+                  SetAt(9.2, Sized(3600, 0.9) + TPropertyValues{{fmReliefDeviceKb, kb},
+                                                                {fmReliefValveEquation, isIso}}));
       net.Pressure("s", 10, gas).Pressure("t", backPressure, gas);
       net.Line("s", "v", 0.1, 150).Line("v", "t", 0.1, 150).Solve();
       EXPECT_EQ(net.Warnings("v"), "");

@@ -491,4 +491,38 @@ TEST(ShortSystems, FlowAsPublished) {
   }
 }
 
+// It is a gas only as long as more of it flows than gets through.
+TEST(Resistances, TellWhenTheyPassTooLittleSteamThatCoolsOnItsWay) {
+  for (const double hot : {153.0, 200.0}) {
+    const TPropertyValues steam{{fmBoundaryTemperature, hot}};
+    TElementFixture net;
+    net.Element("k", ekGenericK, K(30000)).Pressure("s", 5, steam).Flow("u", 0.4, steam);
+    const TPropertyValues insulated{{fmHeatLossModel, hlExposed},
+                                    {fmHeatTransferUSource, 1},
+                                    {fmOverallHeatTransferCoeff, 1.5},
+                                    {fmPipeLocalAmbientTemperature, 15.0}};
+    net.Line("s", "k", 100, 50, insulated).Line("k", "u", 5, 50);
+    const TSolveResult result = net.TrySolve();
+    EXPECT_EQ(result.Error, ceChokedFlow) << hot;
+    EXPECT_EQ(result.ElementId, net.Id("u")) << hot;
+    EXPECT_LT(result.TotalIterations, 1000) << hot;
+  }
+}
+
+// Where it is so dense that it may condense, what limits the flow is another law, which the
+// pressures cross on their way.
+TEST(Resistances, VentDenseGasAtAnyPressure) {
+  const TPropertyValues gas{{fmFluid, "propane"}, {fmBoundaryTemperature, 60.0}};
+  for (const double pressure : {9, 12, 13, 14, 15, 16}) {
+    for (const double k : {0.1, 0.15, 0.2, 0.25, 0.3}) {
+      TElementFixture net;
+      net.Properties.Fluids().AddFluid(ShippedFluid("propane"));
+      net.Element("k", ekGenericK, K(k)).Pressure("s", pressure, gas).Pressure("t", 1, gas);
+      net.Line("s", "k", 1, 50).Line("k", "t", 1, 50);
+      EXPECT_EQ(net.TrySolve().Error, ceNone) << pressure << ' ' << k;
+      EXPECT_NEAR(net.FlowOf("k-t") / pressure, 0.4, 0.05) << pressure << ' ' << k;
+    }
+  }
+}
+
 }  // namespace

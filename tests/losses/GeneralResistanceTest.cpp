@@ -238,6 +238,24 @@ TEST(TubeBanks, LosePressureHoweverCloseTheirBafflesAre) {
           << reynoldsNo << ' ' << spacing;
 }
 
+// Between plain plates, 10 channels of 3 mm.
+TEST(PlateExchangers, LoseNoLessThanPlainPlatesWithThickOil) {
+  constexpr double gap = 0.003, width = 0.5, height = 1, channels = 10;
+  TResistanceInput link = Link();
+  link.Area = channels * gap * width;
+  for (const double viscosity : {0.1, 1.0, 10.0}) {
+    link.Viscosity = viscosity;
+    const double velocity = link.MassFlow / link.Density / link.Area;
+    const double expected = 12 * viscosity * velocity * height / (gap * gap);
+    const double loss =
+        CalculatePlateExchangerPressureLoss(link, {}, 2 * channels, height, 2 * gap).PressureLoss;
+    EXPECT_GT(loss, 0.999 * expected) << viscosity;
+    if (viscosity > 1) {
+      EXPECT_LT(loss, 1.1 * expected);
+    }
+  }
+}
+
 // Kern reads 6 at a Reynolds number of 10 and 1 at 100.
 TEST(TubeBanks, LoseTheMoreTheMoreFlowsHoweverThickItIs) {
   for (const double spacing : {0.1, 0.2, 0.45}) {

@@ -617,6 +617,20 @@ TEST(Density, OfALiquidHardlyFollowsWhatIsDissolvedInIt) {
   }
 }
 
+// Water does not mix with a dense gas, and only takes up its own room there.
+TEST(Density, OfADenseLiquidKeepsWaterApart) {
+  for (const auto& [liquid, T, P] : {std::tuple{"carbon dioxide", 30.0, 80e5},
+                                     {"ethane", 30.0, 60e5},
+                                     {"propane", 90.0, 60e5}}) {
+    const double pure = MixtureOf({{liquid, 1}}).PP().Density(psLiquid, T, P).Value;
+    for (const double water : {0.001, 0.01, 0.03}) {
+      const double expected = 1 / ((1 - water) / pure + water / 990);
+      const TPPMixture wet = MixtureOf({{liquid, 1 - water}, {"water", water}});
+      EXPECT_NEAR(wet.PP().Density(psLiquid, T, P).Value / expected, 1, 0.02) << liquid << water;
+    }
+  }
+}
+
 // Isentropic: by tables of steam and air, and by the program's own entropy, which has equations of
 // its own. The ratio of the heat capacities would tell 87 °C of the carbon dioxide.
 TEST(PhysicalProperty, CompressedGasesWarmAsTheirEntropyStays) {

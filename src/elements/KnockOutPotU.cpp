@@ -163,12 +163,12 @@ double TKnockOutPot::PressureAtLiquid() const {
 std::vector<TResistancePipe*> TKnockOutPot::WayOfLiquid() const {
   constexpr size_t most = 10;
   std::vector<TResistancePipe*> way = {FLiquid.Pipe};
-  while (way.size() < most) {
+  while (way.size() < most && way.back()->FHeatLossModel == hlNone) {
     const TBaseNode& node = *way.back()->FDemandNode;
     if (node.FKind != ekConnector || node.FAttachedPipes.size() != 2) break;
     TResistancePipe* next = node.FAttachedPipes[node.FAttachedPipes[0] == way.back() ? 1 : 0];
-    const bool passesOn = next->FSupplyNode == &node && node.FFluid == FLiquid.Node->FFluid &&
-                          !ControllerOf(*next) && next->FHeatLossModel == hlNone;
+    const bool passesOn =
+        next->FSupplyNode == &node && node.FFluid == FLiquid.Node->FFluid && !ControllerOf(*next);
     if (!passesOn) break;
     way.push_back(next);
   }

@@ -181,13 +181,26 @@ class TSolutionCheck {
     Expect(Expected::EndsDifferByLoss, std::abs(missing) / allowed, link);
   }
 
-  // A flow that a fixed heat drives back whichever way it goes has no steady state. Its way has
-  // been shut for that, of which the user is told, and what stands there weighs less the more of
-  // the heat it takes.
+  // By how much heat changes the density of what stands in a link, at most.
+  static double ChangeByHeat(const TResistancePipe& link) {
+    constexpr double most = 0.05;  // of the density, where it may take any share of a fixed heat
+    const TFluidState& in = link.Inlet();
+    if (link.FHeatLossModel == hlFixedHeat || !link.FSupplyNode->FFluid) return most * in.Density;
+    const double changed =
+        link.FSupplyNode->FFluid->PP()
+            .Density(in.PhaseState, in.Temperature + link.FTemperatureChange, in.StagnationPressure)
+            .Value;
+    return FiniteOr(std::abs(changed - in.Density), 0);
+  }
+
+  // A flow that heat drives back whichever way it goes has no steady state. Its way has been shut
+  // for that, of which the user is told, and what stands there weighs more or less by the heat that
+  // it takes.
   void FindWaysHeldByHeat() {
-    constexpr double mostLightened = 0.05;  // of its weight, by heat
     const auto isHeated = [](const TResistancePipe* link) {
-      return link->FHeatLossModel == hlFixedHeat && link->FOrigStatus != esClosed;
+      const bool isFixed =
+          link->FHeatLossModel == hlFixedHeat || link->FHeatLossModel == hlTemperatureChange;
+      return isFixed && link->FOrigStatus != esClosed;
     };
     if (std::ranges::none_of(FIdleLinks, isHeated)) return;
     const TIdleWays& ways = IdleWays();
@@ -203,10 +216,13 @@ class TSolutionCheck {
       std::unordered_set<const TResistancePipe*> held{heated};
       for (const TBaseNode* node : reached)
         if (isIdle(*node)) held.insert(ways.At(*node).begin(), ways.At(*node).end());
+      double change = 0;
+      for (const TResistancePipe* link : held)
+        if (isHeated(link)) change = std::max(change, ChangeByHeat(*link));
       const auto [lowest, highest] = std::ranges::minmax(reached, {}, &TBaseNode::FTrueElevation);
-      const double pressure = mostLightened * heated->Inlet().Density * FContext.Options.Gravity *
-                                  (highest->FTrueElevation - lowest->FTrueElevation) +
-                              HeldByThickening(held);
+      const double pressure =
+          change * FContext.Options.Gravity * (highest->FTrueElevation - lowest->FTrueElevation) +
+          HeldByThickening(held);
       for (const TResistancePipe* link : held) FHeldByHeat[link] = pressure;
     }
   }
@@ -228,6 +244,7 @@ class TSolutionCheck {
                             static_cast<const TPhysicalPipe*>(link)->FLength /
                             Power4(link->FDiameter);
     }
+    if (!exchanger) return 0;
     const TFluidState& in = exchanger->Inlet();
     const bool isGas = IsGasPhase(in.PhaseState);
     if (!exchanger->FSupplyNode->FFluid || !(isGas || IsLiquidPhase(in.PhaseState))) return 0;

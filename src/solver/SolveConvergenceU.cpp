@@ -44,8 +44,10 @@ TMiss TSolveRun::MissOf(const TResistancePipe& pipe, double largestFlow,
   if (pipe.FHeatLossModel == hlFixedHeat && pipe.CarriesLiquid() && pipe.PassesNothing() &&
       !FSeparators.ArePartingFlows())
     return {&Expected::HeatFlowsOn};
-  const double change =
-      std::abs(pipe.FOldFlow - pipe.FMassFlow) / FlowShare(pipe) * std::max(1.0, pipe.FStiffness);
+  const double asked = FSwings.Holds(pipe.FSubnetNumber)
+                           ? FSwings.AskedChange(pipe)
+                           : std::abs(pipe.FOldFlow - pipe.FMassFlow) / FlowShare(pipe);
+  const double change = asked * std::max(1.0, pipe.FStiffness);
   const double zero = FContext.Options.AssumedZeroFlow;
   const double rounding = std::max(NegligibleFlowShare * largestFlow, zero);
   // In a narrow pipe even such a change may stand for some pressure.
@@ -96,7 +98,9 @@ TMiss TSolveRun::MissOf(const TResistancePipe& pipe, double largestFlow,
 TMiss TSolveRun::MissOf(const TBaseNode& node, const TTolerances& tolerances) const {
   const double pressure = node.FState.StagnationPressure;
   const double old = node.FOldStagnationPressure;
-  const double change = std::abs(pressure - old);
+  const double change = FSwings.Holds(node.FSubnetNumber) && node.FInternalNumber < FUnknownCount
+                            ? FSwings.AskedChange(node)
+                            : std::abs(pressure - old);
   const bool hasBoth = pressure > 0 && old > 0;
   const double allowed = hasBoth ? PressureShare(PartOf(node)) * tolerances.Pressure * pressure
                                  : std::max(100 * tolerances.Pressure, 1e-7 * std::abs(pressure));

@@ -76,6 +76,7 @@ void TSolveRun::InitializeEquations() {
   if (FHasReliefDevice) FAllotment.LetUsersWait();
   FSeparators.Restart(FUnknownCount);
   FEquations.Restart(FUnknownCount);
+  FSwings.Restart();
   for (TNetworkPart& part : FParts) part.Restart();
   for (TBaseNode* node : FObjects.Nodes) node->FBoilCount = 0;
   FWarmFlows.Restart(FBalancedCount);
@@ -127,6 +128,7 @@ void TSolveRun::ChangePressures() {
   bool isBlocked = LimitSteps();
   FindSettlingShares();
   FSeparators.LimitSteps(changes);
+  FollowSwings();
   for (int i = 0; i < FUnknownCount; ++i) {
     TNetworkPart& part = PartOf(*nodes[i]);
     const double pressure = nodes[i]->FState.StagnationPressure;
@@ -159,6 +161,24 @@ void TSolveRun::ChangePressures() {
     }
   }
   FBlockedCount = isBlocked ? FBlockedCount + 1 : 0;
+}
+
+void TSolveRun::FollowSwings() {
+  const auto isLimited = [](const TNetworkPart& part) { return part.Step < 1; };
+  if (!FMayFollowSwings || FContext.IterationCount <= FollowSwingsIteration || FCarriesOneLiquid ||
+      std::ranges::any_of(FParts, isLimited)) {
+    FSwings.Restart();
+    return;
+  }
+  using TPart = TSwingingFlows::TPart;
+  std::vector<TPart> parts;
+  for (int i = 0; i < int(FParts.size()); ++i)
+    parts.push_back(FParts[i].IsSolved || FWarmFlows.Holds(i) ? TPart::Left
+                    : FParts[i].IsGas                         ? TPart::InSquares
+                                                              : TPart::InPressures);
+  FSwings.Improve(FEquations.Changes(), parts);
+  for (size_t i = 0; i < FParts.size(); ++i)
+    if (parts[i] != TPart::Left) FParts[i].SettlingShare = 1;
 }
 
 void TSolveRun::FindGasParts() {
@@ -199,7 +219,7 @@ void TSolveRun::FindSettlingShares() {
 }
 
 double TSolveRun::PressureShare(const TNetworkPart& part) const {
-  if (part.IsGas) return 1;
+  if (part.IsGas) return part.SettlingShare;
   // Where a node boils by turns, its pressure has to slow down with the flows.
   const double share = FEquations.IsLopsided() ? part.SettlingShare : 1;
   return share * part.PressureShare * part.Step;
@@ -349,7 +369,8 @@ void TSolveRun::UpdateFlows() {
     const double lastChange = pipe->FMassFlow - pipe->FOldFlow;
     pipe->FOldFlow = pipe->FMassFlow;
     if (PartOf(*pipe).IsSolved) continue;
-    pipe->FMassFlow = FEquations.FlowOf(int(i));
+    pipe->FMassFlow =
+        FSwings.Holds(pipe->FSubnetNumber) ? FSwings.FlowOf(*pipe) : FEquations.FlowOf(int(i));
     // The old flows are balanced as well as the new ones, and so is what lies between them. Where
     // gas and liquid meet, the tangents do not tell how the loss changes with what arrives.
     // What is shut lets no gas pass, or the rest of a flow would open it again before it ends.

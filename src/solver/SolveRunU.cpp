@@ -20,6 +20,7 @@ TSolveRun::TSolveRun(TSolver& solver, TNetwork& network, TElementModels models,
       FObjects(FContext),
       FTrace(solver.Observer),
       FEquations(FObjects, FParts),
+      FSwings(FObjects, FEquations),
       FSeparators(FObjects, FParts),
       FWarmFlows(FContext, FObjects, FParts),
       FControllers(FContext, FObjects, FParts, FEquations, FWarmFlows),
@@ -64,6 +65,8 @@ void TSolveRun::Read() {
 
 TSolveResult TSolveRun::Run(int trial) {
   FTrace.BeginTrial(trial, FOrder);
+  // What that leads astray may settle without it, or tell why it does not.
+  FMayFollowSwings = trial < MostTrials;
   bool hasResults = false;
   try {
     bool isBuilt = false;

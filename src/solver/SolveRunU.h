@@ -25,6 +25,7 @@
 #include "solver/SolverMixtureU.h"
 #include "solver/SolverNetworkU.h"
 #include "solver/SolverServerU.h"
+#include "solver/SwingingFlowsU.h"
 #include "solver/WarmFlowsU.h"
 
 class TThreadPool;
@@ -34,8 +35,10 @@ class TSolveRun {
   TSolveRun(TSolver& solver, TNetwork& network, TElementModels models,
             std::span<const int> scriptElements, TNetworkOrder order);
 
-  void Read();                  // the elements, before Run
-  TSolveResult Run(int trial);  // the number of the trial is for those who follow it
+  void Read();  // the elements, before Run
+  // Trials count from 1. Whether a search comes to an end may depend on where it begins.
+  static constexpr int MostTrials = 3;
+  TSolveResult Run(int trial);
   // Whether it has not found a solution where one may be, and was quick enough to try again.
   bool IsWorthAnotherTrial() const;
   const TNetworkOrder& Order() const { return FOrder; }
@@ -112,6 +115,7 @@ class TSolveRun {
   void SlowDown(TNetworkPart& part) const;  // its flows go only part of the way from now on
   double LargestChange(int node) const;     // in one iteration, in the terms of the equations
   void FindSettlingShares();
+  void FollowSwings();  // of what has not settled by shorter steps either
   double PressureShare(const TNetworkPart& part) const;  // of their changes that pressures make
   bool StandsStill(const TBaseNode& node) const;
   std::vector<char> FindFollowers() const;
@@ -351,6 +355,8 @@ class TSolveRun {
   int FUnknownCount = 0;   // nodes of unknown pressure, which come first in the working list
   int FBalancedCount = 0;  // of these, without the separators, which come last
   TNodalEquations FEquations;
+  TSwingingFlows FSwings;
+  bool FMayFollowSwings = true;
   TSeparators FSeparators;
   // Solves for what liquids of different temperatures do to the flows.
   TWarmFlows FWarmFlows;

@@ -104,13 +104,12 @@ class TNetworkSolve {
   }
 
   void Solve(TPart& part, const TSolveRun::TSupply& others) {
-    // Whether a search comes to an end may depend on where it begins.
-    constexpr int mostTrials = 3;
     for (int trial = 1;; ++trial) {
       part->SupplyOfOthers = others;
       part->IsCancelled = FIsCancelled;
       const TSolveResult result = part->Run(trial);
-      if (trial == mostTrials || !part->IsWorthAnotherTrial()) return Take(*part, result);
+      if (trial == TSolveRun::MostTrials || !part->IsWorthAnotherTrial())
+        return Take(*part, result);
       const TNetworkOrder order = FindNetworkOrder(FNetwork, part->Order(), trial + 1);
       for (const std::vector<int>& ids : {order.Nodes, order.Pipes})
         for (const int id : ids) FNetwork.Row(id).SetText(fmComponentWarnings, {});

@@ -84,6 +84,9 @@ constexpr int LastVacuumIteration = 100;
 constexpr int BoilingIteration = 100;
 // A flow has either found enough warmth for what cools it or never will.
 constexpr int FrozenIteration = 100;
+// What has a steady state, and still swings about it however short its steps are, is followed: its
+// last steps tell the way.
+constexpr int FollowSwingsIteration = 200;
 // Links that carry next to nothing beside a separator, which may yet find something to part, or
 // beside a relief device that has lifted and shut again. What boils has to be decided.
 constexpr int CloseLaterIteration = 150;
@@ -118,6 +121,9 @@ static_assert(DirectionIteration < CloseIdleIteration,
               "a flow that turns round is next to nothing at times");
 static_assert(UnsettledIteration < SwingingIteration && SwingingIteration < LastVacuumIteration,
               "what swings has to slow down before it counts as without a steady state");
+static_assert(FrozenIteration < FollowSwingsIteration && BoilingIteration < FollowSwingsIteration &&
+                  LastVacuumIteration < FollowSwingsIteration,
+              "steps towards another network tell nothing");
 static_assert(LastVacuumIteration < CloseLaterIteration, "vapour is what a separator waits for");
 static_assert(CloseLaterIteration < WidenedToleranceIterations[0],
               "wider tolerances would hide what closing mends");

@@ -375,6 +375,9 @@ TEST_F(TRandomDocuments, FindTheSameWhereTheyBoil) {
   // Users who take more through a relief valve or a reducer than gets past its seat as it boils.
   drawAgain("propane", TElements::Relief, 5035);
   drawAgain("propane", TElements::Relief, 5057);
+  // Gas that meets cold liquid: what they bring decides how much boils behind them, and that what
+  // they bring.
+  drawAgain("R134a", TElements::Usual, 840094);
 
   const auto [first, end] = Seeds(9, 14);
   for (const TMedium& medium : BoilingMedia())

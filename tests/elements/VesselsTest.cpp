@@ -521,6 +521,28 @@ TEST(KnockOutPots, LetBoilingLiquidRunDownIntoATank) {
       }
 }
 
+// It boils again behind the cooler, by what is left of its heat and not by what it had in the
+// vessel.
+TEST(KnockOutPots, LetTheirLiquidOutThroughACooler) {
+  for (const double cooling : {0.0, 5.0, 20.0}) {
+    SCOPED_TRACE(cooling);
+    TElementFixture net;
+    net.Element("vessel", 1206).Pressure("condensate", 8, {{fmBoundaryTemperature, 120.0}});
+    net.Pressure("vent", 2).Junction("cooled").Pressure("tank", 1.5);
+    net.Line("condensate", "vessel", 40, 60).Line("vessel", "vent", 10, 100);
+    net.Line("vessel", "cooled", 20, 60,
+             {{fmHeatLossModel, cooling > 0 ? 1 : 0},
+              {fmTemperatureChange, cooling},
+              {fmTemperatureChangeUnit, 652}});
+    net.Line("cooled", "tank", 30, 60);
+    net["vessel"].SetInteger(fmCrossStraightPipeExitNumber, net.Id("vessel-vent"));
+    net["vessel"].SetInteger(fmDirectionalExitPipeNumber, net.Id("vessel-cooled"));
+    net.Solve();
+    const TElementRow cooler = net["vessel-cooled"];
+    EXPECT_NEAR(cooler.Float(fmTemperature) - cooler.Float(fmOutTemperature), cooling, 0.01);
+  }
+}
+
 // The condensate of a heater is too cold to part at first, while its flow is still sought.
 TEST(KnockOutPots, GiveTheirSteamToAMainThatAReducerFeeds) {
   TElementFixture net;

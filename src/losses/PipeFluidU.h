@@ -40,6 +40,10 @@ class TPipeFluid {
   virtual double BoilingPoint(double pressure) const = 0;
   virtual double VaporizationEnthalpy(double temperature) const = 0;
   virtual TGasLiquid TwoPhaseProperties(double temperature, double pressure) const = 0;
+  // The same with nothing but the densities, which takes less time.
+  virtual TGasLiquid PhaseDensities(double temperature, double pressure) const {
+    return TwoPhaseProperties(temperature, pressure);
+  }
 
   // Several fluids boil one after another, over a range of temperatures: there is no one boiling
   // point to reckon with, but a state for each heat.

@@ -401,7 +401,7 @@ class TExpandingFlow {
     constexpr double settled = 1e-6;
     double flowing = pressure;
     for (int i = 0; i < steps; ++i) {
-      piece.State.Density = InputAt(flowing, 0).Density;
+      piece.State.Density = DensityAt(flowing);
       const double last = std::exchange(
           flowing, FlowingPressure(pressure, flux * flux / (2 * piece.State.Density)));
       if (std::abs(flowing - last) <= settled * pressure) break;
@@ -453,13 +453,22 @@ class TExpandingFlow {
                               : state.Density / (1 + gas * growth);
   }
 
+  TEnthalpyState FlashAt(double pressure, double heat) const {
+    return FFluid.Flash({FPipe.Temperature, FPipe.Quality, FPipe.PhaseState},
+                        FPipe.StagnationPressure, pressure, heat);
+  }
+  double DensityAt(double pressure) const {
+    if (!(pressure > 0)) return FPipe.Density;
+    const TEnthalpyState flashed = FlashAt(pressure, 0);
+    return CalculateHomogeneousDensity(FFluid.PhaseDensities(flashed.Temperature, pressure),
+                                       flashed.Quality);
+  }
+
   // The pipe with the fluid as it is at a static pressure, after a part of the way.
   TTwoPhaseInput InputAt(double pressure, double way) const {
     TTwoPhaseInput here = FPipe;
     if (!(pressure > 0)) return here;
-    const TEnthalpyState flashed =
-        FFluid.Flash({FPipe.Temperature, FPipe.Quality, FPipe.PhaseState}, FPipe.StagnationPressure,
-                     pressure, way * FPipe.Heat);
+    const TEnthalpyState flashed = FlashAt(pressure, way * FPipe.Heat);
     here.Quality = flashed.Quality;
     here.Temperature = flashed.Temperature;
     here.Fluid = FFluid.TwoPhaseProperties(flashed.Temperature, pressure);
@@ -511,7 +520,7 @@ std::optional<TChokedEnd> FindChokedEnd(const TTwoPhaseInput& pipe, const TPipeF
   const TEnthalpyState entering{pipe.Temperature, pipe.Quality, pipe.PhaseState};
   const auto volumeAt = [&](double pressure, double heat) {
     const TEnthalpyState state = fluid.Flash(entering, inlet, pressure, heat);
-    const TGasLiquid both = fluid.TwoPhaseProperties(state.Temperature, pressure);
+    const TGasLiquid both = fluid.PhaseDensities(state.Temperature, pressure);
     return 1 / CalculateHomogeneousDensity(both, state.Quality);
   };
   struct TExit {

@@ -58,6 +58,34 @@ TRheology TPhysicalProperty::GetOriginalNNCoefficients() const {
           fluid.LiquidViscosityCD, FMixture->Count() == 1 ? ppOk : ppUndefined};
 }
 
+// Of one fluid, on either side of its boiling point.
+TPhaseDensities TPhysicalProperty::DensitiesAt(double boilingPoint, double TinC,
+                                               double PinPa) const {
+  const TPPFluid& fluid = *FMixture->GetItem(0).Fluid;
+  if (!IsWater(fluid) && HasBothPhases(fluid))
+    return {Density(psLiquid, std::min(TinC, boilingPoint), PinPa).Value,
+            Density(psGas, std::max(TinC, boilingPoint), PinPa).Value};
+  // As long as it does not boil it may be much colder, and weighs more.
+  return {CalcPureLiquidDensity(fluid, std::min(TinC, boilingPoint - 1), PinPa).Value,
+          CalcPureGasDensity(fluid, boilingPoint + 1, PinPa).Value};
+}
+
+TPhaseDensities TPhysicalProperty::GetPhaseDensities(double TinC, double PinPa) const {
+  TTwoPhaseProperties p;
+  if (FMixture->Count() == 1) {
+    const double boilingPoint = DoPureBoilingPoint(*FMixture->GetItem(0).Fluid, PinPa).Value;
+    const TPhaseDensities densities = DensitiesAt(boilingPoint, TinC, PinPa);
+    p.RhoLiquid = densities.Liquid;
+    p.RhoGas = densities.Gas;
+  } else {
+    const TMixtureSides sides = SidesOf(*FMixture, TinC, PinPa);
+    p.RhoLiquid = sides.Liquid.PP().Density(psLiquid, TinC, PinPa).Value;
+    p.RhoGas = sides.Vapor.PP().Density(psGas, TinC, PinPa).Value;
+  }
+  FillGaps(p);
+  return {p.RhoLiquid, p.RhoGas};
+}
+
 TTwoPhaseProperties TPhysicalProperty::GetTwoPhaseProperties(double TinC, double PinPa) const {
   TTwoPhaseProperties p;
   if (FMixture->Count() == 1) {
@@ -66,19 +94,16 @@ TTwoPhaseProperties TPhysicalProperty::GetTwoPhaseProperties(double TinC, double
     p.BPt = DoPureBoilingPoint(fluid, PinPa).Value;
     const double below = p.BPt - 1;
     const double above = p.BPt + 1;
-    // As long as it does not boil it may be much colder, and weighs more.
-    p.RhoLiquid = CalcPureLiquidDensity(fluid, std::min(TinC, below), PinPa).Value;
-    p.RhoGas = CalcPureGasDensity(fluid, above, PinPa).Value;
+    const TPhaseDensities densities = DensitiesAt(p.BPt, TinC, PinPa);
+    p.RhoLiquid = densities.Liquid;
+    p.RhoGas = densities.Gas;
     p.MuLiquid = CalcPureLiquidViscosity(fluid, below).Value;
     p.MuGas = CalcPureGasViscosity(fluid, above, PinPa).Value;
     if (!IsWater(fluid) && HasBothPhases(fluid)) {
       // These know their phase, and near the critical point a kelvin makes much of a difference.
       // One that does not boil is as warm as it is.
-      const double liquid = std::min(TinC, p.BPt), gas = std::max(TinC, p.BPt);
-      p.RhoLiquid = Density(psLiquid, liquid, PinPa).Value;
-      p.RhoGas = Density(psGas, gas, PinPa).Value;
-      p.MuLiquid = Viscosity(psLiquid, liquid, PinPa).Value;
-      p.MuGas = Viscosity(psGas, gas, PinPa).Value;
+      p.MuLiquid = Viscosity(psLiquid, std::min(TinC, p.BPt), PinPa).Value;
+      p.MuGas = Viscosity(psGas, std::max(TinC, p.BPt), PinPa).Value;
     }
     p.SurTension = CalcPureSurfaceTension(fluid, below).Value;
     p.CpLiquid = CalcPureLiquidCp(fluid, below, PinPa).Value;

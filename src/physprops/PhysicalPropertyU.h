@@ -59,6 +59,11 @@ struct TTwoPhaseProperties {
   int Status = ppOk;
 };
 
+struct TPhaseDensities {  // kg/m³
+  double Liquid = 0;
+  double Gas = 0;
+};
+
 struct TRheology {
   int Equation = -1;  // of TRheologyLaw
   double YieldStress = 0;
@@ -147,6 +152,8 @@ class TPhysicalProperty {
   void GetVaporPhysicalProperties(double TinC, double PinPa, bool keepVapor,
                                   TVaporProperties& set) const;
   TTwoPhaseProperties GetTwoPhaseProperties(double TinC, double PinPa) const;
+  // The same, where nothing else is asked for.
+  TPhaseDensities GetPhaseDensities(double TinC, double PinPa) const;
 
   // --- For scripts and files: the program itself calls none of these
   TPropertyValue SpecificVolume(int phase, double TinC, double PinPa) const;
@@ -192,6 +199,8 @@ class TPhysicalProperty {
     TReferenceDensityValue Value;
   };
   TReferenceDensityValue ReferenceDensity(TKeptDensity& kept, double TinC) const;
+
+  TPhaseDensities DensitiesAt(double boilingPoint, double TinC, double PinPa) const;
 
   const TPPMixture* FMixture;
 };

@@ -241,6 +241,11 @@ TGasLiquid TMixtureFluid::TwoPhaseProperties(double temperature, double pressure
   return GasAndLiquidOf(FMixture.PP().GetTwoPhaseProperties(temperature, pressure));
 }
 
+TGasLiquid TMixtureFluid::PhaseDensities(double temperature, double pressure) const {
+  const TPhaseDensities both = FMixture.PP().GetPhaseDensities(temperature, pressure);
+  return {.LiquidDensity = both.Liquid, .GasDensity = both.Gas};
+}
+
 bool TMixtureFluid::IsMixture() const {
   return FMixture.Count() > 1;
 }

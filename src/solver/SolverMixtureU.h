@@ -116,6 +116,7 @@ class TMixtureFluid final : public TPipeFluid {
   double BoilingPoint(double pressure) const override;
   double VaporizationEnthalpy(double temperature) const override;
   TGasLiquid TwoPhaseProperties(double temperature, double pressure) const override;
+  TGasLiquid PhaseDensities(double temperature, double pressure) const override;
   bool IsMixture() const override;
   TEnthalpyState Flash(const TEnthalpyState& inlet, double pressure, double outletPressure,
                        double heat) const override;

@@ -138,42 +138,15 @@ class TExpandingFlow {
  public:
   TExpandingFlow(const TTwoPhaseInput& pipe, const TPipeFluid& fluid) : FPipe(pipe), FFluid(fluid) {
     constexpr double leastEndShare = 0.05;  // while the pressures are not settled
-    constexpr double smallChange = 0.001;   // of the pressure
-    // Heat makes a fluid boil at any pressure, and the fall matters less.
-    const double largeChange = pipe.Heat == 0 ? 0.01 : 0.1;
-    constexpr int mostPieces = 10;
-    constexpr int mostPasses = 8;
-    constexpr double precision = 3e-4;
     const double inlet = pipe.StagnationPressure;
-    const double end =
-        pipe.EndPressure != 0 ? std::max(pipe.EndPressure, leastEndShare * inlet) : inlet;
-    FEnd = end;
+    FEnd = pipe.EndPressure != 0 ? std::max(pipe.EndPressure, leastEndShare * inlet) : inlet;
     if (IsFalling()) {
       FollowUpwards();
-      return;
-    }
-    const double change = std::abs(end - inlet) / inlet;
-    const int count = change < smallChange && pipe.Heat == 0 ? 1
-                      : change < largeChange                 ? 3
-                                                             : mostPieces;
-    if (pipe.Heat == 0) {
-      DivideFall(count, end);
-      for (TPiece& piece : FPieces) piece = PieceAt(piece.Pressure, piece.Fall);
+    } else if (pipe.Heat == 0) {
+      DivideFall();
       SetLengths();
-      return;
-    }
-    DivideLength(count, end);
-    for (int pass = 0; pass < mostPasses; ++pass) {
-      double largest = 0;
-      for (TPiece& piece : FPieces) {
-        const double last = piece.State.Pressure;
-        Visit(piece);
-        largest = std::max(largest, std::abs(piece.State.Pressure - last));
-      }
-      // Next to no velocity leaves nothing to find out.
-      const bool isPlain = count == 1 && FPieces[0].Head < precision * inlet;
-      if (isPlain || largest < precision * inlet) break;
-      SetPressures(end);
+    } else {
+      FollowHeat();
     }
   }
 
@@ -245,7 +218,6 @@ class TExpandingFlow {
     double Length = 0;
     double Pressure = 0;  // stagnation, in the middle
     double Fall = 0;      // of it, between the ends
-    double Head = 0;      // of that, what the velocity takes
     TPipeProfilePoint State;
     double ColumnDensity = 0;  // of what stands in the pipe
     bool IsChoked = false;
@@ -255,17 +227,21 @@ class TExpandingFlow {
 
   // The pressure alone decides how much of a fluid boils that takes up no heat, so each piece has a
   // share of the fall. What has hardly begun to boil changes most.
-  void DivideFall(int count, double end) {
+  void DivideFall() {
+    constexpr double smallChange = 0.001, largeChange = 0.01;  // of the pressure
+    const double change = FallShare();
+    const int count = change < smallChange ? 1 : change < largeChange ? 3 : MostPieces;
     const double inlet = FPipe.StagnationPressure;
     double from = inlet;
     for (int i = 1; i <= count; ++i) {
       const double share = double(i) / count;
-      const double to = inlet + share * share * (end - inlet);
-      TPiece& piece = FPieces.emplace_back();
-      piece.Pressure = (from + to) / 2;
-      piece.Fall = std::abs(to - from);
+      const double to = inlet + share * share * (FEnd - inlet);
+      FPieces.push_back(PieceAt((from + to) / 2, std::abs(to - from)));
       from = to;
     }
+  }
+  double FallShare() const {
+    return std::abs(FEnd - FPipe.StagnationPressure) / FPipe.StagnationPressure;
   }
 
   // On its way down a fluid gains pressure where its column weighs more than it loses, and loses
@@ -277,7 +253,7 @@ class TExpandingFlow {
   }
 
   void FollowUpwards() {
-    constexpr int count = 10;
+    constexpr int count = MostPieces;
     TPiece below = PieceAt(FEnd);
     const double gradientAtEnd = UpwardGradient(below);
     for (int i = 1; i <= count; ++i) {
@@ -346,7 +322,25 @@ class TExpandingFlow {
     }
   }
 
-  void DivideLength(int count, double end) {
+  // Heat makes a fluid boil at any pressure, and the fall matters less.
+  void FollowHeat() {
+    constexpr double largeChange = 0.1;  // of the pressure
+    constexpr double precision = 3e-4;
+    constexpr int mostPasses = 8;
+    DivideLength(FallShare() < largeChange ? 3 : MostPieces);
+    for (int pass = 0; pass < mostPasses; ++pass) {
+      double largest = 0;
+      for (TPiece& piece : FPieces) {
+        const double last = piece.State.Pressure;
+        Visit(piece);
+        largest = std::max(largest, std::abs(piece.State.Pressure - last));
+      }
+      if (largest < precision * FPipe.StagnationPressure) break;
+      SetPressures();
+    }
+  }
+
+  void DivideLength(int count) {
     const double inlet = FPipe.StagnationPressure;
     double from = 0;
     for (int i = 1; i <= count; ++i) {
@@ -357,48 +351,48 @@ class TExpandingFlow {
       piece.Length = to - from;
       piece.State.Position = (from + to) / 2;
       // As that of a gas
-      piece.Pressure = std::sqrt(inlet * inlet +
-                                 piece.State.Position / FPipe.Length * (end * end - inlet * inlet));
+      piece.Pressure = std::sqrt(inlet * inlet + piece.State.Position / FPipe.Length *
+                                                     (FEnd * FEnd - inlet * inlet));
       from = to;
     }
   }
   // What there is between the ends is shared out by what each piece takes. Where the weight of the
   // column gives back some of it, what is missing at the end is spread over the length.
-  void SetPressures(double end) {
+  void SetPressures() {
     const double weight = FPipe.Gravity * FPipe.ElevationChange / FPipe.Length;
     const auto fallOf = [&](const TPiece& piece) {
       return piece.Length *
              (std::abs(piece.Whole.PressureLoss) / FPipe.Length + weight * piece.ColumnDensity);
     };
     double whole = 0;
-    bool isFalling = end < FPipe.StagnationPressure;
+    bool isFalling = FEnd < FPipe.StagnationPressure;
     for (const TPiece& piece : FPieces) {
       const double fall = fallOf(piece);
       whole += fall;
       isFalling = isFalling && fall > 0;
     }
-    const double share = isFalling ? (FPipe.StagnationPressure - end) / whole : 1;
+    const double share = isFalling ? (FPipe.StagnationPressure - FEnd) / whole : 1;
     double pressure = FPipe.StagnationPressure;
     for (TPiece& piece : FPieces) {
       const double fall = share * fallOf(piece);
       piece.Pressure = pressure - fall / 2;
       pressure -= fall;
     }
-    const double least = std::min(end, FPipe.StagnationPressure);
+    const double least = std::min(FEnd, FPipe.StagnationPressure);
     for (TPiece& piece : FPieces)
       piece.Pressure =
-          std::max(piece.Pressure + (end - pressure) * piece.State.Position / FPipe.Length, least);
+          std::max(piece.Pressure + (FEnd - pressure) * piece.State.Position / FPipe.Length, least);
   }
 
   // What takes up no heat is told by its pressure alone. From that at rest on, a few steps lead to
   // the density at which it flows; to go on until nothing changes would end where it chokes.
   TPiece PieceAt(double pressure, double fall = 0) const {
     constexpr int steps = 3;
+    constexpr double settled = 1e-6;
     const double flux = std::abs(FPipe.MassFlow) / FPipe.Area;
     TPiece piece;
     piece.Pressure = pressure;
     piece.Fall = fall;
-    constexpr double settled = 1e-6;
     double flowing = pressure;
     for (int i = 0; i < steps; ++i) {
       piece.State.Density = DensityAt(flowing);
@@ -429,7 +423,7 @@ class TExpandingFlow {
       expanded.GasDensity *= piece.Pressure / FPipe.StagnationPressure;
       state.Density = CalculateHomogeneousDensity(expanded, FPipe.Quality);
     }
-    const double head = piece.Head = flux * flux / (2 * state.Density);
+    const double head = flux * flux / (2 * state.Density);
     piece.IsChoked = IsChokedBy(head, piece.Pressure);
     state.Pressure = FlowingPressure(piece.Pressure, head);
     piece.Input = InputAt(state.Pressure, state.Position / FPipe.Length);
@@ -488,6 +482,7 @@ class TExpandingFlow {
 
   // A flow whose velocity takes more of the pressure than that has choked.
   static constexpr double LeastStaticShare = 0.5;
+  static constexpr int MostPieces = 10;
 
   const TTwoPhaseInput& FPipe;
   const TPipeFluid& FFluid;

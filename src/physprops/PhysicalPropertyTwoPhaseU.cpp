@@ -27,6 +27,12 @@ void FillGaps(TTwoPhaseProperties& p) {
   fill(p.CpGas, 1006);
 }
 
+// Whether its properties are those of the phase that is asked for, also at the boiling point. Near
+// the critical point a kelvin beside it makes much of a difference.
+bool KnowsItsPhase(const TPPFluid& fluid) {
+  return !IsWater(fluid) && HasBothPhases(fluid);
+}
+
 }  // namespace
 
 TShearRateCheck TPhysicalProperty::CheckShearRate(double shearRate) const {
@@ -62,7 +68,7 @@ TRheology TPhysicalProperty::GetOriginalNNCoefficients() const {
 TPhaseDensities TPhysicalProperty::DensitiesAt(double boilingPoint, double TinC,
                                                double PinPa) const {
   const TPPFluid& fluid = *FMixture->GetItem(0).Fluid;
-  if (!IsWater(fluid) && HasBothPhases(fluid))
+  if (KnowsItsPhase(fluid))
     return {Density(psLiquid, std::min(TinC, boilingPoint), PinPa).Value,
             Density(psGas, std::max(TinC, boilingPoint), PinPa).Value};
   // As long as it does not boil it may be much colder, and weighs more.
@@ -93,17 +99,15 @@ TTwoPhaseProperties TPhysicalProperty::GetTwoPhaseProperties(double TinC, double
     const TPPFluid& fluid = *FMixture->GetItem(0).Fluid;
     p.BPt = DoPureBoilingPoint(fluid, PinPa).Value;
     const double below = p.BPt - 1;
-    const double above = p.BPt + 1;
     const TPhaseDensities densities = DensitiesAt(p.BPt, TinC, PinPa);
     p.RhoLiquid = densities.Liquid;
     p.RhoGas = densities.Gas;
-    p.MuLiquid = CalcPureLiquidViscosity(fluid, below).Value;
-    p.MuGas = CalcPureGasViscosity(fluid, above, PinPa).Value;
-    if (!IsWater(fluid) && HasBothPhases(fluid)) {
-      // These know their phase, and near the critical point a kelvin makes much of a difference.
-      // One that does not boil is as warm as it is.
+    if (KnowsItsPhase(fluid)) {
       p.MuLiquid = Viscosity(psLiquid, std::min(TinC, p.BPt), PinPa).Value;
       p.MuGas = Viscosity(psGas, std::max(TinC, p.BPt), PinPa).Value;
+    } else {
+      p.MuLiquid = CalcPureLiquidViscosity(fluid, below).Value;
+      p.MuGas = CalcPureGasViscosity(fluid, p.BPt + 1, PinPa).Value;
     }
     p.SurTension = CalcPureSurfaceTension(fluid, below).Value;
     p.CpLiquid = CalcPureLiquidCp(fluid, below, PinPa).Value;

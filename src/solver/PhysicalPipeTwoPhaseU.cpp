@@ -25,13 +25,13 @@ double TPhysicalPipe::HeadToLeaveWith(double end) const {
   return mayBoil ? head : 0;
 }
 
-bool TPhysicalPipe::BoilsAsItFalls(double end) const {
+bool TPhysicalPipe::BoilsAsItFalls(double end, double head) const {
   const TFluidState& in = Inlet();
   if (!(WeightOf(1) > 0) || HeatTaken(FMassFlow) != 0 ||
       in.VaporPressure < FDemandNode->AtmosphericPressure())
     return false;
   const double inlet = end + FPressureLoss - WeightOf(in.Density);
-  return inlet < in.VaporPressure || end < in.VaporPressure + HeadToLeaveWith(end);
+  return inlet < in.VaporPressure || end < in.VaporPressure + head;
 }
 
 // It weighs what a liquid does on all of the way.
@@ -53,13 +53,13 @@ void TPhysicalPipe::BoilWhereItLeaves(const TChokedEnd& end) {
 void TPhysicalPipe::BoilOnTheWay() {
   const TFluidState& in = Inlet();
   const double end = FDemandNode->PhasePressure(FDemandNode->FState.StagnationPressure);
-  if (BoilsAsItFalls(end)) {
+  const bool isHeated = HeatTaken(FMassFlow) > 0;
+  const double head = isHeated ? 0 : HeadToLeaveWith(end);
+  if (BoilsAsItFalls(end, head)) {
     GetTwoPhasePressureLoss();
     return;
   }
-  const bool isHeated = HeatTaken(FMassFlow) > 0;
   const bool arrivesBoiling = IsTwoPhase(FOut.PhaseState) || IsGasPhase(FOut.PhaseState);
-  const double head = isHeated ? 0 : HeadToLeaveWith(end);
   if (isHeated ? !arrivesBoiling : end >= in.VaporPressure + head) return;
 
   const TMixtureFluid fluid(*FSupplyNode->FFluid);
@@ -263,12 +263,14 @@ double TPhysicalPipe::GetTwoPhasePressureLoss() {
   special.Phases.LiquidVelocity = result.LiquidVelocity;
   special.Phases.GasVelocity = result.GasVelocity;
   FTwoPhaseDensity = result.ColumnDensity;
-  TakeEndShares(result.PressureLoss - WeightOf(result.ColumnDensity),
-                result.LossOfInlet - WeightOf(result.DensityOfInlet),
-                result.LossOfOutlet - WeightOf(result.DensityOfOutlet));
-  constexpr double least = 0.001, most = 100;
-  if (result.InletPerOutlet)
+  if (result.InletPerOutlet) {
+    constexpr double least = 0.001, most = 100;
     FEndShares = {.Inlet = 1, .Outlet = std::clamp(*result.InletPerOutlet, least, most)};
+  } else {
+    TakeEndShares(result.PressureLoss - WeightOf(result.ColumnDensity),
+                  result.LossOfInlet - WeightOf(result.DensityOfInlet),
+                  result.LossOfOutlet - WeightOf(result.DensityOfOutlet));
+  }
   if (choked) LoseOutside(*choked, result);
   return TakePipeLoss(result);
 }

@@ -109,7 +109,7 @@ class TPhysicalPipe final : public TResistancePipe {
   void ReachOverTransition(double loss, double driving, double perPressure);
   void BoilOnTheWay();
   double HeadToLeaveWith(double end) const;
-  bool BoilsAsItFalls(double end) const;
+  bool BoilsAsItFalls(double end, double head) const;
   void BoilWhereItLeaves(const TChokedEnd& end);
   bool IsMostlyLiquid() const;
   bool ChangesByEnthalpy() const;

@@ -10,6 +10,24 @@ namespace {
 
 class TFlares : public ::testing::Test, protected TDocumentFixture {};
 
+struct TFlare {
+  TDocument Document;
+  TNetwork& Network = Document.Network();
+
+  int Node(int kind, double height, const TPropertyValues& values) {
+    ++FNodes;
+    return Network.AddNode(
+        100 * FNodes, 100, kind,
+        TPropertyValues{{fmStatus, 1}, {fmElevationUnit, utMetre}, {fmElevation, height}} + values);
+  }
+  int Pipe(int from, int to, double length, double bore) {
+    return Network.AddPipe(from, to, 201, PipeInputs(length, bore));
+  }
+
+ private:
+  int FNodes = 0;
+};
+
 TEST_F(TFlares, PartWhatBoilsOnItsWay) {
   struct TCase {
     const char* Name;
@@ -19,34 +37,14 @@ TEST_F(TFlares, PartWhatBoilsOnItsWay) {
   // The first drum takes the pressure of its vapour line, the last one that of its liquid line.
   for (const TCase& test : {TCase{"wide", 300, 4}, {"down", 100, 0}, {"narrow", 60, 4}}) {
     SCOPED_TRACE(test.Name);
-    TDocument document;
-    TNetwork& network = document.Network();
-    int nodes = 0;
-    const auto node = [&](int kind, double height, const TPropertyValues& values) {
-      ++nodes;
-      return network.AddNode(
-          100 * nodes, 100, kind,
-          TPropertyValues{{fmStatus, 1}, {fmElevationUnit, utMetre}, {fmElevation, height}} +
-              values);
-    };
+    TFlare flare;
     const auto boundary = [&](double height, double pressure, const TPropertyValues& fluid) {
-      return node(301, height,
-                  TPropertyValues{{fmBoundaryTemperatureUnit, utCelsius},
-                                  {fmBoundaryTemperature, 40.0},
-                                  {fmBoundaryPressureUnit, utBarAbsolute},
-                                  {fmBoundaryPressure, pressure}} +
-                      fluid);
-    };
-    const auto pipe = [&](int from, int to, double length, double bore) {
-      return network.AddPipe(from, to, 201,
-                             {{fmStatus, 1},
-                              {fmPipeGeometry, 0},
-                              {fmPipeDiameterUnit, utMillimetre},
-                              {fmPipeDiameter, bore},
-                              {fmPipeLengthUnit, utMetre},
-                              {fmPipeLength, length},
-                              {fmPipeRoughnessUnit, utMillimetre},
-                              {fmPipeRoughness, 0.05}});
+      return flare.Node(301, height,
+                        TPropertyValues{{fmBoundaryTemperatureUnit, utCelsius},
+                                        {fmBoundaryTemperature, 40.0},
+                                        {fmBoundaryPressureUnit, utBarAbsolute},
+                                        {fmBoundaryPressure, pressure}} +
+                            fluid);
     };
     const TPropertyValues gas{{fmFluid, "own"},
                               {fmFluidMixtureType, 1},
@@ -54,21 +52,22 @@ TEST_F(TFlares, PartWhatBoilsOnItsWay) {
     // Nodes bring the parts of a mixture into the network.
     for (const char* part : {"propane", "n-pentane"}) boundary(0, 1, {{fmFluid, part}});
     constexpr double atmosphere = 1.01325;
-    const int drum = node(1206, 4, {});
-    const int valve = node(1101, 5,
-                           {{fmComponentDBName, "Spring Loaded, gas and steam"},
-                            {fmComponentDesignPressure, 10.0},
-                            {fmComponentDesignPressureUnit, utBarAbsolute},
-                            {fmReliefValveOrificeLetter, 6}});
-    pipe(boundary(4, 11, gas), valve, 2, 150);
-    const int feed = pipe(valve, drum, 30, 250);
-    const int vapor = pipe(drum, boundary(6, atmosphere, gas), 40, 400);
-    const int liquid = pipe(drum, boundary(test.SlopsHeight, atmosphere, gas), 20, test.LiquidBore);
-    network.Row(drum).SetInteger(fmCrossStraightPipeExitNumber, vapor);
-    network.Row(drum).SetInteger(fmDirectionalExitPipeNumber, liquid);
+    const int drum = flare.Node(1206, 4, {});
+    const int valve = flare.Node(1101, 5,
+                                 {{fmComponentDBName, "Spring Loaded, gas and steam"},
+                                  {fmComponentDesignPressure, 10.0},
+                                  {fmComponentDesignPressureUnit, utBarAbsolute},
+                                  {fmReliefValveOrificeLetter, 6}});
+    flare.Pipe(boundary(4, 11, gas), valve, 2, 150);
+    const int feed = flare.Pipe(valve, drum, 30, 250);
+    const int vapor = flare.Pipe(drum, boundary(6, atmosphere, gas), 40, 400);
+    const int liquid =
+        flare.Pipe(drum, boundary(test.SlopsHeight, atmosphere, gas), 20, test.LiquidBore);
+    flare.Network.Row(drum).SetInteger(fmCrossStraightPipeExitNumber, vapor);
+    flare.Network.Row(drum).SetInteger(fmDirectionalExitPipeNumber, liquid);
 
-    ASSERT_EQ(document.Calculate(), 0);
-    const auto result = [&](int id, int property) { return network.Row(id).Float(property); };
+    ASSERT_EQ(flare.Document.Calculate(), 0);
+    const auto result = [&](int id, int property) { return flare.Network.Row(id).Float(property); };
     const double flow = result(feed, fmInternalFlow);
     EXPECT_GT(flow, 5);
     EXPECT_GE(result(vapor, fmInternalFlow), 0);
@@ -87,47 +86,29 @@ TEST_F(TFlares, LetHotSolventsFallIntoADrain) {
   };
   for (const TCase& test : {TCase{93, 2, 65}, {93, 6, 105}, {97, 4, 90}}) {
     SCOPED_TRACE(test.Temperature);
-    TDocument document;
-    TNetwork& network = document.Network();
-    int nodes = 0;
-    const auto node = [&](int kind, double height, const TPropertyValues& values) {
-      return network.AddNode(
-          100 * ++nodes, 100, kind,
-          TPropertyValues{{fmStatus, 1}, {fmElevationUnit, utMetre}, {fmElevation, height}} +
-              values);
-    };
-    const auto pipe = [&](int from, int to, double length, double bore) {
-      return network.AddPipe(from, to, 201,
-                             {{fmStatus, 1},
-                              {fmPipeGeometry, 0},
-                              {fmPipeDiameterUnit, utMillimetre},
-                              {fmPipeDiameter, bore},
-                              {fmPipeLengthUnit, utMetre},
-                              {fmPipeLength, length},
-                              {fmPipeRoughnessUnit, utMillimetre},
-                              {fmPipeRoughness, 0.05}});
-    };
+    TFlare flare;
     for (const char* part : {"toluene", "n-hexane"})
-      node(301, 0,
-           {{fmFluid, part}, {fmBoundaryPressureUnit, utBarAbsolute}, {fmBoundaryPressure, 1.0}});
-    const int vessel = node(301, test.Fall,
-                            {{fmFluid, "own"},
-                             {fmFluidMixtureType, 1},
-                             {fmFluidMixtureFractions, "toluene;0.7;n-hexane;0.3;"},
-                             {fmBoundaryTemperatureUnit, utCelsius},
-                             {fmBoundaryTemperature, test.Temperature},
-                             {fmBoundaryPressureUnit, utBarAbsolute},
-                             {fmBoundaryPressure, 8.0}});
-    const int valve = node(1101, test.Fall,
-                           {{fmComponentDBName, "Spring Loaded, liquid"},
-                            {fmComponentDesignPressure, 5.0},
-                            {fmComponentDesignPressureUnit, utBarAbsolute},
-                            {fmReliefValveOrificeLetter, 4}});
-    pipe(vessel, valve, 5, 150);
-    const int tail = pipe(valve, node(304, 0, {}), test.Fall + 1, test.Bore);
-    ASSERT_EQ(document.Calculate(), 0);
+      flare.Node(
+          301, 0,
+          {{fmFluid, part}, {fmBoundaryPressureUnit, utBarAbsolute}, {fmBoundaryPressure, 1.0}});
+    const int vessel = flare.Node(301, test.Fall,
+                                  {{fmFluid, "own"},
+                                   {fmFluidMixtureType, 1},
+                                   {fmFluidMixtureFractions, "toluene;0.7;n-hexane;0.3;"},
+                                   {fmBoundaryTemperatureUnit, utCelsius},
+                                   {fmBoundaryTemperature, test.Temperature},
+                                   {fmBoundaryPressureUnit, utBarAbsolute},
+                                   {fmBoundaryPressure, 8.0}});
+    const int valve = flare.Node(1101, test.Fall,
+                                 {{fmComponentDBName, "Spring Loaded, liquid"},
+                                  {fmComponentDesignPressure, 5.0},
+                                  {fmComponentDesignPressureUnit, utBarAbsolute},
+                                  {fmReliefValveOrificeLetter, 4}});
+    flare.Pipe(vessel, valve, 5, 150);
+    const int tail = flare.Pipe(valve, flare.Node(304, 0, {}), test.Fall + 1, test.Bore);
+    ASSERT_EQ(flare.Document.Calculate(), 0);
     // Nothing behind the valve is in its way.
-    EXPECT_NEAR(network.Row(tail).Float(fmInternalFlow), 10.3, 0.2);
+    EXPECT_NEAR(flare.Network.Row(tail).Float(fmInternalFlow), 10.3, 0.2);
   }
 }
 

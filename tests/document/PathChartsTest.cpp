@@ -46,15 +46,7 @@ class TPathCharts : public ::testing::Test, protected TDocumentFixture {
     return id;
   }
   int Pipe(int from, int to, double length) {
-    const int id = Network.AddPipe(from, to, 201,
-                                   {{fmStatus, 1},
-                                    {fmPipeGeometry, 0},
-                                    {fmPipeDiameterUnit, utMillimetre},
-                                    {fmPipeDiameter, 100.0},
-                                    {fmPipeLengthUnit, utMetre},
-                                    {fmPipeLength, length},
-                                    {fmPipeRoughnessUnit, utMillimetre},
-                                    {fmPipeRoughness, 0.05}});
+    const int id = Network.AddPipe(from, to, 201, PipeInputs(length, 100));
     if (Network.Row(from).Kind() == 501)
       Network.Row(from).SetInteger(fmDirectionalExitPipeNumber, id);
     return id;

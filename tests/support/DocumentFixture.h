@@ -7,6 +7,7 @@
 #include "datastore/JSONDataServerU.h"
 #include "document/DocumentObjectsU.h"
 #include "document/DocumentU.h"
+#include "foundation/UnitIdsU.h"
 #include "program/AppObjectsU.h"
 #include "program/RVSettingsU.h"
 
@@ -43,6 +44,18 @@ class TDocumentFixture {
   TDocumentObjects Shared{Settings, DataServer, Database};
 };
 
+// Of a steel pipe, m long and with a bore in mm.
+inline TPropertyValues PipeInputs(double length, double bore) {
+  return {{fmStatus, 1},
+          {fmPipeGeometry, 0},
+          {fmPipeDiameterUnit, utMillimetre},
+          {fmPipeDiameter, bore},
+          {fmPipeLengthUnit, utMetre},
+          {fmPipeLength, length},
+          {fmPipeRoughnessUnit, utMillimetre},
+          {fmPipeRoughness, 0.05}};
+}
+
 // A tank feeds a pipe that ends in the open: a network that can be calculated.
 struct TPipeline {
   int Tank = 0, End = 0, Pipe = 0;
@@ -67,14 +80,6 @@ struct TPipeline {
                            {fmBoundaryFlow, 5.0},
                            {fmBoundaryFlowUnit, 501},
                            {fmBoundaryFlowDirection, 1}});
-    Pipe = network.AddPipe(Tank, End, 201,
-                           {{fmStatus, 1},
-                            {fmPipeGeometry, 0},
-                            {fmPipeDiameterUnit, 402},
-                            {fmPipeDiameter, 100.0},
-                            {fmPipeLengthUnit, 401},
-                            {fmPipeLength, 50.0},
-                            {fmPipeRoughnessUnit, 402},
-                            {fmPipeRoughness, 0.05}});
+    Pipe = network.AddPipe(Tank, End, 201, PipeInputs(50, 100));
   }
 };

@@ -108,6 +108,7 @@ class TPhysicalPipe final : public TResistancePipe {
   void KeepWay();
   void ReachOverTransition(double loss, double driving, double perPressure);
   void BoilOnTheWay();
+  double BoilingPressure() const;  // of the liquid that enters
   double HeadToLeaveWith(double end) const;
   bool BoilsAsItFalls(double end, double head) const;
   void BoilWhereItLeaves(const TChokedEnd& end);

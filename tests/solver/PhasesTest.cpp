@@ -375,6 +375,24 @@ TEST(Phases, AFallingPipeIsFullOnlyBelow) {
     }
 }
 
+// Its parts alone would tell that this one boils below 1.53 bar, and not below 1.61.
+TEST(Phases, MoreOfAMixtureFlowsOutAgainstLessPressure) {
+  double last = 0;
+  for (const double outlet : {1.62, 1.60, 1.58, 1.56, 1.54, 1.52, 1.50, 1.48}) {
+    TMixtureFixture net;
+    const TPropertyValues solvents =
+        net.Mixture({{"toluene", 0.7}, {"n-hexane", 0.3}}, 106.3, false);
+    net.Pressure("in", 1.8, solvents)
+        .Pressure("out", outlet, solvents + TPropertyValues{{fmElevation, 2.0}});
+    net.Pipe("in", "out", {{fmPipeLength, 60.0}, {fmPipeDiameter, 80.0}});
+    net.Solve();
+    const double flow = net.FlowOf("in-out");
+    EXPECT_GT(flow, last) << outlet;
+    EXPECT_TRUE(last == 0 || flow < 1.3 * last) << outlet;
+    last = flow;
+  }
+}
+
 // Warm ethanol takes more heat for each degree than cold.
 TEST(Phases, LiquidsThatMeetShareTheirHeat) {
   TMixtureFixture net;

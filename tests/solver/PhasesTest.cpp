@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "foundation/SolverWarningIdsU.h"
 #include "physprops/TestFluids.h"
 #include "solver/SolverFixture.h"
 
@@ -403,6 +404,24 @@ TEST(Phases, LiquidsThatMeetShareTheirHeat) {
   // The fixture would weigh them by the heat capacities that they arrive with.
   EXPECT_EQ(net.TrySolve().Error, 0);
   EXPECT_NEAR(net.Result("tee", fmTemperature), 71.2, 0.5);
+}
+
+// On top of a hill it makes whichever leg the water leaves by the lighter one, and boils the less
+// of it the faster it flows. So there is no flow that lasts, and its way stands still.
+TEST(Phases, AHeaterOnAHillHoldsMoreThanWarmWaterWould) {
+  for (const double excess : {0.1, 0.2}) {  // bar
+    TSolverFixture net;
+    net.Pressure("in", 2 + excess).Pressure("out", 2).Junction("a", 10).Junction("b", 10);
+    net.Pipe("in", "a").Pipe("b", "out");
+    net.Pipe("a", "b",
+             {{fmHeatLossModel, int(hlFixedHeat)},
+              {fmHeatDirection, -1},
+              {fmHeatTransferred, 8e6},
+              {fmHeatTransferredUnit, 551}});
+    EXPECT_EQ(net.TrySolve().Error, 0) << excess;
+    EXPECT_NEAR(net.FlowOf("in-a"), 0, 1e-6) << excess;
+    EXPECT_EQ(net.Warnings("a-b"), QString::number(swPipeClosedInternally)) << excess;
+  }
 }
 
 // The pressures would drive more through it the colder it gets, and less once it is ice.

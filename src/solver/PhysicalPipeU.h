@@ -97,6 +97,7 @@ class TPhysicalPipe final : public TResistancePipe {
   bool UpdateChokedExit(const TGasPipeResult& choked);
   bool UpdateChokedInside(const TGasPipeResult& choked);
   bool IsGasAtAtmosphere() const;
+  bool IsCondensedGas() const;
   void SetChokedState(const TGasPipeResult& choked, double outlet);
   bool IsLeftOut();
   void ReleaseChokedExit();

@@ -85,3 +85,6 @@ bool IsShut(const TResistancePipe& pipe);
 bool FollowsPressures(const TResistancePipe& pipe, const TBaseNode& from);
 // Likewise, never against what lets nothing back.
 bool FollowsDirections(const TResistancePipe& pipe, const TBaseNode& from);
+
+// Whether a flow that was asked for has no other way than this pipe.
+bool CutsOffFlow(const TSolverNetwork& network, const TResistancePipe& pipe);

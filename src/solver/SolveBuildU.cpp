@@ -91,7 +91,7 @@ bool TSolveRun::BuildNetwork() {
   while (LetSeparatorsStandAside()) {
   }
   // What closes from now on may open again.
-  FIdleWhenBuilt = FIdleLinks.size();
+  FIdle.BuildingIsDone();
   CutOffGreediest();
   FAllotment.StopMachines();
   return FErrors.empty();
@@ -317,7 +317,7 @@ bool TSolveRun::RemoveClosedPipes() {
     }
     if (i + 1 == closed.size()) CloseCutPairs(closed);
   }
-  FIdleLinks.insert(FIdleLinks.end(), closed.begin(), closed.end());
+  FIdle.Add(closed);
   std::erase_if(FObjects.Pipes,
                 [](const TResistancePipe* pipe) { return pipe->FStatus == esClosed; });
   RemoveIdleNodes();
@@ -327,18 +327,17 @@ bool TSolveRun::RemoveClosedPipes() {
 void TSolveRun::RemoveIdleNodes() {
   std::erase_if(FObjects.Nodes, [this](TBaseNode* node) {
     if (!node->FAttachedPipes.empty()) return false;
-    if (FParts.empty() && IsOpenEnd(*node)) FDryEnds.push_back(node->ElementId());
+    if (FParts.empty() && IsOpenEnd(*node)) FClosed.AddDryEnd(*node);
     if (!node->HasOwnResults()) return true;
-    const TClosedElement element{node->ElementId(), 0, node->FDecomposedKind};
     const bool isTee = IsTeeKind(node->FOriginalKind);
     // The last iteration may have left it at any temperature.
     if (!isTee && !dynamic_cast<TBoundaryNode*>(node))
       node->FState.Temperature = FContext.Options.InitializationTemperature;
     node->AssignDefaultResults(RowOf(*node));
     if (isTee)
-      FClosedTees.push_back(element);
+      FClosed.AddTee(*node);
     else if (IsBoundaryKind(node->FKind))
-      FClosedBoundaries.push_back(element);
+      FClosed.AddBoundary(*node);
     return true;
   });
 }
@@ -346,7 +345,7 @@ void TSolveRun::RemoveIdleNodes() {
 void TSolveRun::WarnOfIdleHeat(const TResistancePipe& pipe) {
   if (pipe.PassesNothing() && pipe.FHeatLossModel == hlFixedHeat && pipe.IsPhysicalPipe() &&
       pipe.FOrigStatus != esClosed)
-    FClosedPipes.push_back({pipe.ElementId(), swPipeClosedInternally});
+    FClosed.AddPipe(pipe);
 }
 
 bool TSolveRun::PropagateFluids() {
@@ -358,7 +357,7 @@ bool TSolveRun::PropagateFluids() {
     sources[node->FSubnetNumber].Add(*boundary);
     if (boundary->FHasUnknownFluid || boundary->FLacksComponent) FUnknownFluids.push_back(boundary);
   }
-  CarriesNothing = FParts.empty() && !HasIdlePressure();
+  CarriesNothing = FParts.empty() && !FIdle.HavePressure();
   if (FHasReliefDevice) FillBesideReliefDevices(FObjects, sources);
   FSeparators.TellFeedPressures();
   for (TBaseNode* node : FObjects.Nodes) {

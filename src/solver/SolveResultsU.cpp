@@ -25,8 +25,6 @@ constexpr double HottestFluid = 2000;
 // Likewise, and more than any liquid stands
 constexpr double HottestLiquid = 600;
 
-constexpr double ClosedTemperature = 15;
-
 // Why a network that grows warmer or colder without end has no solution.
 QString HeatHasNoWayOut() {
   return TMiss{&Expected::HeatLeaves}.Text();
@@ -48,11 +46,11 @@ void TSolveRun::AssignAllResults() {
     // Rounding may take their fluid for one that comes from a shut device.
     if (!FCarriesOneLiquid) WarmStandingLegs([](const TBaseNode&) { return true; });
     CalculatePressureLosses();
-    SettleIdleParts();
+    FIdle.Settle();
   }
   if (IsCancelled) ReportUnsettled();
   const bool isChecked = !hasFailed && !IsCancelled;
-  if (isChecked) Flaws = FindFlaws(FObjects, FIdleLinks, FContext);
+  if (isChecked) Flaws = FindFlaws(FObjects, FIdle.All(), FContext);
   // Heat that finds no way out of a circuit may be the reason for all else.
   const bool hasSettled = FConverged && std::ranges::none_of(Flaws, [](const auto& flaw) {
                             return flaw.Error == ceNotConverged;
@@ -60,10 +58,10 @@ void TSolveRun::AssignAllResults() {
   if (!hasFailed && hasSettled && !FCarriesOneLiquid) ReportUnbalancedHeat();
   // Nothing else can be expected of a fluid that is frozen, nor of its way that was closed for it.
   ReportFluidErrors();
-  const auto frozen = std::ranges::find_if(FIdleLinks, [](const TResistancePipe* link) {
+  const auto frozen = std::ranges::find_if(FIdle.All(), [](const TResistancePipe* link) {
     return link->FOut.IsBelowAbsoluteZero && link->FHeatLossModel != hlNone;
   });
-  if (FConverged && !hasSettled && frozen != FIdleLinks.end()) {
+  if (FConverged && !hasSettled && frozen != FIdle.All().end()) {
     ReportError(ceNegativeTemperature, (*frozen)->ElementId());
   } else if (isChecked) {
     ReportFlaws();
@@ -77,11 +75,12 @@ void TSolveRun::AssignAllResults() {
     }
   }
   if (hasFailed) return;
-  StopBlockedMachines();
-  AssignIdleLinks();
-  AssignClosedElementResults();
-  AssignIdleNodes();
-  AssignShutElements();
+  const std::vector<int> overloaded = FIdle.StopBlockedMachines();
+  FStrandedBoosters.insert(FStrandedBoosters.end(), overloaded.begin(), overloaded.end());
+  FIdle.WriteLinks(FNetwork);
+  for (const TResistancePipe* pipe : FObjects.Pipes) WarnOfIdleHeat(*pipe);
+  FClosed.Write(FNetwork, FContext);
+  FIdle.WriteNodes(FNetwork);
   MarkNonConvergedElements();
   ReportUnmetFlows();
 }
@@ -360,51 +359,6 @@ void TSolveRun::AssignPipeSizingResults(const TPhysicalPipe& pipe, const TElemen
     if (!(gradient > 0)) return;
     element.SetFloat(fmPipeExactPressureGradientSize, pipe.DiameterFor(gradient));
     element.SetInteger(fmResultAutoSize, SizedForGradient);
-  }
-}
-
-void TSolveRun::AssignClosedElementResults() {
-  const TSolveOptions& options = FContext.Options;
-  const double atmosphere = FContext.AtmosphericPressure(0);
-  for (const TClosedElement& closed : FClosedControllers) {
-    const TElementRow element = FNetwork.Row(closed.ElementId);
-    element.SetText(fmComponentWarnings, QString::number(closed.Warning));
-    element.SetFloats({fmPressureLoss, fmCalculatedSize, fmCalculatedValveOpening, fmInternalFlow,
-                       fmVelocity, fmOutVelocity, fmOutVelocityPressure},
-                      0);
-    element.SetFloats({fmPiezometricPressure, fmStagnationPressure, fmStaticPressure,
-                       fmOutPiezometricPressure, fmOutStagnationPressure, fmOutStaticPressure},
-                      atmosphere);
-    element.SetFloat(fmCalculatedOutDensity, options.DefaultDensity);
-    element.SetFloat(fmCalculatedOutViscosity, options.DefaultViscosity);
-  }
-  for (const TResistancePipe* pipe : FObjects.Pipes) WarnOfIdleHeat(*pipe);
-  for (const TClosedElement& pipe : FClosedPipes)
-    FNetwork.Row(pipe.ElementId).SetText(fmComponentWarnings, QString::number(pipe.Warning));
-  for (const int end : FDryEnds)
-    FNetwork.Row(end).SetText(fmComponentWarnings, QString::number(swElementIgnored));
-  for (const TClosedElement& closed : FClosedTees) {
-    const TElementRow element = FNetwork.Row(closed.ElementId);
-    element.SetFloats({fmPressureLoss, fmInternalFlow, fmCalculatedHeatTransferred,
-                       fmVelocityPressure, fmVelocity, fmNTPGasFlow, fmSTPGasFlow},
-                      0);
-    element.SetFloats({fmStagnationPressure, fmStaticPressure, fmPiezometricPressure}, atmosphere);
-    element.SetFloat(fmCalculatedDensity, options.DefaultDensity);
-    element.SetFloat(fmCalculatedViscosity, options.DefaultViscosity);
-    element.SetFloat(fmTemperature, ClosedTemperature);
-  }
-  for (const TClosedElement& closed : FClosedBoundaries) {
-    const TElementRow element = FNetwork.Row(closed.ElementId);
-    if (element.Kind() == ekAccumulator) continue;
-    element.SetFloat(fmInternalFlow, 0);
-    element.SetFloat(fmTemperature, ClosedTemperature);
-    element.SetFloat(fmCalculatedDensity, options.DefaultDensity);
-    element.SetFloat(fmCalculatedViscosity, options.DefaultViscosity);
-    if (closed.Kind == TDecomposedKind::dkKnownFlow) {
-      element.SetFloats({fmStagnationPressure, fmStaticPressure}, atmosphere);
-    } else if (closed.Kind == TDecomposedKind::dkKnownPressure) {
-      element.SetFloat(fmStaticPressure, element.Float(fmStagnationPressure));
-    }
   }
 }
 

@@ -25,6 +25,8 @@ TSolveRun::TSolveRun(TSolver& solver, TNetwork& network, TElementModels models,
       FWarmFlows(FContext, FObjects, FParts),
       FControllers(FContext, FObjects, FParts, FEquations, FWarmFlows),
       FAllotment(FObjects, FParts, FKnownFlows),
+      FIdle(FObjects, FKnownFlows),
+      FSiltedWays(FObjects),
       FFlowOrder(FObjects) {
   FFirstTolerances = {.Flow = FContext.Options.FlowTolerance,
                       .Pressure = FContext.Options.PressureTolerance,
@@ -50,7 +52,7 @@ void TSolveRun::ReportError(int error, int elementId, const std::exception& exce
 }
 
 bool TSolveRun::Changes(const char* change, bool hasChanged) {
-  if (hasChanged) FTrace.ChangeNetwork(change, FIdleLinks);
+  if (hasChanged) FTrace.ChangeNetwork(change, FIdle.All());
   return hasChanged;
 }
 

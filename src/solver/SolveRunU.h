@@ -12,15 +12,18 @@
 
 #include "losses/EconomicPipeSizeU.h"
 #include "solver/AllotmentU.h"
+#include "solver/ClosedElementsU.h"
 #include "solver/ControllersU.h"
 #include "solver/ElementModelU.h"
 #include "solver/FlowOrderU.h"
+#include "solver/IdleLinksU.h"
 #include "solver/NetworkOrderU.h"
 #include "solver/NetworkPartU.h"
 #include "solver/NetworkWalksU.h"
 #include "solver/NodalEquationsU.h"
 #include "solver/PhysicalPipeU.h"
 #include "solver/SeparatorsU.h"
+#include "solver/SiltedWaysU.h"
 #include "solver/SolveTraceU.h"
 #include "solver/SolverMixtureU.h"
 #include "solver/SolverNetworkU.h"
@@ -144,8 +147,6 @@ class TSolveRun {
   void ReviewSize(TPhysicalPipe& pipe) const;
   static void RestIdleLink(TResistancePipe& pipe);
   void ForgetTurns(int part);
-  // Whether a flow that was asked for has no other way than this pipe.
-  bool CutsOffFlow(const TResistancePipe& pipe) const;
   // Gives pipes that nothing but their own warmth could drive a flow to start with. From rest, what
   // is heated rises and what is cooled sinks.
   void StirIdlePipes();
@@ -210,25 +211,12 @@ class TSolveRun {
   bool LetSeparatorsStandAside(bool isSettled = true);  // see TSeparators
   bool JoinSeparators(bool isDone);
   void SeparatorsHaveChanged();
-  // Whether a known pressure tells that of a node, by internal number.
-  std::vector<char> FindFedNodes();
-  // Whether nothing but relief devices leads on from there: what stands between a disk and a valve
-  // has the pressure of whichever opens first.
-  bool IsShutIn(const TBaseNode& node) const;
-  // Those with most pressure for it come first.
-  std::vector<TResistancePipe*> FindDevicesToLift();
-  // What comes into a space and has no other way out raises its pressure, until the device lifts
-  // that lacks least. Null when there is none.
-  static TResistancePipe* FindReliefOf(const std::vector<char>& isFull,
-                                       const std::vector<TResistancePipe*>& devices);
-  // One may be enough for all before which it takes the pressure away.
-  std::vector<TResistancePipe*> KeepOneOfEachSpace(std::vector<TResistancePipe*> devices);
-  // Lets the others begin with this pressure. Theirs may be any, and would drive any flow.
-  void LevelUnfedNodes(double pressure);
   bool UpdateReliefDevices();
+  // Some links close while others are still moving. Opens those again that the pressures at the end
+  // would drive a flow through, with what stands still around them.
+  bool ReopenWays();
+  void Reopen(std::vector<TResistancePipe*> links);
   bool GiveUpTasks();
-  // Solids settle in one of several ways or in another, and each is a solution. Where one leaves
-  // less than a vacuum, looks for a better one with a pipe silted up, the widest first.
   bool TrySiltedWays();
   bool CloseReversedControlValves();
   void ChangeDone();  // closes what the change left without flow, and rebuilds
@@ -260,23 +248,6 @@ class TSolveRun {
                 const std::function<void(T&)>& write);
   const std::optional<TPipeCosts>& CostsOf(int pipeKind);  // asks once for each kind
   void AssignPipeSizingResults(const TPhysicalPipe& pipe, const TElementRow& element);
-  void AssignClosedElementResults();
-
-  // --- What has no flow (SolveIdleU.cpp)
-  bool HasIdlePressure() const;  // known there
-  void SettleIdleParts();
-  // Some links close while others are still moving. Opens those again that the pressures at the end
-  // would drive a flow through, with what stands still around them. Whether there were any.
-  bool ReopenWays();
-  // Where pressure stands before a user to whom the others left nothing on the way here, or before
-  // a controller that lacked it when it shut; or null.
-  TResistancePipe* FindWayToUser(const TBoundaryNode& user) const;
-  void Reopen(std::vector<TResistancePipe*> links);  // with what stands still around them
-  // Machines that would send a flow of their own against what is shut.
-  void StopBlockedMachines();
-  void AssignIdleLinks();
-  void AssignIdleNodes();
-  void AssignShutElements();
   // Tells of the boundaries whose flow was not to be had, whatever the reason.
   void ReportUnmetFlows();
   void MarkNonConvergedElements();
@@ -318,29 +289,7 @@ class TSolveRun {
   std::vector<int> FStrandedBoosters;
   std::vector<const TBoundaryNode*> FUnknownFluids;  // boundaries that name one, or a component
 
-  // Elements that closed on the way and get results of their own at the end.
-  struct TClosedElement {
-    int ElementId = 0;
-    int Warning = 0;
-    TDecomposedKind Kind = TDecomposedKind::dkUnknown;
-  };
-  std::vector<TClosedElement> FClosedControllers;
-  std::vector<TResistancePipe*> FIdleLinks;  // all that were taken out of the equations
-  size_t FIdleWhenBuilt = 0;                 // how many of them never took part
   int FReopenCount = 0;
-  struct TSilted {
-    TResistancePipe* Pipe = nullptr;  // closed on trial
-    int Part = 0;
-    // Without that, the lowest pressure and how many get nothing.
-    double Pressure = 0;
-    std::ptrdiff_t CutOff = 0;
-    std::vector<const TResistancePipe*> Tried;
-  };
-  TSilted FSilted;
-  std::vector<TClosedElement> FClosedPipes;  // that found no direction or no liquid, or silted up
-  std::vector<int> FDryEnds;                 // open ones that no fluid reaches
-  std::vector<TClosedElement> FClosedTees;
-  std::vector<TClosedElement> FClosedBoundaries;
 
   std::map<int, std::optional<TPipeCosts>> FPipeCosts;  // by kind of pipe, once they are needed
 
@@ -364,6 +313,9 @@ class TSolveRun {
   TControllers FControllers;
   // Finds who gets how much where that is not enough for all.
   TAllotment FAllotment;
+  TIdleLinks FIdle;  // what takes no part in the equations
+  TClosedElements FClosed;
+  TSiltedWays FSiltedWays;
 
   TFlowOrder FFlowOrder;
   std::vector<TResistancePipe*> FInPipes;  // of the node in hand, as far as they bring something

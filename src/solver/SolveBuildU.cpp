@@ -175,7 +175,7 @@ std::vector<TPhysicalPipe*> TSolveRun::ReadPipes() {
   const auto exchangesHeat = [&](int number) {
     return FNetwork.Row(FOrder.Pipes[number]).Integer(fmHeatLossModel) != hlNone;
   };
-  ForAllRows(int(pipes.size()), [&](int first, int end) {
+  FWork.ForAllRows(int(pipes.size()), [&](int first, int end) {
     for (int i = first; i < end; ++i)
       if (!exchangesHeat(i)) read(i);
   });

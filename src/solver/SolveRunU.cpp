@@ -9,17 +9,19 @@
 #include "solver/StopwatchU.h"
 
 TSolveRun::TSolveRun(TSolver& solver, TNetwork& network, TElementModels models,
-                     std::span<const int> scriptElements, TNetworkOrder order)
+                     std::span<const int> scriptElements, TNetworkOrder order, TThreadPool* threads)
     : FSolver(solver),
       FNetwork(network),
       FModels(models),
       FScriptElements(scriptElements),
       FOrder(std::move(order)),
+      FWork(network, threads),
       FMixtures(solver.Properties(), solver.Options().IncludeSteamTraps),
       FContext(solver.Units(), solver.Data(), solver.Properties(), FMixtures, solver.Options()),
       FObjects(FContext),
       FTrace(solver.Observer),
       FEquations(FObjects, FParts),
+      FSteps(FContext, FObjects, FParts, FEquations, FSeparators, FWarmFlows),
       FSwings(FObjects, FEquations),
       FSeparators(FObjects, FParts),
       FWarmFlows(FContext, FObjects, FParts),

@@ -4,39 +4,37 @@
 #pragma once
 
 #include <functional>
-#include <map>
 #include <optional>
-#include <set>
 #include <span>
 #include <vector>
 
-#include "losses/EconomicPipeSizeU.h"
 #include "solver/AllotmentU.h"
 #include "solver/ClosedElementsU.h"
 #include "solver/ControllersU.h"
 #include "solver/ElementModelU.h"
 #include "solver/FlowOrderU.h"
 #include "solver/IdleLinksU.h"
+#include "solver/ImpossibleStatesU.h"
 #include "solver/NetworkOrderU.h"
 #include "solver/NetworkPartU.h"
 #include "solver/NetworkWalksU.h"
 #include "solver/NodalEquationsU.h"
 #include "solver/PhysicalPipeU.h"
 #include "solver/SeparatorsU.h"
+#include "solver/SharedWorkU.h"
 #include "solver/SiltedWaysU.h"
 #include "solver/SolveTraceU.h"
 #include "solver/SolverMixtureU.h"
 #include "solver/SolverNetworkU.h"
 #include "solver/SolverServerU.h"
+#include "solver/StepLengthsU.h"
 #include "solver/SwingingFlowsU.h"
 #include "solver/WarmFlowsU.h"
-
-class TThreadPool;
 
 class TSolveRun {
  public:
   TSolveRun(TSolver& solver, TNetwork& network, TElementModels models,
-            std::span<const int> scriptElements, TNetworkOrder order);
+            std::span<const int> scriptElements, TNetworkOrder order, TThreadPool* threads);
 
   void Read();  // the elements, before Run
   // Trials count from 1. Whether a search comes to an end may depend on where it begins.
@@ -61,7 +59,6 @@ class TSolveRun {
   std::vector<TSolver::TFlaw> Flaws;
   std::vector<TSolveError> Errors;
   TSolveTimes Times;
-  TThreadPool* Threads = nullptr;  // null: the solve keeps to its own thread
 
  private:
   // --- Reporting (SolveRunU.cpp)
@@ -114,20 +111,12 @@ class TSolveRun {
   bool FindPressures();  // false when there is no solution
   void ChangePressures();
   void FindGasParts();
-  void SlowDownBoilingParts();
-  void SlowDown(TNetworkPart& part) const;  // its flows go only part of the way from now on
-  double LargestChange(int node) const;     // in one iteration, in the terms of the equations
-  void FindSettlingShares();
   void FollowSwings();  // of what has not settled by shorter steps either
-  double PressureShare(const TNetworkPart& part) const;  // of their changes that pressures make
-  bool StandsStill(const TBaseNode& node) const;
-  std::vector<char> FindFollowers() const;
-  bool FollowsSettled(const TBaseNode& node) const;  // one of those beside it has settled
-  bool LimitSteps();                                 // whether next to nothing is left of one
   void UpdateFlows();
-  void LimitFlowChanges();
-  // Of the change that the equations give a flow, what it makes in this iteration.
-  double FlowShare(const TResistancePipe& pipe) const;
+  bool MayStandStill() const;
+  bool MayCloseIdlePipes() const;
+  double NextFlow(int link) const;
+  void TurnWithFlow(TResistancePipe& pipe);
   bool IsIdle(const TResistancePipe& pipe) const;  // and may turn as it likes
   void PipeHasTurned(TResistancePipe& pipe);
   // All but those of a circuit that gets its pressure from a vessel on a line that carries nothing.
@@ -174,6 +163,7 @@ class TSolveRun {
   // What keeps a link or a node from having settled.
   TMiss MissOf(const TResistancePipe& pipe, double largestFlow, const TTolerances& tolerances);
   TMiss MissOf(const TBaseNode& node, const TTolerances& tolerances) const;
+  TMiss LossMissOf(const TResistancePipe& pipe) const;  // by what its ends differ from its loss
   // Whether every node passes on exactly what it gets. Parts in which one does not go on iterating.
   bool FlowsAreBalanced();
   void AddNonConverged(const TSolverAbstractBase* object, const TMiss& miss);
@@ -188,8 +178,6 @@ class TSolveRun {
   std::optional<TLossOutcome> CalculateOneLiquidLosses();
   // False when the pipe has to be looked at more closely.
   bool TakePlainLoss(TResistancePipe& pipe) const;
-  // Calls work(first, end) for ranges of items that do not depend on each other.
-  void ForAll(int count, const std::function<void(int, int)>& work);
 
   // --- After an iteration that converged (SolvePassesU.cpp). Each returns whether it changed the
   // network, which then has to converge again.
@@ -227,27 +215,7 @@ class TSolveRun {
   void ReportFlaws();
   void ReportUnsettled();
   void ReportFluidErrors();
-  // The error of an object below absolute zero or without pressure, 0 for others.
-  static int FindImpossibleState(const TSolverAbstractBase& object);
-  static int FindImpossibleState(const TBaseNode& node);
-  // Heat that finds no way out of a ring warms it without end: names what brings most of it, and
-  // returns the parts of the network where it is so.
-  std::set<int> ReportEndlessHeat();
-  void ReportImpossibleStates();
-  // A closed circuit that is given more heat than is taken from it never stops growing warmer.
-  void ReportUnbalancedHeat();
-  void AssignNodeResults(bool defaults);
-  void AssignPipeResults(bool defaults);
-  // The same as ForAll for work that reads and writes elements, each range its own. It may be begun
-  // anew for a range.
-  void ForAllRows(int count, const std::function<void(int, int)>& work);
-  // Writes the results of all objects. Those that read and write nothing but their own element are
-  // shared out among all cores, the others follow.
-  template <class T>
-  void WriteAll(std::vector<T*> objects, bool (*writesAlone)(const T*),
-                const std::function<void(T&)>& write);
-  const std::optional<TPipeCosts>& CostsOf(int pipeKind);  // asks once for each kind
-  void AssignPipeSizingResults(const TPhysicalPipe& pipe, const TElementRow& element);
+  TImpossibleStates ImpossibleStates();
   // Tells of the boundaries whose flow was not to be had, whatever the reason.
   void ReportUnmetFlows();
   void MarkNonConvergedElements();
@@ -265,6 +233,7 @@ class TSolveRun {
   const TElementModel* FLastModel = nullptr;
   std::span<const int> FScriptElements;
   const TNetworkOrder FOrder;
+  const TSharedWork FWork;
   bool FIsRead = false;
 
   TMixturePool FMixtures;
@@ -291,8 +260,6 @@ class TSolveRun {
 
   int FReopenCount = 0;
 
-  std::map<int, std::optional<TPipeCosts>> FPipeCosts;  // by kind of pipe, once they are needed
-
   bool FCarriesOneLiquid = false;
   const TNodeMixture* FLiquid = nullptr;
   double FLiquidTemperature = 0;
@@ -304,6 +271,7 @@ class TSolveRun {
   int FUnknownCount = 0;   // nodes of unknown pressure, which come first in the working list
   int FBalancedCount = 0;  // of these, without the separators, which come last
   TNodalEquations FEquations;
+  TStepLengths FSteps;
   TSwingingFlows FSwings;
   bool FMayFollowSwings = true;
   TSeparators FSeparators;

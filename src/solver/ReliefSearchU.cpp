@@ -11,19 +11,6 @@
 
 namespace {
 
-// Whether a known pressure tells that of a node, by internal number.
-std::vector<char> FindFedNodes(const TSolverNetwork& network) {
-  return SpreadFrom(
-      network, [](const TBaseNode& node) { return node.FKind == ekKnownPressure; },
-      [](const TResistancePipe& pipe, const TBaseNode& from) {
-        // Through a one-way without flow nothing comes from behind, open or shut.
-        const TControllerLink* link = ControllerOf(pipe);
-        const bool isBehind =
-            link && link->HasDirection() && pipe.FDemandNode == &from && pipe.PassesNothing();
-        return !isBehind && FollowsPressures(pipe, from);
-      });
-}
-
 // Whether it stands as it was drawn. Others have their vessel where the pressure is higher.
 bool KnowsItsVessel(const TResistancePipe& device) {
   return device.OneWay() != TResistancePipe::TOneWay::No;

@@ -61,7 +61,7 @@ void TSolveRun::AssignAllResults() {
     try {
       (writer.*write)();
     } catch (const std::exception& error) {
-      ReportError(ceCannotAssignResults, 0, error);
+      ReportError(ErrorOf(ceCannotAssignResults, 0, error));
     }
   }
   if (hasFailed) return;

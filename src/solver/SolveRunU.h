@@ -23,6 +23,7 @@
 #include "solver/SeparatorsU.h"
 #include "solver/SharedWorkU.h"
 #include "solver/SiltedWaysU.h"
+#include "solver/SolveReaderU.h"
 #include "solver/SolveTraceU.h"
 #include "solver/SolverMixtureU.h"
 #include "solver/SolverNetworkU.h"
@@ -63,20 +64,14 @@ class TSolveRun {
  private:
   // --- Reporting (SolveRunU.cpp)
   void ReportStage(int stage, int value = 0);
-  void ReportError(int error, int elementId = 0, const QString& reason = {});
-  // With what the exception says to users. Others than a TError tell them nothing.
-  void ReportError(int error, int elementId, const std::exception& exception);
+  void ReportError(const TSolveError& error);
+  void ReportError(int code, int elementId = 0, const QString& reason = {});
   bool Changes(const char* change, bool hasChanged);  // tells of it, and returns the same
 
   // --- Building (SolveBuildU.cpp). The steps return false when the network cannot be solved; the
   // error is then reported.
   bool BuildNetwork();
-  bool CreateNodes();
-  bool CreatePipes();
-  std::vector<TPhysicalPipe*> ReadPipes();  // null for those that cannot be read
-  void Join(TPhysicalPipe& pipe);           // to its nodes
-  const TElementModel* ModelOf(int kind);
-  TBaseNode* CreateNode(const TElementRow& element);
+  void FindBoundaries();  // and what else all nodes together tell
   void RemoveUnconnectedNodes();
   void CloseDeadEnds();
   void Decompose(TElementModel::TDecompose TElementModel::*decompose);  // all that have it
@@ -228,9 +223,6 @@ class TSolveRun {
 
   TSolver& FSolver;
   TNetwork& FNetwork;
-  TElementModels FModels;
-  int FLastKind = 0;
-  const TElementModel* FLastModel = nullptr;
   std::span<const int> FScriptElements;
   const TNetworkOrder FOrder;
   const TSharedWork FWork;
@@ -239,6 +231,7 @@ class TSolveRun {
   TMixturePool FMixtures;
   TSolveContext FContext;
   TSolverNetwork FObjects;
+  TSolveReader FReader;
 
   TSolveTrace FTrace;
   TSolveResult FResult;

@@ -340,9 +340,11 @@ double CalculateLiquidReliefLoss(const TReliefInput& input, double massFlow, dou
 }
 
 double GetSteamSuperheatFactor(double temperature, double pressure) {
-  if (!(pressure >= LeastPressure && temperature >= Temperatures[0])) return 1;
-  const auto row = std::min(std::size_t(std::lround((pressure - LeastPressure) / PressureStep)),
-                            std::size(SuperheatFactors) - 1);
+  if (!(temperature >= Temperatures[0])) return 1;
+  // Thinner steam is nearly an ideal gas: the superheat counts no less for it.
+  const double above = std::max(pressure - LeastPressure, 0.0);
+  const auto row =
+      std::min(std::size_t(std::lround(above / PressureStep)), std::size(SuperheatFactors) - 1);
   size_t column = 0;
   while (column + 1 < std::size(Temperatures) &&
          temperature > (Temperatures[column] + Temperatures[column + 1]) / 2)

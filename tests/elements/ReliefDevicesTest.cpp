@@ -876,6 +876,8 @@ TEST(ReliefSizing, FollowsThePublishedTables) {
   EXPECT_EQ(GetSteamSuperheatFactor(500, 215), 0.724);
   EXPECT_EQ(GetSteamSuperheatFactor(900, 400), 0.627);
   EXPECT_EQ(GetSteamSuperheatFactor(200, 100), 1);
+  // An isentropic nozzle passes 0.862 of it.
+  EXPECT_EQ(GetSteamSuperheatFactor(340, 3), 0.857);
   EXPECT_LT(GetSteamSuperheatFactor(250, 25), 0.97);
 
   for (const auto& [omega, ratio] : {std::pair(0.5, 0.515), {2, 0.679}, {10, 0.8485}})

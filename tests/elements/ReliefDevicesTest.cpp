@@ -897,6 +897,21 @@ TEST(ReliefSizing, FollowsThePublishedTables) {
   EXPECT_NEAR(1e6 * area, 24400, 0.035 * 24400);
 }
 
+TEST(ReliefSizing, FindsTheAreaThatPassesTheFlowHoweverThickItIs) {
+  constexpr double flow = 0.1;  // kg/s
+  constexpr double flux = 3e4;
+  double last = 0;
+  for (const double viscosity : {0.0, 0.001, 0.1, 1.0, 10.0, 1000.0, 1e4}) {  // Pa·s
+    const double area = CalculateReliefArea(flow, flux, viscosity);
+    EXPECT_GE(area, last) << viscosity;
+    // API 520 is on the safe side.
+    const double rated = CalculateRatedFlow(area, flux, viscosity);
+    EXPECT_GT(rated, 0.999 * flow) << viscosity;
+    EXPECT_LT(rated, 1.5 * flow) << viscosity;
+    last = area;
+  }
+}
+
 TEST(ReliefSizing, LetsThickLiquidsLoseTheMoreTheMoreFlows) {
   constexpr double area = 126e-6;  // m²
   const TReliefInput input{.Density = 900};

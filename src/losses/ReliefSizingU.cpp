@@ -343,7 +343,7 @@ double CalculateLiquidReliefLoss(const TReliefInput& input, double massFlow, dou
 double GetSteamSuperheatFactor(double temperature, double pressure) {
   if (!(temperature >= Temperatures[0])) return 1;
   // Thinner steam is nearly an ideal gas: the superheat counts no less for it.
-  const double above = std::max(pressure - LeastPressure, 0.0);
+  const double above = std::max(0.0, pressure - LeastPressure);
   const auto row =
       std::min(std::size_t(std::lround(above / PressureStep)), std::size(SuperheatFactors) - 1);
   size_t column = 0;

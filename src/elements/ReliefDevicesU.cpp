@@ -320,20 +320,19 @@ TReliefInput TVirtualReliefDevice::InputAt(double inletPressure, double backPres
           .CombinationCoefficient = FDesignCoefficientKc};
 }
 
-TReliefFlux TVirtualReliefDevice::FluxAt(double inletPressure, double backPressure) const {
-  return CalculateReliefFlux(InputAt(inletPressure, backPressure),
-                             TMixtureFluid(*FSupplyNode->FFluid));
-}
-
 double TVirtualReliefDevice::DesignFlow() const {
   return FSupplyNode->EnteredMassFlow(FOriginalDesignFlow, FDesignFlowUnit);
 }
 
 double TVirtualReliefDevice::LiftedFlow(double inletPressure, double backPressure) const {
+  return LiftedFlow(InputAt(inletPressure, backPressure));
+}
+
+double TVirtualReliefDevice::LiftedFlow(const TReliefInput& input) const {
   if (FAutoSize != 0) return DesignFlow();
   // Nothing flows against a higher pressure.
-  if (!FSupplyNode->FFluid || !(inletPressure > backPressure)) return 0;
-  const TReliefFlux flux = FluxAt(inletPressure, backPressure);
+  if (!FSupplyNode->FFluid || !(input.InletPressure > input.BackPressure)) return 0;
+  const TReliefFlux flux = CalculateReliefFlux(input, TMixtureFluid(*FSupplyNode->FFluid));
   return CalculateRatedFlow(FReliefArea, flux.AtInlet, LiquidViscosity());
 }
 
@@ -345,11 +344,15 @@ bool TVirtualReliefDevice::IsResistance() const {
 
 double TVirtualReliefDevice::DropAt(double flow, double inletPressure) const {
   constexpr int steps = 30;
+  TReliefInput input = InputAt(inletPressure, 0);
+  if (input.Boils() && FSupplyNode->FFluid)
+    input.Omega = OmegaBefore(input, TMixtureFluid(*FSupplyNode->FFluid));
   double low = 0;
   double high = inletPressure;
   for (int i = 0; i < steps; ++i) {
     const double middle = (low + high) / 2;
-    (LiftedFlow(inletPressure, inletPressure - middle) < flow ? low : high) = middle;
+    input.BackPressure = inletPressure - middle;
+    (LiftedFlow(input) < flow ? low : high) = middle;
   }
   return high;
 }

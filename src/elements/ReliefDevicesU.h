@@ -54,8 +54,8 @@ class TVirtualReliefDevice final : public TVirtualSonicSizeChange {
   bool PassesAll(const TPoint& point) const;
   // For static pressures at either side.
   TReliefInput InputAt(double inletPressure, double backPressure) const;
-  TReliefFlux FluxAt(double inletPressure, double backPressure) const;
   double LiftedFlow(double inletPressure, double backPressure) const;
+  double LiftedFlow(const TReliefInput& input) const;
   bool IsResistance() const;  // which a valve is to a liquid once it has lifted
   double DropAt(double flow, double inletPressure) const;  // that such a flow takes
   double DesignFlow() const;

@@ -234,20 +234,15 @@ double OmegaOf(double density, double flashed) {
   return std::isfinite(omega) && omega > 0 ? omega : 1;
 }
 
-double BoilingFlux(const TReliefInput& input, const TPipeFluid& fluid, double pressure) {
-  TOmegaFlow flow{
-      .InletPressure = pressure, .BackPressure = input.BackPressure, .Density = input.Density};
-  if (IsTwoPhase(input.PhaseState)) {
-    const TFlashed flashed = Flash(input, fluid, input.InletPressure, input.Quality);
-    flow.Omega = OmegaOf(input.Density, flashed.Density);
-    // A gas that never was in the liquid expands as well.
-    if (input.PhaseState == psTwoPhase && flashed.GasDensity > 0)
-      flow.Omega = std::max(flow.Omega, input.Quality * input.Density / flashed.GasDensity);
+double BoilingFlux(const TReliefInput& input, double pressure) {
+  const TOmegaFlow flow{.Omega = *input.Omega,
+                        .InletPressure = pressure,
+                        .BackPressure = input.BackPressure,
+                        .Density = input.Density};
+  if (IsTwoPhase(input.PhaseState))
     return input.BackPressureCorrection * CalculateTwoPhaseFlux(flow);
-  }
   const double saturation = input.VaporPressure;
   if (!(saturation > 0)) return LiquidFlux(input, pressure);
-  flow.Omega = OmegaOf(input.Density, Flash(input, fluid, saturation, 0).Density);
   return input.BackPressureCorrection * CalculateSubcooledFlux(flow, saturation);
 }
 
@@ -272,6 +267,19 @@ double FlowCorrection(double massFlow, double area, double viscosity) {
 
 }  // namespace
 
+double OmegaBefore(const TReliefInput& input, const TPipeFluid& fluid) {
+  if (!IsTwoPhase(input.PhaseState))
+    return input.VaporPressure > 0
+               ? OmegaOf(input.Density, Flash(input, fluid, input.VaporPressure, 0).Density)
+               : 1;
+  const TFlashed flashed = Flash(input, fluid, input.InletPressure, input.Quality);
+  const double omega = OmegaOf(input.Density, flashed.Density);
+  // A gas that never was in the liquid expands as well.
+  return input.PhaseState == psTwoPhase && flashed.GasDensity > 0
+             ? std::max(omega, input.Quality * input.Density / flashed.GasDensity)
+             : omega;
+}
+
 double IdealSpecificHeatRatio(const TReliefInput& input, const TPipeFluid& fluid) {
   constexpr double thin = 1000;  // Pa
   const double cp = fluid.GasSpecificHeat(input.Temperature, thin);
@@ -288,9 +296,10 @@ TReliefFlux CalculateReliefFlux(const TReliefInput& input, const TPipeFluid& flu
     at.BackPressure = input.AtmosphericPressure;
     result.Warning = swBackpressureTooHigh;
   }
+  if (!isGas && input.Boils() && !at.Omega) at.Omega = OmegaBefore(input, fluid);
   const auto fluxFrom = [&](double pressure) {
     const double flux = isGas           ? GasFlux(at, fluid, pressure)
-                        : input.Boils() ? BoilingFlux(at, fluid, pressure)
+                        : input.Boils() ? BoilingFlux(at, pressure)
                                         : LiquidFlux(at, pressure);
     return FiniteOr(input.DischargeCoefficient * input.CombinationCoefficient * flux, 0);
   };

@@ -5,6 +5,8 @@
 // standards are those of the nozzle equations in their units.
 #pragma once
 
+#include <optional>
+
 #include "losses/PipeFluidU.h"
 
 struct TReliefInput {
@@ -30,6 +32,8 @@ struct TReliefInput {
   double BackPressureCorrection = 1;  // Kb, Kw
   bool IsBalanced = false;            // its bellows keep the back pressure from the disk
   double CombinationCoefficient = 1;  // Kc, with a bursting disk before the valve
+  // See OmegaBefore: whoever asks for many back pressures need not have it found anew.
+  std::optional<double> Omega = std::nullopt;
 
   bool Boils() const { return HasVaporBehind || IsTwoPhase(PhaseState); }
   bool IsLiquid() const { return !IsGasPhase(PhaseState) && !Boils(); }
@@ -42,6 +46,8 @@ struct TReliefFlux {
   int Warning = 0;
 };
 TReliefFlux CalculateReliefFlux(const TReliefInput& input, const TPipeFluid& fluid);
+// Of the omega method, for what boils before the valve or in it.
+double OmegaBefore(const TReliefInput& input, const TPipeFluid& fluid);
 // What the standards reckon with is the ratio of the ideal gas. That of the real one is higher, and
 // would make the valve too small.
 double IdealSpecificHeatRatio(const TReliefInput& input, const TPipeFluid& fluid);

@@ -343,6 +343,8 @@ TEST_F(TRandomDocuments, FindTheSameWithAnyElement) {
   drawAgain("wet steam", 401901);
   // One that took the sum of its outlets for settled while its vapour still changed.
   drawAgain("wet steam", 731154);
+  // One that remembered the liquid of its first iterations when nothing but steam came any more.
+  drawAgain("wet steam", 930004);
   // A tee that was off by just as much as it may be until its losses were calculated in the end.
   drawAgain("wet steam", 733841);
   // Its liquid, which seemed to gain too much from the steam that it joins in a tee.

@@ -96,3 +96,15 @@ bool FollowsDirections(const TResistancePipe& pipe, const TBaseNode& from) {
   const TControllerLink* link = ControllerOf(pipe);
   return !link || !link->HasDirection() || link->FSupplyNode == &from;
 }
+
+std::vector<char> FindFedNodes(const TSolverNetwork& network) {
+  return SpreadFrom(
+      network, [](const TBaseNode& node) { return node.FKind == ekKnownPressure; },
+      [](const TResistancePipe& pipe, const TBaseNode& from) {
+        // Through a one-way without flow nothing comes from behind, open or shut.
+        const TControllerLink* link = ControllerOf(pipe);
+        const bool isBehind =
+            link && link->HasDirection() && pipe.FDemandNode == &from && pipe.PassesNothing();
+        return !isBehind && FollowsPressures(pipe, from);
+      });
+}

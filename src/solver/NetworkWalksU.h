@@ -85,3 +85,6 @@ bool IsShut(const TResistancePipe& pipe);
 bool FollowsPressures(const TResistancePipe& pipe, const TBaseNode& from);
 // Likewise, never against what lets nothing back.
 bool FollowsDirections(const TResistancePipe& pipe, const TBaseNode& from);
+
+// Whether a known pressure tells that of a node.
+std::vector<char> FindFedNodes(const TSolverNetwork& network);

@@ -166,18 +166,6 @@ void TSolveRun::SeparatorsHaveChanged() {
   ChangeDone();
 }
 
-std::vector<char> TSolveRun::FindFedNodes() {
-  return SpreadFrom(
-      FObjects, [](const TBaseNode& node) { return node.FKind == ekKnownPressure; },
-      [this](const TResistancePipe& pipe, const TBaseNode& from) {
-        // Through a one-way without flow nothing comes from behind, open or shut.
-        const TControllerLink* link = ControllerOf(pipe);
-        const bool isBehind =
-            link && link->HasDirection() && pipe.FDemandNode == &from && pipe.PassesNothing();
-        return !isBehind && FollowsPressures(pipe, from);
-      });
-}
-
 bool TSolveRun::IsShutIn(const TBaseNode& node) const {
   if (node.FAttachedPipes.empty()) return false;
   const std::vector<char> isBeside = SpreadFrom(
@@ -192,7 +180,7 @@ bool TSolveRun::IsShutIn(const TBaseNode& node) const {
 std::vector<TResistancePipe*> TSolveRun::FindDevicesToLift() {
   // What lies between shut valves has any pressure, and lifts none of them. A machine that sends a
   // set flow finds the pressure for it.
-  const std::vector<char> isFed = FindFedNodes();
+  const std::vector<char> isFed = FindFedNodes(FObjects);
   SettleIdleParts();
   const auto pressureAt = [&](const TBaseNode& node) {
     const bool isIdle = node.FAttachedPipes.empty();
@@ -296,7 +284,7 @@ std::vector<TResistancePipe*> TSolveRun::KeepOneOfEachSpace(std::vector<TResista
 }
 
 void TSolveRun::LevelUnfedNodes(double pressure) {
-  const std::vector<char> isFed = FindFedNodes();
+  const std::vector<char> isFed = FindFedNodes(FObjects);
   for (TBaseNode* node : FObjects.Nodes)
     if (!isFed[node->FInternalNumber])
       node->SetStagnationPressure(std::max(pressure, node->AtmosphericPressure()));

@@ -210,8 +210,6 @@ class TSolveRun {
   bool LetSeparatorsStandAside(bool isSettled = true);  // see TSeparators
   bool JoinSeparators(bool isDone);
   void SeparatorsHaveChanged();
-  // Whether a known pressure tells that of a node, by internal number.
-  std::vector<char> FindFedNodes();
   // Whether nothing but relief devices leads on from there: what stands between a disk and a valve
   // has the pressure of whichever opens first.
   bool IsShutIn(const TBaseNode& node) const;

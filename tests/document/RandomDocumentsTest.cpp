@@ -256,6 +256,9 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
 }
 
 TEST_F(TRandomDocuments, AreRelievedOfTheSame) {
+  // A device behind a shut valve and a fan, where nobody can tell a pressure that might lift it.
+  DrawTwice(Medium("natural gas"), TElements::Relief, 830010, 830011);
+
   const auto [first, end] = Seeds(0, 20);
   for (const char* medium :
        {"water", "cold and warm water", "air", "natural gas", "steam", "oil", "sludge"})

@@ -12,6 +12,7 @@
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "losses/PipeMathU.h"
+#include "losses/TwoPhaseU.h"
 #include "network/ElementU.h"
 #include "platform/ErrorU.h"
 #include "solver/NetworkWalksU.h"
@@ -321,8 +322,19 @@ TReliefInput TVirtualReliefDevice::InputAt(double inletPressure, double backPres
 }
 
 TReliefFlux TVirtualReliefDevice::FluxAt(double inletPressure, double backPressure) const {
-  return CalculateReliefFlux(InputAt(inletPressure, backPressure),
-                             TMixtureFluid(*FSupplyNode->FFluid));
+  const TMixtureFluid fluid(*FSupplyNode->FFluid);
+  TReliefInput input = InputAt(inletPressure, backPressure);
+  const TFluidState& in = Inlet();
+  if (IsTwoPhase(in.PhaseState) && inletPressure != in.StagnationPressure) {
+    // With another pressure before the valve, more or less gas comes there.
+    const TEnthalpyState there = fluid.Flash({in.Temperature, in.Quality, in.PhaseState},
+                                             in.StagnationPressure, inletPressure, 0);
+    input.Temperature = there.Temperature;
+    input.Quality = there.Quality;
+    input.Density = CalculateHomogeneousDensity(
+        fluid.PhaseDensities(there.Temperature, inletPressure), there.Quality);
+  }
+  return CalculateReliefFlux(input, fluid);
 }
 
 double TVirtualReliefDevice::DesignFlow() const {

@@ -16,6 +16,7 @@ constexpr double Bar = 1e5;
 constexpr double Psi = 6894.757;
 constexpr double MolecularWeightOfAir = 29;
 constexpr double LargestCompressibility = 1.5;
+constexpr double LeastOmega = 1e-3;  // with less of it, a mixture is a liquid
 
 // Of superheated steam, in thousandths; a row for each pressure, a column for each temperature. API
 // 520 part I. Just above saturation, where that still has 1, the factor of an isentropic nozzle.
@@ -231,7 +232,8 @@ TFlashed Flash(const TReliefInput& input, const TPipeFluid& fluid, double pressu
 
 double OmegaOf(double density, double flashed) {
   const double omega = 9 * (density / flashed - 1);
-  return std::isfinite(omega) && omega > 0 ? omega : 1;
+  // What loses its gas at the higher pressure passes as a liquid.
+  return std::isfinite(omega) ? std::max(omega, LeastOmega) : 1;
 }
 
 double BoilingFlux(const TReliefInput& input, const TPipeFluid& fluid, double pressure) {
@@ -352,11 +354,12 @@ double GetSteamSuperheatFactor(double temperature, double pressure) {
 
 // API 520 part I, annex C; where the curve of that and the exact solution differ, the lower one.
 double CalculateOmegaCriticalRatio(double omega) {
-  const double w = std::clamp(omega, 0.05, 20.0);
+  constexpr double leastFitted = 0.05;
+  const double w = std::clamp(omega, LeastOmega, 20.0);
   const double fitted = 0.60138021 + 0.11227348 * std::log(w);
   const double exact = std::pow(1 + (1.0446 - 0.0093431 * std::sqrt(w)) * std::pow(w, -0.56261),
                                 -0.70356 + 0.014685 * std::log(w));
-  return std::min(fitted, exact);
+  return w < leastFitted ? exact : std::min(fitted, exact);
 }
 
 double CalculateTwoPhaseFlux(const TOmegaFlow& flow) {

@@ -258,6 +258,8 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
 TEST_F(TRandomDocuments, AreRelievedOfTheSame) {
   // A device behind a shut valve and a fan, where nobody can tell a pressure that might lift it.
   DrawTwice(Medium("natural gas"), TElements::Relief, 830010, 830011);
+  // A valve that seemed to pass less of water with air the more pressure it had.
+  DrawTwice(Medium("water with air"), TElements::Relief, 820090, 820091);
 
   const auto [first, end] = Seeds(0, 20);
   for (const char* medium :

@@ -321,9 +321,9 @@ TReliefInput TVirtualReliefDevice::InputAt(double inletPressure, double backPres
           .CombinationCoefficient = FDesignCoefficientKc};
 }
 
-TReliefFlux TVirtualReliefDevice::FluxAt(double inletPressure, double backPressure) const {
+TReliefInput TVirtualReliefDevice::InputBefore(double inletPressure) const {
   const TMixtureFluid fluid(*FSupplyNode->FFluid);
-  TReliefInput input = InputAt(inletPressure, backPressure);
+  TReliefInput input = InputAt(inletPressure, 0);
   const TFluidState& in = Inlet();
   if (IsTwoPhase(in.PhaseState) && inletPressure != in.StagnationPressure) {
     // With another pressure before the valve, more or less gas comes there.
@@ -334,7 +334,8 @@ TReliefFlux TVirtualReliefDevice::FluxAt(double inletPressure, double backPressu
     input.Density = CalculateHomogeneousDensity(
         fluid.PhaseDensities(there.Temperature, inletPressure), there.Quality);
   }
-  return CalculateReliefFlux(input, fluid);
+  if (!IsGasPhase(in.PhaseState) && input.Boils()) input.Omega = FindOmega(input, fluid);
+  return input;
 }
 
 double TVirtualReliefDevice::DesignFlow() const {
@@ -345,7 +346,12 @@ double TVirtualReliefDevice::LiftedFlow(double inletPressure, double backPressur
   if (FAutoSize != 0) return DesignFlow();
   // Nothing flows against a higher pressure.
   if (!FSupplyNode->FFluid || !(inletPressure > backPressure)) return 0;
-  const TReliefFlux flux = FluxAt(inletPressure, backPressure);
+  return LiftedFlow(InputBefore(inletPressure), backPressure);
+}
+
+double TVirtualReliefDevice::LiftedFlow(TReliefInput before, double backPressure) const {
+  before.BackPressure = backPressure;
+  const TReliefFlux flux = CalculateReliefFlux(before, TMixtureFluid(*FSupplyNode->FFluid));
   return CalculateRatedFlow(FReliefArea, flux.AtInlet, LiquidViscosity());
 }
 
@@ -356,12 +362,15 @@ bool TVirtualReliefDevice::IsResistance() const {
 }
 
 double TVirtualReliefDevice::DropAt(double flow, double inletPressure) const {
+  if (FAutoSize != 0) return DesignFlow() < flow ? inletPressure : 0;
+  if (!FSupplyNode->FFluid) return inletPressure;
   constexpr int steps = 30;
+  const TReliefInput before = InputBefore(inletPressure);
   double low = 0;
   double high = inletPressure;
   for (int i = 0; i < steps; ++i) {
     const double middle = (low + high) / 2;
-    (LiftedFlow(inletPressure, inletPressure - middle) < flow ? low : high) = middle;
+    (LiftedFlow(before, inletPressure - middle) < flow ? low : high) = middle;
   }
   return high;
 }

@@ -237,20 +237,15 @@ double OmegaOf(double density, double flashed) {
 }
 
 double BoilingFlux(const TReliefInput& input, const TPipeFluid& fluid, double pressure) {
-  TOmegaFlow flow{
-      .InletPressure = pressure, .BackPressure = input.BackPressure, .Density = input.Density};
-  if (IsTwoPhase(input.PhaseState)) {
-    const TFlashed flashed = Flash(input, fluid, input.InletPressure, input.Quality);
-    flow.Omega = OmegaOf(input.Density, flashed.Density);
-    // A gas that never was in the liquid expands as well.
-    if (input.PhaseState == psTwoPhase && flashed.GasDensity > 0)
-      flow.Omega = std::max(flow.Omega, input.Quality * input.Density / flashed.GasDensity);
-    return input.BackPressureCorrection * CalculateTwoPhaseFlux(flow);
-  }
   const double saturation = input.VaporPressure;
-  if (!(saturation > 0)) return LiquidFlux(input, pressure);
-  flow.Omega = OmegaOf(input.Density, Flash(input, fluid, saturation, 0).Density);
-  return input.BackPressureCorrection * CalculateSubcooledFlux(flow, saturation);
+  const bool isTwoPhase = IsTwoPhase(input.PhaseState);
+  if (!isTwoPhase && !(saturation > 0)) return LiquidFlux(input, pressure);
+  const TOmegaFlow flow{.Omega = input.Omega ? *input.Omega : FindOmega(input, fluid),
+                        .InletPressure = pressure,
+                        .BackPressure = input.BackPressure,
+                        .Density = input.Density};
+  return input.BackPressureCorrection *
+         (isTwoPhase ? CalculateTwoPhaseFlux(flow) : CalculateSubcooledFlux(flow, saturation));
 }
 
 double ReynoldsNoOf(double massFlow, double area, double viscosity) {
@@ -281,10 +276,22 @@ double IdealSpecificHeatRatio(const TReliefInput& input, const TPipeFluid& fluid
   return ClampSpecificHeatRatio(cv > 0 ? cp / cv : input.SpecificHeatRatio);
 }
 
+double FindOmega(const TReliefInput& input, const TPipeFluid& fluid) {
+  if (!IsTwoPhase(input.PhaseState))
+    return OmegaOf(input.Density, Flash(input, fluid, input.VaporPressure, 0).Density);
+  const TFlashed flashed = Flash(input, fluid, input.InletPressure, input.Quality);
+  const double omega = OmegaOf(input.Density, flashed.Density);
+  // A gas that never was in the liquid expands as well.
+  return input.PhaseState == psTwoPhase && flashed.GasDensity > 0
+             ? std::max(omega, input.Quality * input.Density / flashed.GasDensity)
+             : omega;
+}
+
 TReliefFlux CalculateReliefFlux(const TReliefInput& input, const TPipeFluid& fluid) {
   TReliefInput at = input;
   TReliefFlux result;
   const bool isGas = IsGasPhase(input.PhaseState);
+  if (!isGas && input.Boils() && !input.Omega) at.Omega = FindOmega(input, fluid);
   if (!isGas && !(input.BackPressure < input.RelievingPressure)) {
     // No liquid comes out against that; the size is that of a valve into the open.
     at.BackPressure = input.AtmosphericPressure;

@@ -283,8 +283,13 @@ std::vector<TResistancePipe*> TSolveRun::KeepOneOfEachSpace(std::vector<TResista
   return kept;
 }
 
-void TSolveRun::LevelUnfedNodes(double pressure) {
+void TSolveRun::LevelUnfedNodes(const TResistancePipe& device) {
   const std::vector<char> isFed = FindFedNodes(FObjects);
+  const TBaseNode& vessel = *device.FSupplyNode;
+  double pressure = vessel.FState.StagnationPressure;
+  // Its own may be any, too, and rises no further than it takes to lift the device.
+  const bool isKnown = vessel.FAttachedPipes.empty() || isFed[vessel.FInternalNumber];
+  if (!isKnown) pressure += std::min(device.MissingToLift(), 0.0);
   for (TBaseNode* node : FObjects.Nodes)
     if (!isFed[node->FInternalNumber])
       node->SetStagnationPressure(std::max(pressure, node->AtmosphericPressure()));
@@ -294,7 +299,7 @@ bool TSolveRun::UpdateReliefDevices() {
   if (!FHasReliefDevice) return false;
   const std::vector<TResistancePipe*> lifted = FindDevicesToLift();
   if (lifted.empty()) return false;
-  LevelUnfedNodes(lifted.front()->Inlet().StagnationPressure);
+  LevelUnfedNodes(*lifted.front());
   for (TResistancePipe* device : lifted) {
     const TBaseNode* vessel = device->FSupplyNode->FRestsOn;
     device->Lift(vessel && FControllers.IsPushed(*vessel));

@@ -221,8 +221,9 @@ class TSolveRun {
                                        const std::vector<TResistancePipe*>& devices);
   // One may be enough for all before which it takes the pressure away.
   std::vector<TResistancePipe*> KeepOneOfEachSpace(std::vector<TResistancePipe*> devices);
-  // Lets the others begin with this pressure. Theirs may be any, and would drive any flow.
-  void LevelUnfedNodes(double pressure);
+  // Lets the others begin with the pressure before this device, which is about to lift. Theirs may
+  // be any, and would drive any flow.
+  void LevelUnfedNodes(const TResistancePipe& device);
   bool UpdateReliefDevices();
   bool GiveUpTasks();
   // Solids settle in one of several ways or in another, and each is a solution. Where one leaves

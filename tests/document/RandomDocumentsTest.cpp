@@ -382,6 +382,9 @@ TEST_F(TRandomDocuments, FindTheSameWhereTheyBoil) {
   // Users who take more through a relief valve or a reducer than gets past its seat as it boils.
   drawAgain("propane", TElements::Relief, 5035);
   drawAgain("propane", TElements::Relief, 5057);
+  // A pump that works against a shut one. Its pressure may be any until that lifts, and was far
+  // beyond all for which the fluid has properties.
+  drawAgain("propane", TElements::Relief, 930008);
   // Gas that meets cold liquid: what they bring decides how much boils behind them, and that what
   // they bring.
   drawAgain("R134a", TElements::Usual, 840094);

@@ -238,6 +238,8 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   drawAgain("steam", 302454);
   // A line that a pressure controller shuts, in which the rest of a flow went on until it opened.
   drawAgain("air", 318281);
+  // A pipe that all but chokes, whose pressure at the end jumped as soon as it did.
+  drawAgain("wet steam", 930246);
   // Users behind a lifted relief valve, who together take more than it passes.
   drawAgain("wet steam", 146);
   // A pump that sucked water through a shut relief valve, since it sends it to a vessel.

@@ -128,6 +128,28 @@ TEST_F(TPumpCircuits, SuckNoVapour) {
   EXPECT_EQ(Document.Calculate(), ceNegativePressure);
 }
 
+// The vapour behind the evaporator weighs next to nothing, but liquid has to get there first.
+TEST_F(TPumpCircuits, LiftLiquidThatBoilsBehindThem) {
+  const int source = Place(ekKnownPressure), pump = Place(ekPump);
+  const int evaporator = Place(ekShellAndTubeExchanger), end = Place(ekKnownPressure);
+  Join({source, pump, evaporator, end});
+  SetPipes({{fmPipeLength, 20.0}});
+  TNetwork& network = Document.Network();
+  for (const int boundary : {source, end}) {
+    SetNodeFluidByName(network, boundary, "ammonia");
+    network.Row(boundary).SetProperties({{fmBoundaryTemperature, -10.0},
+                                         {fmBoundaryPressureUnit, utBarAbsolute},
+                                         {fmBoundaryPressure, 3.5}});
+  }
+  for (const int high : {evaporator, end}) network.Row(high).SetProperty(fmElevation, 10.0);
+  network.Row(evaporator)
+      .SetProperties(
+          {{fmHeatLossModel, hlFixedHeat}, {fmHeatDirection, -1}, {fmHeatTransferred, 300e3}});
+  EXPECT_EQ(Document.Calculate(), crSolved);
+  EXPECT_GT(network.Row(evaporator).Float(fmOutTwoPhaseQuality), 0.05);
+  EXPECT_NEAR(network.Row(pump).Float(fmBoosterStaticLift), 10, 0.01);
+}
+
 // Its bubble point is at 6.3 bar, so at the rounded pressure a little of it is vapour, which stands
 // over the liquid.
 TEST_F(TPumpCircuits, DrawLiquidFromADrumOfLPG) {

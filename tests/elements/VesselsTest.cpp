@@ -543,6 +543,38 @@ TEST(KnockOutPots, LetTheirLiquidOutThroughACooler) {
   }
 }
 
+// The more heat the user takes, the lower the pressure at which the condensate flashes.
+TEST(KnockOutPots, HeatWithTheirSteam) {
+  for (const double kilowatts : {20, 100, 150}) {
+    SCOPED_TRACE(kilowatts);
+    TElementFixture net;
+    net.Pressure("condensate", 8, {{fmBoundaryTemperature, 160.0}}).Pressure("tank", 1.013);
+    net.Element("trap", 903, Trap(2500, 5)).Element("vessel", 1206);
+    net.Element("heater", 1202,
+                {{fmHeatExchangerPressureLossModel, 2},
+                 {fmConstantHeadLoss, 5e3},
+                 {fmConstantHeadLossUnit, utPascal},
+                 {fmHeatLossModel, 2},
+                 {fmHeatDirection, 1},
+                 {fmHeatTransferred, 1000 * kilowatts},
+                 {fmHeatTransferredUnit, utWatt}});
+    net.Element("drain", 903, Trap(300, 0.5)).Pressure("return", 1.013);
+    net.Line("condensate", "trap", 10, 80).Line("trap", "vessel", 10, 100);
+    net.Line("vessel", "heater", 10, 50).Line("heater", "drain", 5, 25);
+    net.Line("drain", "return", 5, 25).Line("vessel", "tank", 25, 100);
+    net["vessel"].SetInteger(fmCrossStraightPipeExitNumber, net.Id("vessel-heater"));
+    net["vessel"].SetInteger(fmDirectionalExitPipeNumber, net.Id("vessel-tank"));
+    EXPECT_TRUE(net.Solve().Converged);
+    const double temperature = net.Result("vessel", fmTemperature);
+    // Steam tables, kJ/kg, from 110 to 150 °C
+    const double latent = 2560 - 3 * temperature, boils = 4.3 * (160 - temperature);
+    const double steam = net.FlowOf("vessel-heater");
+    const double condensed = 1 - net.Result("heater", fmOutTwoPhaseQuality);
+    EXPECT_NEAR(steam * condensed * latent, kilowatts, 0.02 * kilowatts);
+    EXPECT_NEAR(steam * latent, net.FlowOf("trap-vessel") * boils, 0.02 * steam * latent);
+  }
+}
+
 // The condensate of a heater is too cold to part at first, while its flow is still sought.
 TEST(KnockOutPots, GiveTheirSteamToAMainThatAReducerFeeds) {
   TElementFixture net;

@@ -147,6 +147,17 @@ TEST(Reservoirs, ShowTheLiquidThatTheyHold) {
   }
 }
 
+TEST(Reservoirs, ShowBoilerWaterAndNotWhatFeedsIt) {
+  TVesselNet net;
+  net.Vessel("boiler", 1, 11.01, {{fmBoundaryTemperature, 184.1}}).Flow("steam", 0.5);
+  net.Pressure("pump", 12, {{fmBoundaryTemperature, 104.0}});
+  net.Line("boiler", "steam", 10, 100).Line("pump", "boiler", 10, 20);
+  net.Connect("boiler", "boiler-steam", 1.5, 0);
+  ASSERT_EQ(net.TrySolve().Error, 0);
+  EXPECT_NEAR(net.Result("boiler", fmTemperature), 184.1, 0.1);
+  EXPECT_NEAR(net.Result("boiler", fmCalculatedDensity), 882, 2);
+}
+
 TEST(Reservoirs, LetNoLiquidOutAboveTheirLevel) {
   TVesselNet net;
   net.Vessel("v", 2, 3).Pressure("s", 2.5).Flow("u", 0.2).Junction("j");

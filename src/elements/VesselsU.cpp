@@ -167,7 +167,9 @@ int TReservoir::WarningOfGas() const {
       return !IsGasPhase(end->FState.PhaseState);
     };
     if (std::ranges::any_of(ends, isForLiquid)) return swNoLiquidOutflow;
-    if (std::ranges::none_of(ends, isForAir)) return swAirAboveLiquid;
+    // What mostly consists of its vapour is no air, whoever gets it: a pressure is wrong.
+    const bool isVapor = FState.VaporPressure > FState.StagnationPressure / 2;
+    if (isVapor || std::ranges::none_of(ends, isForAir)) return swAirAboveLiquid;
   }
   return swNone;
 }
@@ -198,9 +200,11 @@ void TVirtualReservoirBoundary::Join(TReservoir& vessel, TResistancePipe& pipe, 
   FLevelDecides = level > 0;
   const bool isBoiling = IsBoiling(FLevelDecides);
   FIsAboveLevel = height > level;
-  // The vapour over a mixture is richer in what boils first.
-  if (isBoiling) SeparateTwoPhaseMixture(vessel, FIsAboveLevel ? psGas : psLiquid);
-  if (isBoiling) FState.Temperature = SaturatedTemperature();
+  if (isBoiling) {
+    // The vapour over a mixture is richer in what boils first.
+    SeparateTwoPhaseMixture(vessel, FIsAboveLevel ? psGas : psLiquid);
+    FState.Temperature = SaturatedTemperature();
+  }
   if (FIsAboveLevel) {
     FElevation += height;
     FTrueElevation += height;

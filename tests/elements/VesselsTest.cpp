@@ -186,6 +186,11 @@ TEST(Reservoirs, LetNoLiquidOutAboveTheirLevel) {
   EXPECT_GT(vent.FlowOf("v-t"), 0.01);
   EXPECT_LT(vent.FlowOf("v-t"), 1);
   EXPECT_EQ(vent.Warnings("v"), "");
+  // Over hot water there is more steam than air.
+  vent["v"].SetFloat(fmBoundaryTemperature, 95);
+  vent.TrySolve();
+  EXPECT_EQ(vent.Warnings("v"), "135");
+  vent["v"].SetFloat(fmBoundaryTemperature, 20);
   // One who entered another fluid waits for its vapour.
   vent["t"].SetText(fmFluid, "water");
   vent.TrySolve();

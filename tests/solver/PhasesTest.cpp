@@ -319,6 +319,9 @@ TEST(Phases, NoMoreBoilsOutThanChokes) {
   EXPECT_GT(between.FlowOf("in-out"), 50);
   EXPECT_LT(between.FlowOf("in-out"), 58);
   EXPECT_TRUE(between.Warnings("in-out").split(';').contains("87"));
+  // It has far more pressure where it leaves, and loses that outside.
+  EXPECT_GT(between.Result("in-out", fmOutStaticPressure), 2e5);
+  EXPECT_EQ(between.Result("out", fmStaticPressure), between.Result("out", fmStagnationPressure));
 
   TSolverFixture riser;
   riser.Pressure("in", 5, {{fmBoundaryTemperature, 130.0}}).Flow("out", 3, {{fmElevation, 35.0}});

@@ -329,6 +329,27 @@ TEST(Phases, NoMoreBoilsOutThanChokes) {
   EXPECT_EQ(riser.TrySolve().Error, ceChokedFlow);
 }
 
+// As much of it as its heat allows, however little flows.
+TEST(Phases, WarmWaterBoilsInAVacuum) {
+  constexpr double latentPerHeat = 580;  // °C
+  struct TCase {
+    double Temperature, Vacuum, Flow;
+  };
+  for (const auto& [temperature, vacuum, flow] :
+       {TCase{50, 0.05, 0.3}, {65, 0.02, 0.3}, {65, 0.1, 0.3}, {80, 0.05, 1}, {80, 0.1, 4}}) {
+    TSolverFixture net;
+    net.Flow("in", -flow, {{fmBoundaryTemperature, temperature}});
+    net.Junction("joint").Pressure("out", vacuum);
+    net.Pipe("in", "joint", {{fmPipeLength, 20.0}, {fmPipeDiameter, 50.0}});
+    net.Pipe("joint", "out", {{fmPipeLength, 5.0}, {fmPipeDiameter, 50.0}});
+    net.Solve();
+    const double share = (temperature - net.Result("out", fmTemperature)) / latentPerHeat;
+    EXPECT_GT(share, 0.02) << temperature << ' ' << vacuum;
+    EXPECT_NEAR(net.Result("out", fmCalculatedQuality), share, 0.05 * share)
+        << temperature << ' ' << vacuum;
+  }
+}
+
 // Water that hardly begins to boil at the top makes its column far lighter.
 TEST(Phases, ARiserSettlesThatBoilsAtItsTop) {
   for (const double rise : {30.0, 33.0, 35.0, 37.0})

@@ -16,6 +16,7 @@ constexpr double Bar = 1e5;
 constexpr double Psi = 6894.757;
 constexpr double MolecularWeightOfAir = 29;
 constexpr double LargestCompressibility = 1.5;
+constexpr double LeastOmega = 1e-3;  // with less of it, a mixture is a liquid
 
 // Of superheated steam, in thousandths; a row for each pressure, a column for each temperature. API
 // 520 part I. Just above saturation, where that still has 1, the factor of an isentropic nozzle.
@@ -231,19 +232,20 @@ TFlashed Flash(const TReliefInput& input, const TPipeFluid& fluid, double pressu
 
 double OmegaOf(double density, double flashed) {
   const double omega = 9 * (density / flashed - 1);
-  return std::isfinite(omega) && omega > 0 ? omega : 1;
+  // What loses its gas at the higher pressure passes as a liquid.
+  return std::isfinite(omega) ? std::max(omega, LeastOmega) : 1;
 }
 
 double BoilingFlux(const TReliefInput& input, double pressure) {
+  const double saturation = input.VaporPressure;
+  const bool isTwoPhase = IsTwoPhase(input.PhaseState);
+  if (!isTwoPhase && !(saturation > 0)) return LiquidFlux(input, pressure);
   const TOmegaFlow flow{.Omega = *input.Omega,
                         .InletPressure = pressure,
                         .BackPressure = input.BackPressure,
                         .Density = input.Density};
-  if (IsTwoPhase(input.PhaseState))
-    return input.BackPressureCorrection * CalculateTwoPhaseFlux(flow);
-  const double saturation = input.VaporPressure;
-  if (!(saturation > 0)) return LiquidFlux(input, pressure);
-  return input.BackPressureCorrection * CalculateSubcooledFlux(flow, saturation);
+  return input.BackPressureCorrection *
+         (isTwoPhase ? CalculateTwoPhaseFlux(flow) : CalculateSubcooledFlux(flow, saturation));
 }
 
 double ReynoldsNoOf(double massFlow, double area, double viscosity) {
@@ -267,7 +269,14 @@ double FlowCorrection(double massFlow, double area, double viscosity) {
 
 }  // namespace
 
-double OmegaBefore(const TReliefInput& input, const TPipeFluid& fluid) {
+double IdealSpecificHeatRatio(const TReliefInput& input, const TPipeFluid& fluid) {
+  constexpr double thin = 1000;  // Pa
+  const double cp = fluid.GasSpecificHeat(input.Temperature, thin);
+  const double cv = cp - GasConstant / MolecularWeightOf(input);
+  return ClampSpecificHeatRatio(cv > 0 ? cp / cv : input.SpecificHeatRatio);
+}
+
+double FindOmega(const TReliefInput& input, const TPipeFluid& fluid) {
   if (!IsTwoPhase(input.PhaseState))
     return input.VaporPressure > 0
                ? OmegaOf(input.Density, Flash(input, fluid, input.VaporPressure, 0).Density)
@@ -280,13 +289,6 @@ double OmegaBefore(const TReliefInput& input, const TPipeFluid& fluid) {
              : omega;
 }
 
-double IdealSpecificHeatRatio(const TReliefInput& input, const TPipeFluid& fluid) {
-  constexpr double thin = 1000;  // Pa
-  const double cp = fluid.GasSpecificHeat(input.Temperature, thin);
-  const double cv = cp - GasConstant / MolecularWeightOf(input);
-  return ClampSpecificHeatRatio(cv > 0 ? cp / cv : input.SpecificHeatRatio);
-}
-
 TReliefFlux CalculateReliefFlux(const TReliefInput& input, const TPipeFluid& fluid) {
   TReliefInput at = input;
   TReliefFlux result;
@@ -296,7 +298,7 @@ TReliefFlux CalculateReliefFlux(const TReliefInput& input, const TPipeFluid& flu
     at.BackPressure = input.AtmosphericPressure;
     result.Warning = swBackpressureTooHigh;
   }
-  if (!isGas && input.Boils() && !at.Omega) at.Omega = OmegaBefore(input, fluid);
+  if (!isGas && input.Boils() && !at.Omega) at.Omega = FindOmega(input, fluid);
   const auto fluxFrom = [&](double pressure) {
     const double flux = isGas           ? GasFlux(at, fluid, pressure)
                         : input.Boils() ? BoilingFlux(at, pressure)
@@ -364,11 +366,12 @@ double GetSteamSuperheatFactor(double temperature, double pressure) {
 
 // API 520 part I, annex C; where the curve of that and the exact solution differ, the lower one.
 double CalculateOmegaCriticalRatio(double omega) {
-  const double w = std::clamp(omega, 0.05, 20.0);
+  constexpr double leastFitted = 0.05;
+  const double w = std::clamp(omega, LeastOmega, 20.0);
   const double fitted = 0.60138021 + 0.11227348 * std::log(w);
   const double exact = std::pow(1 + (1.0446 - 0.0093431 * std::sqrt(w)) * std::pow(w, -0.56261),
                                 -0.70356 + 0.014685 * std::log(w));
-  return std::min(fitted, exact);
+  return w < leastFitted ? exact : std::min(fitted, exact);
 }
 
 double CalculateTwoPhaseFlux(const TOmegaFlow& flow) {

@@ -27,13 +27,14 @@ struct TReliefInput {
   double SpecificHeat = 0;  // of the liquid
   double VaporPressure = 0;
   double Quality = 0;
+  // How what boils expands, by the pressure before the valve. Found where it is not given: whoever
+  // asks for many back pressures need not have it found anew.
+  std::optional<double> Omega = std::nullopt;
 
   double DischargeCoefficient = 1;    // Kd
   double BackPressureCorrection = 1;  // Kb, Kw
   bool IsBalanced = false;            // its bellows keep the back pressure from the disk
   double CombinationCoefficient = 1;  // Kc, with a bursting disk before the valve
-  // See OmegaBefore: whoever asks for many back pressures need not have it found anew.
-  std::optional<double> Omega = std::nullopt;
 
   bool Boils() const { return HasVaporBehind || IsTwoPhase(PhaseState); }
   bool IsLiquid() const { return !IsGasPhase(PhaseState) && !Boils(); }
@@ -46,8 +47,7 @@ struct TReliefFlux {
   int Warning = 0;
 };
 TReliefFlux CalculateReliefFlux(const TReliefInput& input, const TPipeFluid& fluid);
-// Of the omega method, for what boils before the valve or in it.
-double OmegaBefore(const TReliefInput& input, const TPipeFluid& fluid);
+double FindOmega(const TReliefInput& input, const TPipeFluid& fluid);
 // What the standards reckon with is the ratio of the ideal gas. That of the real one is higher, and
 // would make the valve too small.
 double IdealSpecificHeatRatio(const TReliefInput& input, const TPipeFluid& fluid);

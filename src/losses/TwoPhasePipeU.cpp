@@ -543,8 +543,14 @@ std::optional<TChokedEnd> FindChokedEnd(const TTwoPhaseInput& pipe, const TPipeF
   if (!(velocityPressure > slow * end)) return {};
   constexpr double far = 0.6;
   double low = far * end, high = inlet;
-  const double excessOutside = at(low).Excess;
-  if (!(excessOutside > 0)) return {};
+  TExit outside = at(low);
+  const double excessOutside = outside.Excess;
+  // With its speed, what chokes far below the pressure outside may still need some of that.
+  constexpr double none = 0.5;
+  while (outside.Excess <= 0 && low > LeastExitShare * end &&
+         low + flux * flux * outside.Volume / 2 > none * end)
+    outside = at(low *= far);
+  if (!(outside.Excess > 0)) return {};
   const auto isNarrow = [&] { return !(high - low > precision * high); };
   TExit exit = at(high);
   if (exit.Excess > 0) {
@@ -555,7 +561,7 @@ std::optional<TChokedEnd> FindChokedEnd(const TTwoPhaseInput& pipe, const TPipeF
   } else {
     // By halves; the states of a mixture take long to find, so mostly by secants of the logarithms
     // there. Where one side stays, its excess counts half, or it would do so to the end.
-    double ofLow = excessOutside;
+    double ofLow = outside.Excess;
     double ofHigh = exit.Excess;
     bool wasTooLow = false;
     for (int pass = 0; pass < mostPasses && !isNarrow(); ++pass) {
@@ -580,6 +586,7 @@ std::optional<TChokedEnd> FindChokedEnd(const TTwoPhaseInput& pipe, const TPipeF
     return fluid.Flash(entering, inlet, pressure, pipe.Heat).Quality > 0;
   };
   if (!boilsAt(high)) {
+    if (!(excessOutside > 0)) return {};
     low = far * end;
     for (int pass = 0; pass < mostPasses && !isNarrow(); ++pass) {
       const double middle = std::sqrt(low * high);

@@ -41,8 +41,7 @@ double TPhysicalPipe::CoolingOnTheWay() const {
   const double fall = std::clamp(inlet - FDemandNode->FState.StagnationPressure, leastFall * inlet,
                                  mostFall * inlet);
   const TEnthalpyState gas{in.Temperature, 1, in.PhaseState};
-  const TPPMixture& mixture = FSupplyNode->FFluid->Mixture();
-  return (in.Temperature - OutletState(mixture, {gas, inlet, inlet - fall}).Temperature) / fall;
+  return CoolingByThrottling(FSupplyNode->FFluid->Mixture(), gas, inlet, fall);
 }
 
 // What counts as the vapour of a separator, and is far too cold for that on the way to the

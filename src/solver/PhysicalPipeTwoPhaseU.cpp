@@ -236,7 +236,6 @@ std::optional<TChokedEnd> TPhysicalPipe::ChokeAtEnd(TTwoPhaseInput& pipe) {
   phases.IsChoked = expands && choked->Pressure > end;
   // A flow that was asked for is what it is.
   if (!EndsAtKnownPressure()) return {};
-  if (phases.IsChoked) phases.ChokedDensity = choked->Density;
   // One pressure takes over from the other without a bend, at which flows would turn back. A liquid
   // has no part in either until it boils.
   const auto join = [end, &choked](double pressure) {
@@ -244,6 +243,10 @@ std::optional<TChokedEnd> TPhysicalPipe::ChokeAtEnd(TTwoPhaseInput& pipe) {
     return end * std::pow(1 + std::pow(pressure / end, ChokingPower), 1 / ChokingPower);
   };
   pipe.EndPressure = join(choked->Pressure);
+  if (phases.IsChoked) {
+    phases.ChokedDensity = choked->Density;
+    phases.ChokedPressure = pipe.EndPressure;
+  }
   return TChokedEnd{.Pressure = pipe.EndPressure,
                     .SecondPressure = join(choked->SecondPressure),
                     .Density = choked->Density,

@@ -66,6 +66,7 @@ class TPhysicalPipe final : public TResistancePipe {
   double DiameterFor(double gradient) const;
 
   bool IsBeyondChoking() const override;
+  bool ExpandsOutside() const override;
   void AssignResults(const TElementRow& element) override;
   void AssignDefaultResults(const TElementRow& element) override;
 
@@ -134,7 +135,7 @@ class TPhysicalPipe final : public TResistancePipe {
   void TakeSolids();  // of the slurry that enters
   void QuickenSlide();
   // Whether gas leaves at the speed of sound, above the pressure of the node that it reaches.
-  bool ExpandsOutside() const;
+  bool IsGasChokedAtExit() const;
   void AddWarnings();
   void AddMaxPressureWarning(const TElementRow& element);
   void AssignTwoPhaseResults(const TElementRow& element);

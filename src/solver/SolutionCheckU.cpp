@@ -59,7 +59,7 @@ class TSolutionCheck {
   // How far a relief device that has not lifted is above its set pressure, as a multiple of what
   // it may be.
   double LiftingShare(const TResistancePipe& link) const {
-    const double urge = link.FSupplyNode->HasPressure() ? link.UrgeToLift() : 0;
+    const double urge = KnowsPressure(*link.FSupplyNode) ? link.UrgeToLift() : 0;
     constexpr double tolerance = 0.03;  // of the set pressure, which no device keeps better
     // Where nothing leads on from it, it may as well stand open.
     return urge > 0 && LeadsOn(link) ? (urge - 1) / tolerance : 0;
@@ -100,6 +100,14 @@ class TSolutionCheck {
   }
 
  private:
+  // What lies between shut devices may have any pressure.
+  bool KnowsPressure(const TBaseNode& node) const {
+    const TBaseNode* on = node.FRestsOn;
+    if (!on || on->FAttachedPipes.empty()) return on;
+    if (FIsFed.empty()) FIsFed = FindFedNodes(FNetwork);
+    return FIsFed[on->FInternalNumber];
+  }
+
   const TIdleWays& IdleWays() const {  // which few networks need
     if (!FIdleWays) FIdleWays.emplace(FIdleLinks);
     return *FIdleWays;
@@ -390,6 +398,7 @@ class TSolutionCheck {
   const std::span<TResistancePipe* const> FIdleLinks;
   const TSolveContext& FContext;
   mutable std::optional<TIdleWays> FIdleWays;
+  mutable std::vector<char> FIsFed;  // once a relief device asks
   double FLargestFlow = 0;
   double FNegligibleFlow = 0;
   double FTrickle = 0;  // up to which controllers take a flow for none

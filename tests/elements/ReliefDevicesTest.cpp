@@ -890,6 +890,8 @@ TEST(ReliefSizing, FollowsThePublishedTables) {
   EXPECT_NEAR(CalculateTwoPhaseFlux({2, 100 * psi, 80 * psi, 2 * density}), 450.5 * flux, 5 * flux);
   EXPECT_NEAR(CalculateSubcooledFlux({10, 150 * psi, 15 * psi, 60 * density}, 0.98 * 150 * psi),
               1790 * flux, 20 * flux);
+  // With next to no gas in it, it passes like a liquid.
+  EXPECT_NEAR(CalculateTwoPhaseFlux({1e-4, 10e5, 1e5, 1000}), std::sqrt(2 * 1000 * 9e5), 500);
   // 216560 kg/h of a mixture that expands from 0.01945 to 0.02265 m³/kg
   const double omega = 9 * (0.02265 / 0.01945 - 1);
   const double area =

@@ -320,11 +320,35 @@ TEST(Phases, NoMoreBoilsOutThanChokes) {
   EXPECT_GT(between.FlowOf("in-out"), 50);
   EXPECT_LT(between.FlowOf("in-out"), 58);
   EXPECT_TRUE(between.Warnings("in-out").split(';').contains("87"));
+  // It has far more pressure where it leaves, and loses that outside.
+  EXPECT_GT(between.Result("in-out", fmOutStaticPressure), 2e5);
+  EXPECT_EQ(between.Result("out", fmStaticPressure), between.Result("out", fmStagnationPressure));
 
   TSolverFixture riser;
   riser.Pressure("in", 5, {{fmBoundaryTemperature, 130.0}}).Flow("out", 3, {{fmElevation, 35.0}});
   riser.Pipe("in", "out", {{fmPipeLength, 50.0}, {fmPipeDiameter, 50.0}});
   EXPECT_EQ(riser.TrySolve().Error, ceChokedFlow);
+}
+
+// As much of it as its heat allows, however little flows.
+TEST(Phases, WarmWaterBoilsInAVacuum) {
+  constexpr double latentPerHeat = 580;  // °C
+  struct TCase {
+    double Temperature, Vacuum, Flow;
+  };
+  for (const auto& [temperature, vacuum, flow] :
+       {TCase{50, 0.05, 0.3}, {65, 0.02, 0.3}, {65, 0.1, 0.3}, {80, 0.05, 1}, {80, 0.1, 4}}) {
+    TSolverFixture net;
+    net.Flow("in", -flow, {{fmBoundaryTemperature, temperature}});
+    net.Junction("joint").Pressure("out", vacuum);
+    net.Pipe("in", "joint", {{fmPipeLength, 20.0}, {fmPipeDiameter, 50.0}});
+    net.Pipe("joint", "out", {{fmPipeLength, 5.0}, {fmPipeDiameter, 50.0}});
+    net.Solve();
+    const double share = (temperature - net.Result("out", fmTemperature)) / latentPerHeat;
+    EXPECT_GT(share, 0.02) << temperature << ' ' << vacuum;
+    EXPECT_NEAR(net.Result("out", fmCalculatedQuality), share, 0.05 * share)
+        << temperature << ' ' << vacuum;
+  }
 }
 
 // Water that hardly begins to boil at the top makes its column far lighter.

@@ -226,7 +226,7 @@ TSolveRun::TLossOutcome TSolveRun::CalculatePressureLosses() {
     if (const std::optional<TLossOutcome> outcome = CalculateOneLiquidLosses()) return *outcome;
     FCarriesOneLiquid = false;
   }
-  FFlowOrder.Update(FTakesGasIn, FIsHeated || FHasFixedHeat);
+  FFlowOrder.Update(FTakesGasIn, FIsHeated || FContext.HasFixedHeat);
   TLossOutcome result = TLossOutcome::Done;
   FCriticalError = FCriticalElement = 0;
   for (TBaseNode* node : FObjects.Nodes) {
@@ -406,7 +406,8 @@ void TSolveRun::UpdateWarmFlows() {
   if (FConverged || FCarriesOneLiquid) return;
   if (FWarmFlows.IsActive() && FWarmFlows.Review()) FFlowOrder.Forget();
   // What cools without the heat that has yet to come would be solved for at a standstill.
-  const int start = FHasFixedHeat ? FContext.HeatTransferStartIteration() + 1 : WarmFlowsIteration;
+  const int start =
+      FContext.HasFixedHeat ? FContext.HeatTransferStartIteration() + 1 : WarmFlowsIteration;
   // Heat that the pipes exchange may make differences later.
   if (FContext.IterationCount >= start) FWarmFlows.Begin();
   if (FContext.IterationCount != start + WidenIterations) return;

@@ -256,7 +256,6 @@ class TSolveRun {
   bool FCarriesOneLiquid = false;
   const TNodeMixture* FLiquid = nullptr;
   double FLiquidTemperature = 0;
-  bool FHasFixedHeat = false;
   bool FIsHeated = false;  // or cooled, in some way
 
   std::vector<TNetworkPart> FParts;

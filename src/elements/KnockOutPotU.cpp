@@ -414,7 +414,7 @@ void TKnockOutPot::UpdateOutlets() {
     FLiquid.Node->SetBoundaryFlow(0);
     FVapor.Node->SetBoundaryFlow(0);
     if (isGas) {
-      Deliver(FVapor, feed, temperature, psFixedGas, 1);
+      Deliver(FVapor, feed, temperature, psGas, 1);
     } else {
       DeliverLiquid({temperature - subcooling, 0, psLiquid}, [&] {
         Deliver(FLiquid, feed, temperature - subcooling, psLiquid, 0);
@@ -448,8 +448,8 @@ void TKnockOutPot::UpdateOutlets() {
   const double vapor = FCalculatedQuality * feed;
   DeliverLiquid({FState.Temperature, 0, psTwoPhasePure},
                 [&] { DeliverBoilingLiquid(feed - vapor); });
-  const bool isMixture = FFluid->Count() > 1;
-  Deliver(FVapor, vapor, flash.Temperature + (isMixture ? 0 : Superheat), psFixedGas, 1);
+  // It may condense again behind the pot.
+  Deliver(FVapor, vapor, flash.Temperature + (FFluid->Count() > 1 ? 0 : Superheat), psGas, 1);
   UpdateSeparation(ofPressure);
 }
 

@@ -236,11 +236,11 @@ double OmegaOf(double density, double flashed) {
   return std::isfinite(omega) ? std::max(omega, LeastOmega) : 1;
 }
 
-double BoilingFlux(const TReliefInput& input, const TPipeFluid& fluid, double pressure) {
+double BoilingFlux(const TReliefInput& input, double pressure) {
   const double saturation = input.VaporPressure;
   const bool isTwoPhase = IsTwoPhase(input.PhaseState);
   if (!isTwoPhase && !(saturation > 0)) return LiquidFlux(input, pressure);
-  const TOmegaFlow flow{.Omega = input.Omega ? *input.Omega : FindOmega(input, fluid),
+  const TOmegaFlow flow{.Omega = *input.Omega,
                         .InletPressure = pressure,
                         .BackPressure = input.BackPressure,
                         .Density = input.Density};
@@ -252,19 +252,19 @@ double ReynoldsNoOf(double massFlow, double area, double viscosity) {
   return massFlow * std::sqrt(4 / (3.14159265358979 * area)) / viscosity;
 }
 
-// After API 520 part I.
-double ViscosityCorrection(double re) {
-  if (!(re > 0.1)) return 1;
-  return std::min(1 / (0.9935 + 2.878 / std::sqrt(re) + 342.75 / std::pow(re, 1.5)), 1.0);
+// After API 520 part I. By its formula, what creeps would take ever more pressure the slower it is.
+// It is laminar: from `laminar` down, the loss goes on to grow with the flow alone.
+double ViscosityCorrection(double re, double laminar) {
+  const double known = std::max(re, laminar);
+  return std::min(1 / (0.9935 + 2.878 / std::sqrt(known) + 342.75 / std::pow(known, 1.5)), 1.0) *
+         std::sqrt(std::min(re / laminar, 1.0));
 }
 
-// Of a valve that has its size. There, what creeps would lose the more the slower it is by this
-// correlation. It is laminar: from where the loss grows with the flow alone, it goes on to do so.
+// Of a valve that has its size. No more flow may ever lose less.
 double FlowCorrection(double massFlow, double area, double viscosity) {
   constexpr double laminar = 78.1;
   if (!(viscosity > 0 && massFlow > 0)) return 1;
-  const double re = ReynoldsNoOf(massFlow, area, viscosity);
-  return ViscosityCorrection(std::max(re, laminar)) * std::sqrt(std::min(re / laminar, 1.0));
+  return ViscosityCorrection(ReynoldsNoOf(massFlow, area, viscosity), laminar);
 }
 
 }  // namespace
@@ -278,7 +278,9 @@ double IdealSpecificHeatRatio(const TReliefInput& input, const TPipeFluid& fluid
 
 double FindOmega(const TReliefInput& input, const TPipeFluid& fluid) {
   if (!IsTwoPhase(input.PhaseState))
-    return OmegaOf(input.Density, Flash(input, fluid, input.VaporPressure, 0).Density);
+    return input.VaporPressure > 0
+               ? OmegaOf(input.Density, Flash(input, fluid, input.VaporPressure, 0).Density)
+               : 1;
   const TFlashed flashed = Flash(input, fluid, input.InletPressure, input.Quality);
   const double omega = OmegaOf(input.Density, flashed.Density);
   // A gas that never was in the liquid expands as well.
@@ -291,15 +293,15 @@ TReliefFlux CalculateReliefFlux(const TReliefInput& input, const TPipeFluid& flu
   TReliefInput at = input;
   TReliefFlux result;
   const bool isGas = IsGasPhase(input.PhaseState);
-  if (!isGas && input.Boils() && !input.Omega) at.Omega = FindOmega(input, fluid);
   if (!isGas && !(input.BackPressure < input.RelievingPressure)) {
     // No liquid comes out against that; the size is that of a valve into the open.
     at.BackPressure = input.AtmosphericPressure;
     result.Warning = swBackpressureTooHigh;
   }
+  if (!isGas && input.Boils() && !at.Omega) at.Omega = FindOmega(input, fluid);
   const auto fluxFrom = [&](double pressure) {
     const double flux = isGas           ? GasFlux(at, fluid, pressure)
-                        : input.Boils() ? BoilingFlux(at, fluid, pressure)
+                        : input.Boils() ? BoilingFlux(at, pressure)
                                         : LiquidFlux(at, pressure);
     return FiniteOr(input.DischargeCoefficient * input.CombinationCoefficient * flux, 0);
   };
@@ -318,14 +320,15 @@ TReliefFlux CalculateReliefFlux(const TReliefInput& input, const TPipeFluid& flu
 double CalculateReliefArea(double massFlow, double flux, double viscosity) {
   constexpr int mostSteps = 100;
   constexpr double precision = 1e-6;
+  constexpr double endOfChart = 35;
   if (!(flux > 0)) return 0;
   // The correction is that of the area that it leads to: the wider the valve, the slower a thick
   // liquid, and the more area it takes.
   const double ofThin = massFlow / flux;
   double area = ofThin;
   for (int i = 0; i < mostSteps; ++i) {
-    const double re = viscosity > 0 ? ReynoldsNoOf(massFlow, area, viscosity) : 0;
-    const double next = ofThin / ViscosityCorrection(re);
+    const double re = ReynoldsNoOf(massFlow, area, viscosity);
+    const double next = ofThin / ViscosityCorrection(re, endOfChart);
     if (!(next > (1 + precision) * area)) break;
     area = next;
   }
@@ -349,9 +352,11 @@ double CalculateLiquidReliefLoss(const TReliefInput& input, double massFlow, dou
 }
 
 double GetSteamSuperheatFactor(double temperature, double pressure) {
-  if (!(pressure >= LeastPressure && temperature >= Temperatures[0])) return 1;
-  const auto row = std::min(std::size_t(std::lround((pressure - LeastPressure) / PressureStep)),
-                            std::size(SuperheatFactors) - 1);
+  if (!(temperature >= Temperatures[0])) return 1;
+  // Thinner steam is nearly an ideal gas: the superheat counts no less for it.
+  const double above = std::max(0.0, pressure - LeastPressure);
+  const auto row =
+      std::min(std::size_t(std::lround(above / PressureStep)), std::size(SuperheatFactors) - 1);
   size_t column = 0;
   while (column + 1 < std::size(Temperatures) &&
          temperature > (Temperatures[column] + Temperatures[column + 1]) / 2)

@@ -27,7 +27,8 @@ struct TReliefInput {
   double SpecificHeat = 0;  // of the liquid
   double VaporPressure = 0;
   double Quality = 0;
-  // How what boils expands, by the pressure before the valve. Found where it is not known.
+  // How what boils expands, by the pressure before the valve. Found where it is not given: whoever
+  // asks for many back pressures need not have it found anew.
   std::optional<double> Omega = std::nullopt;
 
   double DischargeCoefficient = 1;    // Kd

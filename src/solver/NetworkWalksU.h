@@ -88,3 +88,6 @@ bool FollowsDirections(const TResistancePipe& pipe, const TBaseNode& from);
 
 // Whether a known pressure tells that of a node.
 std::vector<char> FindFedNodes(const TSolverNetwork& network);
+
+// Whether a flow that was asked for has no other way than this pipe.
+bool CutsOffFlow(const TSolverNetwork& network, const TResistancePipe& pipe);

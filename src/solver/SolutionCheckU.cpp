@@ -191,14 +191,26 @@ class TSolutionCheck {
 
   // By how much heat changes the density of what stands in a link, at most.
   static double ChangeByHeat(const TResistancePipe& link) {
-    constexpr double most = 0.05;  // of the density, where it may take any share of a fixed heat
     const TFluidState& in = link.Inlet();
-    if (link.FHeatLossModel == hlFixedHeat || !link.FSupplyNode->FFluid) return most * in.Density;
-    const double changed =
-        link.FSupplyNode->FFluid->PP()
-            .Density(in.PhaseState, in.Temperature + link.FTemperatureChange, in.StagnationPressure)
-            .Value;
-    return FiniteOr(std::abs(changed - in.Density), 0);
+    constexpr double usual = 0.05;  // of the density
+    if (!link.FSupplyNode->FFluid) return usual * in.Density;
+    const TPPMixture& fluid = link.FSupplyNode->FFluid->Mixture();
+    const auto changeAt = [&](double temperature) {
+      const double changed =
+          fluid.PP().Density(in.PhaseState, temperature, in.StagnationPressure).Value;
+      return FiniteOr(std::abs(changed - in.Density), 0);
+    };
+    if (link.FHeatLossModel != hlFixedHeat)
+      return changeAt(in.Temperature + link.FTemperatureChange);
+    // The slower it flows, the larger its share of a fixed heat: it boils, or gets as cold as it
+    // can.
+    const bool mayBoil = link.FHeatDirection > 0 && IsLiquidPhase(in.PhaseState) &&
+                         HeatToEvaporate(fluid, in.Temperature) > 0;
+    if (mayBoil) return in.Density;
+    const double coldest = fluid.PP().MPtInC().Value;
+    const bool hasColdest = link.FHeatDirection < 0 && IsLiquidPhase(in.PhaseState) &&
+                            coldest > AbsoluteZero && coldest < in.Temperature;
+    return std::max(usual * in.Density, hasColdest ? changeAt(coldest) : 0);
   }
 
   // A flow that heat drives back whichever way it goes has no steady state. Its way has been shut

@@ -175,7 +175,12 @@ class TExpandingFlow {
     result.LossOfOutlet = isLimited ? result.PressureLoss : FPieces.back().Whole.PressureLoss;
     result.DensityOfOutlet = FPieces.back().ColumnDensity;
     result.Derivative = TLossDerivative::Secant;
-    if (IsFalling()) {
+    // Beside the pressure itself, that of a slow flow tells its loss to no digit.
+    constexpr double slow = 1e-3;
+    if (IsFalling() && !(std::abs(result.PressureLoss) > slow * FEnd)) {
+      result.SecondLoss = GrownLossOf(result);
+      result.InletPerOutlet = FInletPerOutlet;
+    } else if (IsFalling()) {
       TTwoPhaseInput faster = FPipe;
       faster.MassFlow *= SecondFlowRatio;
       result.SecondLoss =
@@ -196,15 +201,20 @@ class TExpandingFlow {
  private:
   // How the loss grows with the flow. Where laminar and turbulent flow meet it does so with up to
   // the fourth power; taken for a square, a network would swing about its solution.
-  double SecondLossOf(const TTwoPhaseLossResult& result) const {
+  double GrownLossOf(const TTwoPhaseLossResult& result) const {
     const double loss = result.PressureLoss;
     const TPiece& middle = FPieces[FPieces.size() / 2];
     TTwoPhaseInput faster = middle.Input;
     faster.MassFlow *= SecondFlowRatio;
     constexpr double most = 1.1;
     const double growth = WholePipeLoss(faster).PressureLoss / middle.Whole.PressureLoss;
-    const double second =
-        DampedSecondLoss(loss, loss * (growth < most ? growth : SecondFlowRatio * SecondFlowRatio));
+    return DampedSecondLoss(loss,
+                            loss * (growth < most ? growth : SecondFlowRatio * SecondFlowRatio));
+  }
+
+  double SecondLossOf(const TTwoPhaseLossResult& result) const {
+    const double loss = result.PressureLoss;
+    const double second = GrownLossOf(result);
     if (FPipe.Heat != 0 || FPieces.size() == 1) return second;
     // What loses less than the rest, with its weight, takes the more of the way for it.
     const double weight = FPipe.Gravity * FPipe.ElevationChange;

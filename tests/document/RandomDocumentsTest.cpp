@@ -238,6 +238,9 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   drawAgain("steam", 302454);
   // A line that a pressure controller shuts, in which the rest of a flow went on until it opened.
   drawAgain("air", 318281);
+  // A user behind a relief valve and a pipe of water with air in which nothing flowed before: it
+  // seemed to let next to nothing through.
+  drawAgain("water with air", 930216);
   // A pipe that all but chokes, whose pressure at the end jumped as soon as it did.
   drawAgain("wet steam", 930246);
   // Users behind a lifted relief valve, who together take more than it passes.

@@ -580,7 +580,7 @@ std::optional<TChokedEnd> FindChokedEnd(const TTwoPhaseInput& pipe, const TPipeF
       const double way = std::clamp(ofLow / (ofLow - ofHigh), least, 1 - least);
       const double pressure = isByHalves ? std::sqrt(low * high) : low * std::pow(high / low, way);
       exit = at(pressure);
-      if (std::abs(exit.Excess) < precision) {
+      if (!isByHalves && std::abs(exit.Excess) < precision) {
         high = pressure;
         break;
       }

@@ -135,6 +135,7 @@ class TSolveRun {
   // --- Iterating (SolveIterationU.cpp)
   void Iterate();
   bool RunIteration();
+  bool IsBlocked() const;  // the flows asked for seem to have no solution
   enum class TLossOutcome { Done, PipeClosed, BoundaryChanged };
   TLossOutcome CalculatePressureLosses();
   TLossOutcome EvaluatePipe(TResistancePipe& pipe);

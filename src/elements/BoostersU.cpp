@@ -346,8 +346,7 @@ void TVirtualCentrifugalPump::DerateForSolids() {
   if (FSolidsDerationBy == TDerating::None) return;
   if (FSolidsDerationBy != TDerating::Fixed)
     FSolidsDeration = FSolidsEfficiencyDeration = SolidsHeadRatio();
-  FAffinityLawCorrector.DoSolidsCorrections(Context().Units, FSolidsDeration,
-                                            FSolidsEfficiencyDeration);
+  FAffinityLawCorrector.DoSolidsCorrections(FSolidsDeration, FSolidsEfficiencyDeration);
 }
 
 double TVirtualCentrifugalPump::SolidsHeadRatio() const {

@@ -213,7 +213,6 @@ double TKnockOutPot::PressureBefore(TResistancePipe& link, double first,
 
 void TKnockOutPot::DeliverLiquid(const TEnthalpyState& leaving,
                                  const std::function<void()>& deliver) {
-  FLiquidPressure = 0;
   deliver();
   TBoundaryNode& node = *FLiquid.Node;
   if (FFluid->Count() > 1 || !Context().CanConverge() || FLiquid.Pipe->FSupplyNode != &node) return;
@@ -387,6 +386,7 @@ void TKnockOutPot::BoilOnItsWayOut(double massFlow, double temperature, int phas
 
 void TKnockOutPot::UpdateOutlets() {
   if (!FFeedPipe || !FFluid || FPassesLiquid) return;
+  FLiquidPressure = 0;  // also where none leaves any more
   if (FAttachedPipes.empty()) {
     // Its feed has been closed since.
     FLiquid.Node->SetBoundaryFlow(0);

@@ -17,13 +17,7 @@ struct TVesselNet : TElementFixture {
   TVesselNet& Vessel(const std::string& name, double level, double pressure = 1.01325,
                      const TPropertyValues& values = {}) {
     Node(name, 303,
-         TPropertyValues{{fmFluid, "water"},
-                         {fmLiquidLevel, level},
-                         {fmLiquidLevelUnit, 401},
-                         {fmBoundaryPressure, pressure},
-                         {fmBoundaryPressureUnit, utBarAbsolute},
-                         {fmBoundaryTemperature, 20.0},
-                         {fmBoundaryTemperatureUnit, 652}} +
+         WaterAt(pressure) + TPropertyValues{{fmLiquidLevel, level}, {fmLiquidLevelUnit, 401}} +
              values);
     return *this;
   }
@@ -263,12 +257,7 @@ TEST(Reservoirs, TellWhenTheyOverflowOrRunDry) {
 TEST(Circulators, TellWhenTheirCircuitIsNotClosed) {
   for (const double feed : {0.0, 0.5}) {
     TElementFixture net;
-    net.Element("e", 309,
-                {{fmFluid, "water"},
-                 {fmBoundaryPressure, 3.0},
-                 {fmBoundaryPressureUnit, utBarAbsolute},
-                 {fmBoundaryTemperature, 20.0},
-                 {fmBoundaryTemperatureUnit, 652}});
+    net.Element("e", 309, WaterAt(3));
     net.Junction("j").Flow("u", feed).Flow("w", -1).Flow("x", 1);
     net.Line("e", "j", 10, 80).Line("j", "u", 10, 80).Line("w", "e", 10, 80).Line("j", "x", 10, 80);
     net.Solve();

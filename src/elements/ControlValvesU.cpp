@@ -397,6 +397,9 @@ void TVirtualPressureControlValve::AssignDefaultResults(const TElementRow& eleme
 }
 
 void TVirtualPressureControlValve::AssignResults(const TElementRow& element) {
+  // It may have been shut for a while on the way to the solution.
+  if (ControlState() != TControlState::csControlFailedClosed)
+    RemoveWarning(swControlValveFullyClosed);
   TResistancePipe::AssignResults(element);
   if (IsIdle()) return;
   const bool isDifferenceValve = FHolds == THolds::Difference && !IsSized();

@@ -49,7 +49,7 @@ void TSolveRun::Iterate() {
     ++FResult.TotalIterations;
     if (IsCancelled || !FErrors.empty()) return;
     // Where warmth drives the flows, many networks are solved for on the way to the one asked for.
-    const bool isBlocked = FBlockedCount > MostBlockedIterations;
+    const bool isBlocked = IsBlocked();
     const bool mayGoOn =
         !isBlocked && (FContext.IterationCount <= FContext.Options.MaxIterations || IsSearching());
     const bool mayWait = mayGoOn && FContext.IterationCount <= MostIterationsWithoutGas;
@@ -99,6 +99,10 @@ void TSolveRun::Iterate() {
   }
   // The last change has not been solved for.
   FConverged = false;
+}
+
+bool TSolveRun::IsBlocked() const {
+  return FBlockedCount > (FSeparators.Exist() ? MostBlockedBesideSeparator : MostBlockedIterations);
 }
 
 bool TSolveRun::RunIteration() {
@@ -384,7 +388,8 @@ void TSolveRun::CloseLinksAboveLevel() {
     auto* boundary = dynamic_cast<TBoundaryNode*>(FObjects.Nodes[i]);
     if (!boundary || !boundary->FIsAboveLevel || boundary->FAttachedPipes.empty()) continue;
     TResistancePipe* pipe = boundary->FAttachedPipes[0];
-    if (pipe->FSupplyNode != boundary || !IsLiquidOutflow(boundary->FState.PhaseState)) continue;
+    // What has just turned still has the liquid that came.
+    if (pipe->FSupplyNode != boundary || !IsLiquidOutflow(boundary->FOriginal.PhaseState)) continue;
     boundary->FStatus = pipe->FStatus = esClosed;
     hasClosed = true;
     // The first real pipe tells the user.

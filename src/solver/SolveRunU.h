@@ -122,6 +122,7 @@ class TSolveRun {
   // --- Iterating (SolveIterationU.cpp)
   void Iterate();
   bool RunIteration();
+  bool IsBlocked() const;  // the flows asked for seem to have no solution
   enum class TLossOutcome { Done, PipeClosed, BoundaryChanged };
   TLossOutcome CalculatePressureLosses();
   TLossOutcome EvaluatePipe(TResistancePipe& pipe);

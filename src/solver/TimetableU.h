@@ -101,6 +101,8 @@ constexpr int MostEvacuated = 10;
 // In a row that made next to no step or would have left less than a vacuum: the flows asked for
 // have no solution.
 constexpr int MostBlockedIterations = 25;
+// The same beside a separator, which looks for its own pressure meanwhile.
+constexpr int MostBlockedBesideSeparator = 100;
 // In which a separator runs out by its feed, after which it gives up.
 constexpr int MostBackwards = 30;
 

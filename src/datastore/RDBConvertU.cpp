@@ -231,6 +231,63 @@ const TRDBTable& TableOf(TRDBFileKind kind) {
   return *table;
 }
 
+// value: of the member of the item that belongs to the field.
+void SetFromJson(TClientDataSet& dataSet, int column, const TRDBField& field, const TJson& item,
+                 const TJson& value) {
+  switch (field.Type) {
+    case TFieldType::Float:
+      return dataSet.SetFloat(column, JsonToFloat(value));
+    case TFieldType::Blob: {
+      const QByteArray bytes = FromJson(field.Form, ComponentKeyOf(item), value);
+      if (!bytes.isEmpty()) dataSet.SetBytes(column, bytes);
+      return;
+    }
+    case TFieldType::Boolean:
+      return dataSet.SetBoolean(column, JsonReadBool(item, field.Key));
+    case TFieldType::SmallInt:
+    case TFieldType::Integer:
+      if (!value.is_string() || !value.get_ref<const std::string&>().empty())
+        dataSet.SetInteger(column, JsonToInt(value));
+      return;
+    default:
+      return dataSet.SetString(column, JsonToString(value));
+  }
+}
+
+int IntegerOf(const TClientDataSet& dataSet, TClientDataSet::TRow row, const char* field) {
+  const int column = dataSet.FieldIndex(QString::fromLatin1(field));
+  return column < 0 ? 0 : dataSet.RowInteger(row, column);
+}
+
+std::optional<TJson> BlobOf(const TClientDataSet& dataSet, TClientDataSet::TRow row, int column,
+                            TBlobForm form) {
+  if (dataSet.RowIsNull(row, column)) return {};
+  if (form == TBlobForm::Mixture) {
+    const int type = IntegerOf(dataSet, row, "MIXTURETYPE");
+    if (type != 1 && type != 2) return {};
+  }
+  const TComponentKey key = {IntegerOf(dataSet, row, "Group"), IntegerOf(dataSet, row, "Kind"),
+                             IntegerOf(dataSet, row, "Component")};
+  return ToJson(form, key, dataSet.RowBytes(row, column));
+}
+
+std::optional<TJson> ValueOf(const TClientDataSet& dataSet, TClientDataSet::TRow row, int column,
+                             const TRDBField& field) {
+  switch (field.Type) {
+    case TFieldType::SmallInt:
+    case TFieldType::Integer:
+      return dataSet.RowInteger(row, column);
+    case TFieldType::Float:
+      return FiniteOr(dataSet.RowFloat(row, column), 0);
+    case TFieldType::Boolean:
+      return dataSet.RowIsNull(row, column) || dataSet.RowBoolean(row, column);
+    case TFieldType::Blob:
+      return BlobOf(dataSet, row, column, field.Form);
+    default:
+      return dataSet.RowString(row, column).toStdString();
+  }
+}
+
 }  // namespace
 
 TComponentKey ComponentKeyOf(const TJson& item) {
@@ -281,7 +338,6 @@ void FillDataSetFromItems(TClientDataSet& dataSet, const TJson& items, const TRD
       table.Kind == fkPPDataRDB ? RowsFromJson(TJson::array(), MixtureTable) : QByteArray();
 
   const auto append = [&](const TJson& item) {
-    const TComponentKey key = ComponentKeyOf(item);
     dataSet.Append();
     for (const auto& [field, column] : defaults) {
       if (field->Type == TFieldType::Float) {
@@ -296,27 +352,7 @@ void FillDataSetFromItems(TClientDataSet& dataSet, const TJson& items, const TRD
       const auto target = targets.find(name);
       if (target == targets.end() || value.is_null()) continue;
       const auto& [field, column] = target->second;
-      switch (field->Type) {
-        case TFieldType::Float:
-          dataSet.SetFloat(column, JsonToFloat(value));
-          break;
-        case TFieldType::Blob: {
-          const QByteArray bytes = FromJson(field->Form, key, value);
-          if (!bytes.isEmpty()) dataSet.SetBytes(column, bytes);
-          break;
-        }
-        case TFieldType::Boolean:
-          dataSet.SetBoolean(column, JsonReadBool(item, name));
-          break;
-        case TFieldType::SmallInt:
-        case TFieldType::Integer:
-          if (!value.is_string() || !value.get_ref<const std::string&>().empty()) {
-            dataSet.SetInteger(column, JsonToInt(value));
-          }
-          break;
-        default:
-          dataSet.SetString(column, JsonToString(value));
-      }
+      SetFromJson(dataSet, column, *field, item, value);
     }
     dataSet.Post();
   };
@@ -334,44 +370,12 @@ TJson ItemsFromDataSet(const TClientDataSet& dataSet, const TRDBTable& table) {
   for (const TRDBField& field : table.Fields) {
     columns.push_back(dataSet.FieldIndexOrThrow(QString::fromLatin1(field.Column)));
   }
-  const auto integer = [&](TClientDataSet::TRow row, const char* field) {
-    const int column = dataSet.FieldIndex(QString::fromLatin1(field));
-    return column < 0 ? 0 : dataSet.RowInteger(row, column);
-  };
   TJson items = TJson::array();
   for (const auto row : dataSet.Rows()) {
-    const TComponentKey key = {integer(row, "Group"), integer(row, "Kind"),
-                               integer(row, "Component")};
     TJson item = TJson::object();
-    for (size_t i = 0; i < columns.size(); ++i) {
-      const TRDBField& field = table.Fields[i];
-      const int column = columns[i];
-      switch (field.Type) {
-        case TFieldType::SmallInt:
-        case TFieldType::Integer:
-          item[field.Key] = dataSet.RowInteger(row, column);
-          break;
-        case TFieldType::Float:
-          item[field.Key] = FiniteOr(dataSet.RowFloat(row, column), 0);
-          break;
-        case TFieldType::Boolean:
-          item[field.Key] = dataSet.RowIsNull(row, column) || dataSet.RowBoolean(row, column);
-          break;
-        case TFieldType::Blob: {
-          if (dataSet.RowIsNull(row, column)) break;
-          if (field.Form == TBlobForm::Mixture) {
-            const int type = integer(row, "MIXTURETYPE");
-            if (type != 1 && type != 2) break;
-          }
-          if (auto value = ToJson(field.Form, key, dataSet.RowBytes(row, column))) {
-            item[field.Key] = std::move(*value);
-          }
-          break;
-        }
-        default:
-          item[field.Key] = dataSet.RowString(row, column).toStdString();
-      }
-    }
+    for (size_t i = 0; i < columns.size(); ++i)
+      if (auto value = ValueOf(dataSet, row, columns[i], table.Fields[i]))
+        item[table.Fields[i].Key] = std::move(*value);
     items.push_back(std::move(item));
   }
   return items;

@@ -146,6 +146,15 @@ void TRVInputRow::WriteToStream(TExtStream& stream) const {
   stream.WriteInteger(PickListGroupId);
 }
 
+void TRowPlace::Take(TRVBaseRow& row) const {
+  row.ComponentId = ComponentId;
+  row.PropertyId = PropertyId;
+  row.RowNo = RowNo;
+  row.Visible = Visible;
+  row.VisibleCondition = VisibleCondition;
+  row.AvailableInFlyBy = AvailableInFlyBy;
+}
+
 TRVInputRow* TRVInputRowList::AddInputRow(TRVInputRow row) {
   if (row.RowNo == -1) row.RowNo = Count();
   return AddRow(std::move(row));
@@ -158,12 +167,7 @@ TRVInputRow* TRVInputRowList::Add(const QString& name, const QVariant& value, TR
   row.Value = value;
   row.DataType = type;
   row.EditorType = editor;
-  row.ComponentId = place.ComponentId;
-  row.PropertyId = place.PropertyId;
-  row.RowNo = place.RowNo;
-  row.Visible = place.Visible;
-  row.VisibleCondition = place.VisibleCondition;
-  row.AvailableInFlyBy = place.AvailableInFlyBy;
+  place.Take(row);
   return AddInputRow(std::move(row));
 }
 

@@ -84,6 +84,8 @@ struct TRowPlace {
   bool Visible = true;
   QString VisibleCondition = {};
   bool AvailableInFlyBy = true;
+
+  void Take(TRVBaseRow& row) const;
 };
 
 class TRVInputRowList : public TRVRowList<TRVInputRow> {

@@ -110,12 +110,7 @@ TRVResultRow* TRVResultRowList::Add(const QString& name, const QVariant& value, 
     row.SetStrings(VarToText(value), true);
   else
     row.Value = value;
-  row.ComponentId = place.ComponentId;
-  row.PropertyId = place.PropertyId;
-  row.RowNo = place.RowNo;
-  row.Visible = place.Visible;
-  row.VisibleCondition = place.VisibleCondition;
-  row.AvailableInFlyBy = place.AvailableInFlyBy;
+  place.Take(row);
   return AddRow(std::move(row));
 }
 

@@ -10,6 +10,7 @@
 #include "foundation/PhysicalConstantsU.h"
 #include "foundation/UnitIdsU.h"
 #include "platform/FloatGuardU.h"
+#include "platform/VariantU.h"
 
 namespace {
 
@@ -224,20 +225,7 @@ QString QuotedItem(int id, const QString& name, bool includeId) {
 
 // The id that a script gave as a number; nothing when it gave a name.
 bool IsOrdinal(const QVariant& value) {
-  switch (value.typeId()) {
-    case QMetaType::Bool:
-    case QMetaType::Int:
-    case QMetaType::UInt:
-    case QMetaType::LongLong:
-    case QMetaType::ULongLong:
-    case QMetaType::Short:
-    case QMetaType::UShort:
-    case QMetaType::SChar:
-    case QMetaType::UChar:
-      return true;
-    default:
-      return false;
-  }
+  return VarIsInteger(value) || value.typeId() == QMetaType::Bool;
 }
 
 }  // namespace

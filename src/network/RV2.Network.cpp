@@ -93,7 +93,7 @@ struct TCommon {
   QString Text;
 };
 
-struct TLocation {
+struct TLocation {  // of a node
   double Elevation = 0;
   QString ElevationUnit;
   double MassFlow = 0;
@@ -101,6 +101,11 @@ struct TLocation {
   QString LiquidFlowUnit;
   double Pressure = 0;
   QString PressureUnit;
+};
+
+struct TNodeRecord : TCommon, TLocation {
+  int Version = 0;  // of what its type adds
+  int Exit = 0;     // its pipe
 };
 
 class TImport {
@@ -119,7 +124,23 @@ class TImport {
   void ReadTrailer(TImportedSettings& settings);
   TCommon ReadCommon();
   TLocation ReadLocation();
-  int ReadKind(int type, const TCommon& common, const TLocation& location);
+  int ReadKind(int type);
+  int ReadPressureBoundary();
+  int ReadFlowBoundary();
+  int ReadInlineElement(int type);
+  int ReadJunction();
+  int ReadValve();
+  int ReadPump();
+  int ReadCheckValve();
+  int ReadResistance();
+  int ReadSprinkler();
+  int ReadOrifice();
+  int ReadFlowController();
+  int ReadPressureController();
+  int ReadFitting(int type);  // by its K, Kf or Kv
+  int ReadReducer();
+  int ReadReliefValve();
+  double ReadK(double defaultValue);
   void PlaceNodes(int oldGrid);
   void FindDischargePipes();
   void FindBranches();
@@ -143,9 +164,13 @@ class TImport {
   void Report(int event, const QVariant& payload = {}) {
     if (FNetwork.DoEventOrCallback(event, payload)) throw TStopped();
   }
+  void Set(int property, const QVariant& value) { FValues.append({property, value}); }
+  void SetName(const QString& name) { Set(fmComponentDBName, name); }
+  void SetExit() { Set(fmDirectionalExitPipeNumber, FNode.Exit); }
+  void SetTemperature();
   // Design values are given as heads or volume flows in liquid networks.
-  double SiPressure(double value, double density) const {
-    return FIsGas ? value : value * density * StandardGravity;
+  double SiPressure(double value) const {
+    return FIsGas ? value : value * FNode.Density * StandardGravity;
   }
 
   TNetwork& FNetwork;
@@ -154,7 +179,8 @@ class TImport {
   bool FIsGas;
   int FVersion = 0;
   QVector<TImportedSettings::TPipe> FPipesLeftOut;
-  TPropertyValues FValues;  // of the element being read
+  TNodeRecord FNode;        // that is being read
+  TPropertyValues FValues;  // likewise
 };
 
 int TImport::Run(TImportedSettings& settings) {
@@ -232,17 +258,16 @@ void TImport::ReadNodes() {
 
 void TImport::ReadNode() {
   const int type = FStream.ReadByte();
-  const TCommon common = ReadCommon();
-  const TLocation location = ReadLocation();
-  if (std::abs(qint64(common.X)) > FarthestPlace || std::abs(qint64(common.Y)) > FarthestPlace)
+  FNode = {ReadCommon(), ReadLocation()};
+  if (std::abs(qint64(FNode.X)) > FarthestPlace || std::abs(qint64(FNode.Y)) > FarthestPlace)
     throw std::runtime_error("element place");
   FValues = {
       {fmVisibility, evHidden},
       {fmSelected, false},
-      {fmCalculatedDensity, common.Density},
-      {fmUniqueName, common.Name},
-      {fmElevation, location.Elevation},
-      {fmElevationUnit, Length(location.ElevationUnit)},
+      {fmCalculatedDensity, FNode.Density},
+      {fmUniqueName, FNode.Name},
+      {fmElevation, FNode.Elevation},
+      {fmElevationUnit, Length(FNode.ElevationUnit)},
       {fmStatus, 1},
       {fmComponentNameIndex, 0},
       {fmFluidMixtureType, 0},
@@ -254,219 +279,261 @@ void TImport::ReadNode() {
       {fmElementTextProperties, QString()},
       {fmElementTextFont, ElementFont},
   };
-  const int kind = ReadKind(type, common, location);
+  const int kind = ReadKind(type);
   const int place = 1000;  // the place is known when the grid is
-  if (FNetwork.AddNode(place, place, kind, FValues, common.Number) == 0)
+  if (FNetwork.AddNode(place, place, kind, FValues, FNode.Number) == 0)
     throw std::runtime_error("element number");
-  FNetwork.Row(common.Number).SetRect({common.X, common.Y, common.X, common.Y});
+  FNetwork.Row(FNode.Number).SetRect({FNode.X, FNode.Y, FNode.X, FNode.Y});
 }
 
-// Reads the part of a node record that depends on its type, into FValues.
-int TImport::ReadKind(int type, const TCommon& common, const TLocation& location) {
-  const auto set = [this](int property, const QVariant& value) {
-    FValues.append({property, value});
-  };
-  const auto setName = [&](const QString& name) { set(fmComponentDBName, name); };
-  const auto setTemperature = [&] {
-    set(fmBoundaryTemperature, common.Temperature);
-    set(fmBoundaryTemperatureUnit,
-        FLog.Number("TemperatureUnit", common.TemperatureUnit, utCelsius));
-  };
-  if (type == ntPressureBoundary) {
-    setTemperature();
-    set(fmBoundaryPressure, location.Pressure);
-    set(fmBoundaryPressureUnit, Pressure(location.PressureUnit));
-    return ekKnownPressure;
+// Reads the part of a node record that depends on its type, into FValues. Returns the kind.
+int TImport::ReadKind(int type) {
+  switch (type) {
+    case ntPressureBoundary:
+      return ReadPressureBoundary();
+    case ntFlowBoundary:
+      return ReadFlowBoundary();
+    case ntConnector:
+      return ekConnector;
+    default:
+      return ReadInlineElement(type);
   }
-  if (type == ntFlowBoundary) {
-    Skip(4);
-    setTemperature();
-    set(fmBoundaryFlowDirection, FStream.ReadByte() == 1 ? 1 : -1);
-    set(fmBoundaryFlow, std::abs(FIsGas ? location.MassFlow : location.LiquidFlow));
-    set(fmBoundaryFlowUnit, FIsGas ? int(utKilogramPerSecond) : FlowUnit(location.LiquidFlowUnit));
-    return ekKnownFlow;
-  }
-  if (type == ntConnector) return ekConnector;
-  if (type < ntPressureBoundary || type > ntReliefValve) throw std::runtime_error("element type");
+}
 
+void TImport::SetTemperature() {
+  Set(fmBoundaryTemperature, FNode.Temperature);
+  Set(fmBoundaryTemperatureUnit, FLog.Number("TemperatureUnit", FNode.TemperatureUnit, utCelsius));
+}
+
+int TImport::ReadPressureBoundary() {
+  SetTemperature();
+  Set(fmBoundaryPressure, FNode.Pressure);
+  Set(fmBoundaryPressureUnit, Pressure(FNode.PressureUnit));
+  return ekKnownPressure;
+}
+
+int TImport::ReadFlowBoundary() {
+  Skip(4);
+  SetTemperature();
+  Set(fmBoundaryFlowDirection, FStream.ReadByte() == 1 ? 1 : -1);
+  Set(fmBoundaryFlow, std::abs(FIsGas ? FNode.MassFlow : FNode.LiquidFlow));
+  Set(fmBoundaryFlowUnit, FIsGas ? int(utKilogramPerSecond) : FlowUnit(FNode.LiquidFlowUnit));
+  return ekKnownFlow;
+}
+
+int TImport::ReadInlineElement(int type) {
+  if (type < ntPressureBoundary || type > ntReliefValve) throw std::runtime_error("element type");
   const int exitVersion = FStream.ReadInteger();
   SkipDoubles(1);
-  const int exit = exitVersion > 1030 ? FStream.ReadInteger() : 0;
-  const int version = FStream.ReadInteger();
-  const auto setExit = [&] { set(fmDirectionalExitPipeNumber, exit); };
-  const auto readK = [&](double defaultValue) {
-    if (version < 1011) return defaultValue;
-    const double k = FStream.ReadDouble();
-    Skip(1);
-    return k;
-  };
-
+  FNode.Exit = exitVersion > 1030 ? FStream.ReadInteger() : 0;
+  FNode.Version = FStream.ReadInteger();
   switch (type) {
-    case ntJunction: {
-      const QString name = ReadText(30);
-      set(fmComponentQuantity, FStream.ReadInteger());
-      set(fmEnteredKorKfValue, readK(1));
-      double angle = 90;
-      double ratio = 1;
-      int style = 1;
-      if (version >= 1026) {
-        angle = FStream.ReadDouble();
-        ratio = FStream.ReadDouble();
-        style = FStream.ReadByte();
-        Skip(1);
-      }
-      setExit();
-      set(fmJunctionBranchAngle, angle < 10 ? 90 : angle);
-      set(fmJunctionRD, ratio < 0.5 ? 1 : ratio);
-      set(fmComponentNameIndex, style < 1 ? 3 : 0);
-      const int count = common.Connections;
-      if (count < 2)
-        setName("Open Pipe");
-      else if (count <= 4)
-        setName(FLog.Text(QStringLiteral("Junction%1Name").arg(count), name, name));
-      return ConvertV2JunctionToV3Junction(count, style);
-    }
-    case ntValve: {
-      const QString name = ReadText(30);
-      set(fmManualValveOpening, FStream.ReadDouble());
-      set(fmComponentQuantity, version >= 1000 ? FStream.ReadInteger() : 1);
-      setName(FLog.Text("ValveName", name, name));
-      return FLog.Number("ValveType", name, ekBallValve);
-    }
+    case ntJunction:
+      return ReadJunction();
+    case ntValve:
+      return ReadValve();
     case ntPump:
-    case ntBooster: {
-      setName(ReadText(30));
-      SkipDoubles(5);
-      setExit();
-      set(fmBoosterOperatingSpeed, FStream.ReadDouble());
-      set(fmBoosterImpellerDiameter, FStream.ReadDouble());
-      SkipDoubles(1);
-      set(fmBoosterImpellerDiameterUnit, Length(ReadText(10)));
-      SkipDoubles(2);
-      return FIsGas ? ekFan : ekPump;
-    }
-    case ntCheckValve: {
-      const QString name = ReadText(30);
-      set(fmEnteredKorKfValue, readK(1));
-      setExit();
-      set(fmComponentQuantity, 1);
-      set(fmUseComponentDatabase, 1);
-      setName(FLog.Text("NRVName", name, name));
-      return FLog.Number("NRVType", name, ekTiltingDiskCheckValve);
-    }
-    case ntResistance: {
-      const bool isFull = version >= 1027;
-      setName(isFull ? ReadText(30) : QStringLiteral("Undefined"));
-      if (!isFull) SkipDoubles(1);
-      set(fmUserDefinedK, FStream.ReadDouble());
-      const QString unit = ReadText(10);
-      set(fmUserDefinedPressureDropUnit,
-          unit.isEmpty() ? -1 : FLog.Number("PressureLossUnit", unit, -1));
-      for (int coefficient : {fmUserDefinedA, fmUserDefinedB, fmUserDefinedC, fmUserDefinedD}) {
-        set(coefficient, isFull ? FStream.ReadDouble() : 0.0);
-        if (isFull) ReadText(10);
-      }
-      setExit();
-      set(fmUserDefinedEquation, 0);
-      set(fmUserDefinedFlowUnit, utCubicMetrePerHour);
-      set(fmUserDefinedExponentN, 1.0);
-      set(fmUserDefinedExponentM, 2.0);
-      for (int kind : {fmUserDefinedKType, fmUserDefinedAType, fmUserDefinedBType,
-                       fmUserDefinedCType, fmUserDefinedDType})
-        set(kind, 0);
-      for (int density :
-           {fmUserDefinedKDensityUnit, fmUserDefinedADensityUnit, fmUserDefinedBDensityUnit,
-            fmUserDefinedCDensityUnit, fmUserDefinedDDensityUnit})
-        set(density, utKilogramPerCubicMetre);
-      for (int viscosity :
-           {fmUserDefinedKViscosityUnit, fmUserDefinedAViscosityUnit, fmUserDefinedBViscosityUnit,
-            fmUserDefinedCViscosityUnit, fmUserDefinedDViscosityUnit})
-        set(viscosity, utCentipoise);
-      for (int pressure :
-           {fmUserDefinedKPressureUnit, fmUserDefinedAPressureUnit, fmUserDefinedBPressureUnit,
-            fmUserDefinedCPressureUnit, fmUserDefinedDPressureUnit})
-        set(pressure, utBarAbsolute);
-      return ekUserDefined;
-    }
-    case ntSprinkler: {
-      setName(ReadText(30));
-      set(fmComponentDesignPressure, FStream.ReadDouble());
-      set(fmComponentDesignPressureUnit, Pressure(ReadText(10)));
-      set(fmComponentSiDesignPressure, SiPressure(FStream.ReadDouble(), common.Density));
-      SkipDoubles(1);
-      return ekSprinkler;
-    }
-    case ntOrifice: {
-      set(fmOrificeSize, FStream.ReadDouble());
-      set(fmOrificeSizeUnit, Length(ReadText(10)));
-      set(fmOrificeEqn, 0);
-      SkipDoubles(1);
-      return ekSharpOrifice;
-    }
-    case ntFlowController: {
-      set(fmSelectionDesignFlow, FStream.ReadDouble());
-      set(fmSelectionDesignFlowUnit, FlowUnit(ReadText(10)));
-      set(fmSelectionSiDesignFlow, FStream.ReadDouble() * (FIsGas ? 1 : common.Density));
-      SkipDoubles(1);
-      setName(ReadText(30));
-      Skip(1 + 8 + 8);
-      set(fmUseRemoteControl, 0);
-      setExit();
-      return ekFlowController;
-    }
-    case ntPressureController: {
-      set(fmComponentDesignPressure, FStream.ReadDouble());
-      set(fmComponentDesignPressureUnit, Pressure(ReadText(10)));
-      set(fmComponentSiDesignPressure, SiPressure(FStream.ReadDouble(), common.Density));
-      SkipDoubles(1);
-      setName(ReadText(30));
-      Skip(1 + 8 + 8);
-      const int measuredAt = version > 1000 ? FStream.ReadByte() : 1;
-      set(fmControlMeasurementType, 0);
-      set(fmControlMeasurementLocation, measuredAt == 1 ? 1 : 0);
-      setExit();
-      return ekPressureControlValve;
-    }
-    case ntK:
-    case ntKf:
-    case ntKv: {
-      setName(ReadText(30));
-      set(fmComponentQuantity, version >= 101 ? FStream.ReadInteger() : 1);
-      set(fmUseComponentDatabase, 1);
-      if (type == ntKv) return ekGenericKv;
-      set(fmEnteredKorKfValue, readK(0));
-      return type == ntK ? ekGenericK : ekGenericKf;
-    }
-    case ntReducer: {
-      SkipDoubles(1);
-      set(fmVesselLength, FStream.ReadDouble());
-      set(fmVesselHeightDiameterUnit, Length(ReadText(10)));
-      set(fmUseComponentDatabase, FStream.ReadByte() == 1 ? 0 : 1);
-      SkipDoubles(2);
-      const int size1 = RoundToInt(FStream.ReadDouble() * 1000);
-      const int size2 = RoundToInt(FStream.ReadDouble() * 1000);
-      set(fmReducerType, FStream.ReadByte());
-      setName(QStringLiteral("%1 to %2mm")
-                  .arg(std::min(size1, size2))
-                  .arg(std::max(size1, size2))
-                  .left(30));
-      return ekReducer;
-    }
-    default: {
-      setName(ReadText(30));
-      set(fmComponentSiDesignPressure, SiPressure(FStream.ReadDouble(), common.Density));
-      set(fmComponentDesignPressure, FStream.ReadDouble());
-      set(fmComponentDesignPressureUnit, Pressure(ReadText(10)));
-      set(fmReliefValveOverPressure, FStream.ReadDouble());
-      ReadText(10);
-      SkipDoubles(1);
-      set(fmOrificeSize, FStream.ReadDouble());
-      set(fmOrificeSizeUnit, FLog.Number("AreaUnit", ReadText(10), utSquareMillimetre));
-      set(fmReliefValveOrificeLetter, OrificeIndex(ReadText(40)));
-      set(fmUseComponentDatabase, 0);
-      return ekReliefValve;
-    }
+    case ntBooster:
+      return ReadPump();
+    case ntCheckValve:
+      return ReadCheckValve();
+    case ntResistance:
+      return ReadResistance();
+    case ntSprinkler:
+      return ReadSprinkler();
+    case ntOrifice:
+      return ReadOrifice();
+    case ntFlowController:
+      return ReadFlowController();
+    case ntPressureController:
+      return ReadPressureController();
+    case ntReducer:
+      return ReadReducer();
+    case ntReliefValve:
+      return ReadReliefValve();
+    default:
+      return ReadFitting(type);
   }
+}
+
+double TImport::ReadK(double defaultValue) {
+  if (FNode.Version < 1011) return defaultValue;
+  const double k = FStream.ReadDouble();
+  Skip(1);
+  return k;
+}
+
+int TImport::ReadJunction() {
+  const QString name = ReadText(30);
+  Set(fmComponentQuantity, FStream.ReadInteger());
+  Set(fmEnteredKorKfValue, ReadK(1));
+  double angle = 90;
+  double ratio = 1;
+  int style = 1;
+  if (FNode.Version >= 1026) {
+    angle = FStream.ReadDouble();
+    ratio = FStream.ReadDouble();
+    style = FStream.ReadByte();
+    Skip(1);
+  }
+  SetExit();
+  Set(fmJunctionBranchAngle, angle < 10 ? 90 : angle);
+  Set(fmJunctionRD, ratio < 0.5 ? 1 : ratio);
+  Set(fmComponentNameIndex, style < 1 ? 3 : 0);
+  const int count = FNode.Connections;
+  if (count < 2)
+    SetName("Open Pipe");
+  else if (count <= 4)
+    SetName(FLog.Text(QStringLiteral("Junction%1Name").arg(count), name, name));
+  return ConvertV2JunctionToV3Junction(count, style);
+}
+
+int TImport::ReadValve() {
+  const QString name = ReadText(30);
+  Set(fmManualValveOpening, FStream.ReadDouble());
+  Set(fmComponentQuantity, FNode.Version >= 1000 ? FStream.ReadInteger() : 1);
+  SetName(FLog.Text("ValveName", name, name));
+  return FLog.Number("ValveType", name, ekBallValve);
+}
+
+int TImport::ReadPump() {
+  SetName(ReadText(30));
+  SkipDoubles(5);
+  SetExit();
+  Set(fmBoosterOperatingSpeed, FStream.ReadDouble());
+  Set(fmBoosterImpellerDiameter, FStream.ReadDouble());
+  SkipDoubles(1);
+  Set(fmBoosterImpellerDiameterUnit, Length(ReadText(10)));
+  SkipDoubles(2);
+  return FIsGas ? ekFan : ekPump;
+}
+
+int TImport::ReadCheckValve() {
+  const QString name = ReadText(30);
+  Set(fmEnteredKorKfValue, ReadK(1));
+  SetExit();
+  Set(fmComponentQuantity, 1);
+  Set(fmUseComponentDatabase, 1);
+  SetName(FLog.Text("NRVName", name, name));
+  return FLog.Number("NRVType", name, ekTiltingDiskCheckValve);
+}
+
+int TImport::ReadResistance() {
+  const bool isFull = FNode.Version >= 1027;
+  SetName(isFull ? ReadText(30) : QStringLiteral("Undefined"));
+  if (!isFull) SkipDoubles(1);
+  Set(fmUserDefinedK, FStream.ReadDouble());
+  const QString unit = ReadText(10);
+  Set(fmUserDefinedPressureDropUnit,
+      unit.isEmpty() ? -1 : FLog.Number("PressureLossUnit", unit, -1));
+  for (int coefficient : {fmUserDefinedA, fmUserDefinedB, fmUserDefinedC, fmUserDefinedD}) {
+    Set(coefficient, isFull ? FStream.ReadDouble() : 0.0);
+    if (isFull) ReadText(10);
+  }
+  SetExit();
+  Set(fmUserDefinedEquation, 0);
+  Set(fmUserDefinedFlowUnit, utCubicMetrePerHour);
+  Set(fmUserDefinedExponentN, 1.0);
+  Set(fmUserDefinedExponentM, 2.0);
+  for (int kind : {fmUserDefinedKType, fmUserDefinedAType, fmUserDefinedBType, fmUserDefinedCType,
+                   fmUserDefinedDType})
+    Set(kind, 0);
+  for (int density :
+       {fmUserDefinedKDensityUnit, fmUserDefinedADensityUnit, fmUserDefinedBDensityUnit,
+        fmUserDefinedCDensityUnit, fmUserDefinedDDensityUnit})
+    Set(density, utKilogramPerCubicMetre);
+  for (int viscosity :
+       {fmUserDefinedKViscosityUnit, fmUserDefinedAViscosityUnit, fmUserDefinedBViscosityUnit,
+        fmUserDefinedCViscosityUnit, fmUserDefinedDViscosityUnit})
+    Set(viscosity, utCentipoise);
+  for (int pressure :
+       {fmUserDefinedKPressureUnit, fmUserDefinedAPressureUnit, fmUserDefinedBPressureUnit,
+        fmUserDefinedCPressureUnit, fmUserDefinedDPressureUnit})
+    Set(pressure, utBarAbsolute);
+  return ekUserDefined;
+}
+
+int TImport::ReadSprinkler() {
+  SetName(ReadText(30));
+  Set(fmComponentDesignPressure, FStream.ReadDouble());
+  Set(fmComponentDesignPressureUnit, Pressure(ReadText(10)));
+  Set(fmComponentSiDesignPressure, SiPressure(FStream.ReadDouble()));
+  SkipDoubles(1);
+  return ekSprinkler;
+}
+
+int TImport::ReadOrifice() {
+  Set(fmOrificeSize, FStream.ReadDouble());
+  Set(fmOrificeSizeUnit, Length(ReadText(10)));
+  Set(fmOrificeEqn, 0);
+  SkipDoubles(1);
+  return ekSharpOrifice;
+}
+
+int TImport::ReadFlowController() {
+  Set(fmSelectionDesignFlow, FStream.ReadDouble());
+  Set(fmSelectionDesignFlowUnit, FlowUnit(ReadText(10)));
+  Set(fmSelectionSiDesignFlow, FStream.ReadDouble() * (FIsGas ? 1 : FNode.Density));
+  SkipDoubles(1);
+  SetName(ReadText(30));
+  Skip(1 + 8 + 8);
+  Set(fmUseRemoteControl, 0);
+  SetExit();
+  return ekFlowController;
+}
+
+int TImport::ReadPressureController() {
+  Set(fmComponentDesignPressure, FStream.ReadDouble());
+  Set(fmComponentDesignPressureUnit, Pressure(ReadText(10)));
+  Set(fmComponentSiDesignPressure, SiPressure(FStream.ReadDouble()));
+  SkipDoubles(1);
+  SetName(ReadText(30));
+  Skip(1 + 8 + 8);
+  const int measuredAt = FNode.Version > 1000 ? FStream.ReadByte() : 1;
+  Set(fmControlMeasurementType, 0);
+  Set(fmControlMeasurementLocation, measuredAt == 1 ? 1 : 0);
+  SetExit();
+  return ekPressureControlValve;
+}
+
+int TImport::ReadFitting(int type) {
+  SetName(ReadText(30));
+  Set(fmComponentQuantity, FNode.Version >= 101 ? FStream.ReadInteger() : 1);
+  Set(fmUseComponentDatabase, 1);
+  if (type == ntKv) return ekGenericKv;
+  Set(fmEnteredKorKfValue, ReadK(0));
+  return type == ntK ? ekGenericK : ekGenericKf;
+}
+
+int TImport::ReadReducer() {
+  SkipDoubles(1);
+  Set(fmVesselLength, FStream.ReadDouble());
+  Set(fmVesselHeightDiameterUnit, Length(ReadText(10)));
+  Set(fmUseComponentDatabase, FStream.ReadByte() == 1 ? 0 : 1);
+  SkipDoubles(2);
+  const int size1 = RoundToInt(FStream.ReadDouble() * 1000);
+  const int size2 = RoundToInt(FStream.ReadDouble() * 1000);
+  Set(fmReducerType, FStream.ReadByte());
+  SetName(QStringLiteral("%1 to %2mm")
+              .arg(std::min(size1, size2))
+              .arg(std::max(size1, size2))
+              .left(30));
+  return ekReducer;
+}
+
+int TImport::ReadReliefValve() {
+  SetName(ReadText(30));
+  Set(fmComponentSiDesignPressure, SiPressure(FStream.ReadDouble()));
+  Set(fmComponentDesignPressure, FStream.ReadDouble());
+  Set(fmComponentDesignPressureUnit, Pressure(ReadText(10)));
+  Set(fmReliefValveOverPressure, FStream.ReadDouble());
+  ReadText(10);
+  SkipDoubles(1);
+  Set(fmOrificeSize, FStream.ReadDouble());
+  Set(fmOrificeSizeUnit, FLog.Number("AreaUnit", ReadText(10), utSquareMillimetre));
+  Set(fmReliefValveOrificeLetter, OrificeIndex(ReadText(40)));
+  Set(fmUseComponentDatabase, 0);
+  return ekReliefValve;
 }
 
 void TImport::ReadPipes() {

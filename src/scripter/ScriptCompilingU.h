@@ -379,6 +379,18 @@ class TCompiler {
   void OnError(const TNode* node);
 
   void StatementBody(const TNode* node);
+  void EvaluateStatement(const TNode* node);
+  void IfStatement(const TNode* node);
+  void CaseStatement(const TNode* node);
+  void WhileStatement(const TNode* node);
+  void RepeatStatement(const TNode* node);
+  void ForEachStatement(const TNode* node);
+  void RaiseStatement(const TNode* node);
+  void ExitStatement(const TNode* node);
+  void LeaveLoop(const TNode* node);
+  void RedimStatement(const TNode* node);
+  void ResumeStatement(const TNode* node);
+  void LabelStatement(const TNode* node);
 
   void Assign(const TNode* node);
   // x := x + …, where x need not be read first. False for all others.

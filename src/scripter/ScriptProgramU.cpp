@@ -238,165 +238,205 @@ bool IsIndex(std::int64_t index, const T& list) {
 }
 
 // The machine trusts every operand, so each is checked here once.
-void CheckRoutine(const TScriptProgram& program, const TScriptRoutine& routine,
-                  const std::vector<bool>& isVariable) {
-  Require(IsIndex(routine.Unit, program.Units));
-  const TScriptUnit& unit = program.Units[std::size_t(routine.Unit)];
-  const std::int64_t count = std::int64_t(routine.Code.size());
-  Require(routine.Parameters >= 0 && routine.Parameters <= 255 && routine.Required >= 0 &&
-          routine.Required <= routine.Parameters && routine.Variables > routine.Parameters &&
-          routine.FrameSize >= routine.Variables && routine.FrameSize <= MaxScriptFrame);
-  Require(std::int64_t(routine.VarParameters.size()) == routine.Parameters &&
-          std::int64_t(routine.Defaults.size()) == routine.Parameters);
-  Require(!routine.IsMain || (routine.Parameters == 0 && routine.FrameSize <= unit.GlobalCount));
-  for (const std::int32_t value : routine.Defaults)
-    Require(value == -1 || IsIndex(value, program.Constants));
-  Require(count > 0 && std::int64_t(routine.Positions.size()) == count);
+class TRoutineCheck {
+ public:
+  TRoutineCheck(const TScriptProgram& program, const TScriptRoutine& routine,
+                const std::vector<bool>& isVariable)
+      : FProgram(program),
+        FRoutine(routine),
+        FIsVariable(isVariable),
+        FCount(std::int64_t(routine.Code.size())) {}
 
-  const auto checkRegister = [&](std::int64_t index) {
-    Require(index >= 0 && index < routine.FrameSize && !routine.IsVar(int(index)));
-  };
-  const auto checkRun = [&](std::int64_t first, int size) {
-    Require(first + size <= routine.FrameSize);
-    for (int i = 0; i < size; ++i) checkRegister(first + i);
-  };
-  const auto checkVar = [&](std::int64_t index) {
-    Require(index < routine.Parameters && routine.IsVar(int(index)));
-  };
-  if (routine.Resume != -1) checkRun(routine.Resume, ScriptResumeRegisters);
-  for (const TScriptSymbol& symbol : routine.Symbols)
-    if (symbol.IsVar)
-      checkVar(symbol.Register);
-    else
-      checkRegister(symbol.Register);
-  for (const TScriptTry& entry : routine.Tries) {
-    Require(entry.From >= 0 && entry.From <= entry.To && entry.To <= count);
-    Require(IsIndex(entry.Handler, routine.Code));
-    checkRegister(entry.Register);
+  void Run() {
+    CheckFrame();
+    CheckTables();
+    for (std::int64_t place = 0; place < FCount; ++place) CheckInstruction(place);
+    const TScriptCode last = FRoutine.Code.back().Code;
+    Require(last == TScriptCode::Return || last == TScriptCode::ReturnMain);
   }
 
-  for (std::int64_t place = 0; place < count; ++place) {
-    const TScriptInstruction& code = routine.Code[std::size_t(place)];
+ private:
+  const TScriptInstruction& At(std::int64_t place) const {
+    return FRoutine.Code[std::size_t(place)];
+  }
+
+  void CheckFrame() {
+    Require(IsIndex(FRoutine.Unit, FProgram.Units));
+    const TScriptUnit& unit = FProgram.Units[std::size_t(FRoutine.Unit)];
+    Require(FRoutine.Parameters >= 0 && FRoutine.Parameters <= 255 && FRoutine.Required >= 0 &&
+            FRoutine.Required <= FRoutine.Parameters && FRoutine.Variables > FRoutine.Parameters &&
+            FRoutine.FrameSize >= FRoutine.Variables && FRoutine.FrameSize <= MaxScriptFrame);
+    Require(std::int64_t(FRoutine.VarParameters.size()) == FRoutine.Parameters &&
+            std::int64_t(FRoutine.Defaults.size()) == FRoutine.Parameters);
+    Require(!FRoutine.IsMain ||
+            (FRoutine.Parameters == 0 && FRoutine.FrameSize <= unit.GlobalCount));
+  }
+
+  void CheckTables() {
+    for (const std::int32_t value : FRoutine.Defaults)
+      Require(value == -1 || IsIndex(value, FProgram.Constants));
+    Require(FCount > 0 && std::int64_t(FRoutine.Positions.size()) == FCount);
+    if (FRoutine.Resume != -1) CheckRun(FRoutine.Resume, ScriptResumeRegisters);
+    for (const TScriptSymbol& symbol : FRoutine.Symbols)
+      if (symbol.IsVar)
+        CheckVar(symbol.Register);
+      else
+        CheckRegister(symbol.Register);
+    for (const TScriptTry& entry : FRoutine.Tries) {
+      Require(entry.From >= 0 && entry.From <= entry.To && entry.To <= FCount);
+      Require(IsIndex(entry.Handler, FRoutine.Code));
+      CheckRegister(entry.Register);
+    }
+  }
+
+  void CheckRegister(std::int64_t index) {
+    Require(index >= 0 && index < FRoutine.FrameSize && !FRoutine.IsVar(int(index)));
+  }
+  void CheckRun(std::int64_t first, int size) {
+    Require(first + size <= FRoutine.FrameSize);
+    for (int i = 0; i < size; ++i) CheckRegister(first + i);
+  }
+  void CheckVar(std::int64_t index) {
+    Require(index < FRoutine.Parameters && FRoutine.IsVar(int(index)));
+  }
+  void CheckGlobal(std::int64_t index) {
+    Require(IsIndex(index, FIsVariable) && FIsVariable[std::size_t(index)]);
+  }
+
+  void CheckInstruction(std::int64_t place) {
+    const TScriptInstruction& code = At(place);
     Require(int(code.Code) < ScriptCodeCount);
     const char* operands = ScriptOperands(code.Code);
     const std::int64_t values[] = {code.A, code.B, code.C, code.D, code.E};
-    for (int i = 0; operands[i]; ++i) {
-      const std::int64_t value = values[i];
-      switch (operands[i]) {
-        case 'r':
-        case 'w':
-          checkRegister(value);
-          break;
-        case 'R':
-          Require(value == routine.Resume);
-          break;
-        case 'q':
-          if (routine.IsVar(int(value)))
-            checkVar(value);
-          else
-            checkRegister(value);
-          break;
-        case 'v':
-          checkVar(value);
-          break;
-        case 'f':
-          checkRun(value, code.N);
-          break;
-        case 'F':
-          checkRun(value, code.N + 1);
-          break;
-        case 'G':
-          checkRun(value, code.N + 2);
-          break;
-        case 'k':
-          Require(IsIndex(value, program.Constants));
-          break;
-        case 'g':
-          Require(IsIndex(value, isVariable) && isVariable[std::size_t(value)]);
-          break;
-        case 'c':
-          Require(IsIndex(value, program.Routines));
-          break;
-        case 'i':
-          Require(IsIndex(value, program.Imports));
-          break;
-        case 'n':
-          Require(IsIndex(value, program.Names));
-          break;
-        case 'j':
-          Require(value > 0 && place + value < count);
-          break;
-        case 'b':
-          Require(value != 0 && place + value >= 0 && place + value < count);
-          break;
-        case 'l':
-          Require(value <= 0 && place + value >= 0);
-          break;
-        case 'p':
-          Require(value >= 0 && value < count);
-          break;
-        case 'a':
-          for (std::int64_t before = 1; before <= value; ++before) {
-            Require(place >= before);
-            const TScriptInstruction& argument = routine.Code[std::size_t(place - before)];
-            Require(argument.Code == TScriptCode::Argument && argument.A < code.N);
-            if (argument.B == std::uint16_t(TScriptPlace::Register))
-              checkRegister(argument.C);
-            else if (argument.B == std::uint16_t(TScriptPlace::Global))
-              Require(IsIndex(argument.D, isVariable) && isVariable[std::size_t(argument.D)]);
-            else if (argument.B == std::uint16_t(TScriptPlace::Var))
-              checkVar(argument.C);
-            else if (argument.B == std::uint16_t(TScriptPlace::Item))
-              checkRegister(argument.C);
-            else
-              FailDamaged();
-          }
-          break;
-        default:
-          break;
-      }
-    }
+    for (int i = 0; operands[i]; ++i) CheckOperand(operands[i], values[i], place);
     if (operands[3] == 'i')
-      Require(program.Imports[std::size_t(code.D)].IsRoutine ==
+      Require(FProgram.Imports[std::size_t(code.D)].IsRoutine ==
               (code.Code != TScriptCode::GetSymbol));
-    if (code.Code == TScriptCode::Length) Require(code.N == 0 || !routine.IsVar(code.B));
-    if (code.Code == TScriptCode::Convert)
-      Require(code.D >= int(TScriptType::Boolean) && code.D <= int(TScriptType::Array));
-    if (code.Code == TScriptCode::Operate)
-      Require(code.D >= 0 && code.D <= int(TScriptOperator::In));
-    if (code.Code == TScriptCode::GetItems || code.Code == TScriptCode::SetItems ||
-        code.Code == TScriptCode::LendItem || code.Code == TScriptCode::ReturnItem)
-      Require(code.N > 0 && code.B == 1);
-    if (code.Code == TScriptCode::IsError || code.Code == TScriptCode::Fail)
-      Require(program.Constants[std::size_t(code.D)].IsText());
-    // The frame of the routine begins with the arguments, so no variable may lie there.
-    if (code.Code == TScriptCode::Call || code.Code == TScriptCode::CallFromMain ||
-        code.Code == TScriptCode::CallValue) {
-      Require(code.C >= routine.Variables);
-      for (int i = 1; i <= code.B; ++i) {
-        const TScriptInstruction& argument = routine.Code[std::size_t(place - i)];
-        Require((argument.B != std::uint16_t(TScriptPlace::Register) &&
-                 argument.B != std::uint16_t(TScriptPlace::Item)) ||
-                argument.C < code.C);
-      }
-    }
-    if (code.Code == TScriptCode::RoutineOf)
-      Require(!program.Routines[std::size_t(code.D)]->IsMain);
-    if (code.Code == TScriptCode::Return) Require(!routine.IsMain);
-    if (code.Code == TScriptCode::ReturnMain) Require(routine.IsMain);
-    if (code.Code == TScriptCode::Call || code.Code == TScriptCode::CallFromMain) {
-      Require(routine.IsMain == (code.Code == TScriptCode::CallFromMain));
-      // Each var parameter gets the variable behind it, each other one a value.
-      const TScriptRoutine& callee = *program.Routines[std::size_t(code.D)];
-      Require(!callee.IsMain && code.N == callee.Parameters);
-      std::vector<bool> given(std::size_t(code.N));
-      for (int i = 1; i <= code.B; ++i) given[routine.Code[std::size_t(place - i)].A] = true;
-      for (int i = 0; i < code.N; ++i) Require(given[std::size_t(i)] == callee.IsVar(i));
+    CheckMeaning(code);
+    const bool isCall = code.Code == TScriptCode::Call || code.Code == TScriptCode::CallFromMain;
+    if (isCall || code.Code == TScriptCode::CallValue) CheckFrameOfCall(place);
+    if (isCall) CheckCall(place);
+  }
+
+  // What the letters stand for is told at SCRIPT_INSTRUCTIONS.
+  void CheckOperand(char kind, std::int64_t value, std::int64_t place) {
+    const TScriptInstruction& code = At(place);
+    switch (kind) {
+      case 'r':
+      case 'w':
+        return CheckRegister(value);
+      case 'R':
+        return Require(value == FRoutine.Resume);
+      case 'q':
+        return FRoutine.IsVar(int(value)) ? CheckVar(value) : CheckRegister(value);
+      case 'v':
+        return CheckVar(value);
+      case 'f':
+        return CheckRun(value, code.N);
+      case 'F':
+        return CheckRun(value, code.N + 1);
+      case 'G':
+        return CheckRun(value, code.N + 2);
+      case 'k':
+        return Require(IsIndex(value, FProgram.Constants));
+      case 'g':
+        return CheckGlobal(value);
+      case 'c':
+        return Require(IsIndex(value, FProgram.Routines));
+      case 'i':
+        return Require(IsIndex(value, FProgram.Imports));
+      case 'n':
+        return Require(IsIndex(value, FProgram.Names));
+      case 'j':
+        return Require(value > 0 && place + value < FCount);
+      case 'b':
+        return Require(value != 0 && place + value >= 0 && place + value < FCount);
+      case 'l':
+        return Require(value <= 0 && place + value >= 0);
+      case 'p':
+        return Require(value >= 0 && value < FCount);
+      case 'a':
+        for (std::int64_t before = 1; before <= value; ++before) {
+          Require(place >= before);
+          CheckArgument(At(place - before), code.N);
+        }
+        return;
+      default:
+        return;
     }
   }
-  const TScriptCode last = routine.Code.back().Code;
-  Require(last == TScriptCode::Return || last == TScriptCode::ReturnMain);
-}
+
+  void CheckArgument(const TScriptInstruction& argument, int count) {
+    Require(argument.Code == TScriptCode::Argument && argument.A < count);
+    switch (TScriptPlace(argument.B)) {
+      case TScriptPlace::Register:
+      case TScriptPlace::Item:
+        return CheckRegister(argument.C);
+      case TScriptPlace::Global:
+        return CheckGlobal(argument.D);
+      case TScriptPlace::Var:
+        return CheckVar(argument.C);
+      default:
+        FailDamaged();
+    }
+  }
+
+  // Of operands that are in range.
+  void CheckMeaning(const TScriptInstruction& code) {
+    switch (code.Code) {
+      case TScriptCode::Length:
+        return Require(code.N == 0 || !FRoutine.IsVar(code.B));
+      case TScriptCode::Convert:
+        return Require(code.D >= int(TScriptType::Boolean) && code.D <= int(TScriptType::Array));
+      case TScriptCode::Operate:
+        return Require(code.D >= 0 && code.D <= int(TScriptOperator::In));
+      case TScriptCode::GetItems:
+      case TScriptCode::SetItems:
+      case TScriptCode::LendItem:
+      case TScriptCode::ReturnItem:
+        return Require(code.N > 0 && code.B == 1);
+      case TScriptCode::IsError:
+      case TScriptCode::Fail:
+        return Require(FProgram.Constants[std::size_t(code.D)].IsText());
+      case TScriptCode::RoutineOf:
+        return Require(!FProgram.Routines[std::size_t(code.D)]->IsMain);
+      case TScriptCode::Return:
+        return Require(!FRoutine.IsMain);
+      case TScriptCode::ReturnMain:
+        return Require(FRoutine.IsMain);
+      default:
+        return;
+    }
+  }
+
+  // It begins with the arguments, so no variable may lie there.
+  void CheckFrameOfCall(std::int64_t place) {
+    const TScriptInstruction& code = At(place);
+    Require(code.C >= FRoutine.Variables);
+    for (int i = 1; i <= code.B; ++i) {
+      const TScriptInstruction& argument = At(place - i);
+      Require((argument.B != std::uint16_t(TScriptPlace::Register) &&
+               argument.B != std::uint16_t(TScriptPlace::Item)) ||
+              argument.C < code.C);
+    }
+  }
+
+  void CheckCall(std::int64_t place) {
+    const TScriptInstruction& code = At(place);
+    Require(FRoutine.IsMain == (code.Code == TScriptCode::CallFromMain));
+    // Each var parameter gets the variable behind it, each other one a value.
+    const TScriptRoutine& callee = *FProgram.Routines[std::size_t(code.D)];
+    Require(!callee.IsMain && code.N == callee.Parameters);
+    std::vector<bool> given(std::size_t(code.N));
+    for (int i = 1; i <= code.B; ++i) given[At(place - i).A] = true;
+    for (int i = 0; i < code.N; ++i) Require(given[std::size_t(i)] == callee.IsVar(i));
+  }
+
+  const TScriptProgram& FProgram;
+  const TScriptRoutine& FRoutine;
+  const std::vector<bool>& FIsVariable;
+  const std::int64_t FCount;  // of instructions
+};
 
 }  // namespace
 
@@ -565,5 +605,5 @@ void TScriptProgram::Check() const {
       if (main >= 0)
         for (int i = 0; i < std::min(Routines[std::size_t(main)]->Variables, unit.GlobalCount); ++i)
           isVariable[std::size_t(unit.FirstGlobal + i)] = true;
-  for (const auto& routine : Routines) CheckRoutine(*this, *routine, isVariable);
+  for (const auto& routine : Routines) TRoutineCheck(*this, *routine, isVariable).Run();
 }

@@ -58,181 +58,201 @@ void TCompiler::OnError(const TNode* node) {
 void TCompiler::StatementBody(const TNode* node) {
   switch (node->Kind) {
     case TNodeKind::Assign:
-      Assign(node);
-      return;
-    case TNodeKind::Evaluate: {
-      const TNode* what = node->Items[0];
-      if (what->Kind == TNodeKind::Name && !what->Key.isEmpty() && !MemberOfWith(what) &&
-          !FindVariable(what->Key)) {
-        if (FindRoutine(what->Key) < 0 && !IsKnown(what))
-          Fail(what, "_ScriptUnknown", "Unknown identifier: \"%1\".", {what->Name});
-        if (FindRoutine(what->Key) >= 0) return CompileCall(what, NewTemporary());
-      }
-      To(what, NewTemporary());
-      return;
-    }
-    case TNodeKind::If: {
-      std::vector<int> ends;
-      std::size_t i = 0;
-      for (; i + 1 < node->Items.size(); i += 2) {
-        std::vector<int> skip;
-        Branch(node->Items[i], false, skip);
-        Statement(node->Items[i + 1]);
-        if (i + 2 < node->Items.size()) ends.push_back(Emit(Jump));
-        JumpHere(skip);
-      }
-      if (i < node->Items.size()) Statement(node->Items[i]);
-      JumpHere(ends);
-      return;
-    }
-    case TNodeKind::Case: {
-      const TRegister value = NewTemporary();
-      To(node->Items[0], value);
-      std::vector<int> ends;
-      std::size_t i = 1;
-      for (; i + 1 < node->Items.size(); i += 2) {
-        std::vector<int> matches;
-        Matches(value, node->Items[i], matches);
-        const int skip = Emit(Jump);
-        JumpHere(matches);
-        Statement(node->Items[i + 1]);
-        ends.push_back(Emit(Jump));
-        JumpHere(skip);
-      }
-      if (i < node->Items.size()) Statement(node->Items[i]);
-      JumpHere(ends);
-      return;
-    }
-    case TNodeKind::While: {
-      // The condition stands at the end, so that each round takes one jump.
-      const int enter = Emit(Jump);
-      const int start = Here();
-      BeginLoop(node);
-      Statement(node->Items[1]);
-      JumpHere(FScope->Loops.back().Continues);
-      const int condition = Here();
-      const int resume = ResumeAfter();
-      At(node);
-      FIsStatement = true;
-      std::vector<int> again;
-      Branch(node->Items[0], !node->Flag, again);
-      JumpBack(again, start);
-      EndLoop(resume, enter, condition);
-      return;
-    }
-    case TNodeKind::Repeat: {
-      const int enter = EnterLoop();
-      const int start = Here();
-      BeginLoop(node);
-      Statement(node->Items[0]);
-      JumpHere(FScope->Loops.back().Continues);
-      const int resume = ResumeAfter();
-      At(node->Items[1]);
-      FIsStatement = true;
-      std::vector<int> again;
-      Branch(node->Items[1], node->Flag, again);
-      JumpBack(again, start);
-      EndLoop(resume, enter, start);
-      return;
-    }
+      return Assign(node);
+    case TNodeKind::Evaluate:
+      return EvaluateStatement(node);
+    case TNodeKind::If:
+      return IfStatement(node);
+    case TNodeKind::Case:
+      return CaseStatement(node);
+    case TNodeKind::While:
+      return WhileStatement(node);
+    case TNodeKind::Repeat:
+      return RepeatStatement(node);
     case TNodeKind::For:
-      For(node);
-      return;
-    case TNodeKind::ForEach: {
-      const TRegister state = NewTemporary(2);  // the collection and the index
-      To(node->Items[1], state);
-      Load(TScriptValue(0), state + 1);
-      const int enter = EnterLoop();
-      const int start = Here();
-      const int resume = ResumeAfter();
-      const TTarget target = Target(node->Items[0]);
-      const TRegister item = NewTemporary();
-      const int end = Emit(ForEach, item, state, state + 1);
-      Write(target, item, true);
-      BeginLoop(node);
-      Statement(node->Items[2]);
-      JumpHere(FScope->Loops.back().Continues);
-      At(node);
-      Emit(Loop, 0, 0, 0, start - Here());
-      JumpHere(end);
-      EndLoop(resume, enter, start);
-      Load({}, state);
-      return;
-    }
+      return For(node);
+    case TNodeKind::ForEach:
+      return ForEachStatement(node);
     case TNodeKind::With:
-      With(node);
-      return;
+      return With(node);
     case TNodeKind::Try:
-      Try(node);
-      return;
+      return Try(node);
     case TNodeKind::Raise:
-      if (!node->Items.empty()) {
-        Emit(Raise, Any(node->Items[0]));
-      } else {
-        if (FScope->Caught.empty())
-          Fail(node, "_ScriptRaise", "Only an exception handler can raise an error again.");
-        Emit(Raise, FScope->Caught.back());
-      }
-      return;
+      return RaiseStatement(node);
     case TNodeKind::Exit:
-      if (!node->Items.empty())
-        Write(VariableTarget(node, FindVariable("result")), Any(node->Items[0]));
-      LeaveFinallys(0);
-      Emit(FScope->Routine->IsMain ? ReturnMain : Return, ResultRegister());
-      return;
+      return ExitStatement(node);
     case TNodeKind::Break:
-    case TNodeKind::Continue: {
-      std::size_t i = FScope->Loops.size();
-      while (i > 0 && !node->Key.isEmpty() && FScope->Loops[i - 1].Key != node->Key) --i;
-      if (i == 0) Fail(node, "_ScriptNoLoop", "There is no loop to leave here.");
-      LeaveFinallys(FScope->Loops[i - 1].Finallys);
-      TLoop& loop = FScope->Loops[i - 1];
-      (node->Kind == TNodeKind::Break ? loop.Breaks : loop.Continues).push_back(Emit(Jump));
-      return;
-    }
-    case TNodeKind::Redim: {
-      // The bounds go through nodes, as the variable lends itself to the routine.
-      TTypeNode* item = TypeOf(node->Items[0]);
-      while (item && item->Kind == TTypeNode::ArrayOf) item = Resolve(item->ItemType);
-      TNode* keeps = NewNode(TNodeKind::Value, node);
-      keeps->Value = TScriptValue(node->Flag);
-      TNode* fresh = NewNode(TNodeKind::Value, node);
-      fresh->Value = FirstValue(item);
-      std::vector<TNode*> arguments = node->Items;
-      arguments.insert(arguments.begin() + 1, {keeps, fresh});
-      if (arguments.size() > 40) Fail(node, "_ScriptIndexes", "There are too many indexes.");
-      const QString key = QStringLiteral("redim#");
-      CallOutside(node, CallRoutine, ImportOf(key, true), FHost.FindRoutine(key), arguments,
-                  NewTemporary(int(arguments.size())), NewTemporary());
-      return;
-    }
+    case TNodeKind::Continue:
+      return LeaveLoop(node);
+    case TNodeKind::Redim:
+      return RedimStatement(node);
     case TNodeKind::OnError:
-      OnError(node);
-      return;
-    case TNodeKind::Resume: {
-      if (FScope->Resume < 0)
-        Fail(node, "_ScriptResume", "\"Resume\" needs \"On Error GoTo\" in the same routine.");
-      Emit(TScriptCode::Resume, FScope->Resume, 0, 0,
-           int(!node->Key.isEmpty() ? TScriptResume::Label
-               : node->Flag         ? TScriptResume::Next
-                                    : TScriptResume::Again));
-      if (!node->Key.isEmpty()) JumpTo(node, Jump);
-      return;
-    }
-    case TNodeKind::Label: {
-      TLabel& label = FScope->Labels[node->Key];
-      if (label.Place >= 0)
-        Fail(node, "_ScriptLabelTwice", "The label \"%1\" is there twice.", {node->Name});
-      label.Place = Here();
-      JumpHere(std::exchange(label.Jumps, {}));
-      return;
-    }
+      return OnError(node);
+    case TNodeKind::Resume:
+      return ResumeStatement(node);
+    case TNodeKind::Label:
+      return LabelStatement(node);
     case TNodeKind::GoTo:
-      JumpTo(node, Jump);
-      return;
+      return JumpTo(node, Jump);
     default:
       Fail(node, "_ScriptStatement", "A statement is expected here.");
   }
+}
+
+void TCompiler::EvaluateStatement(const TNode* node) {
+  const TNode* what = node->Items[0];
+  if (what->Kind == TNodeKind::Name && !what->Key.isEmpty() && !MemberOfWith(what) &&
+      !FindVariable(what->Key)) {
+    if (FindRoutine(what->Key) < 0 && !IsKnown(what))
+      Fail(what, "_ScriptUnknown", "Unknown identifier: \"%1\".", {what->Name});
+    if (FindRoutine(what->Key) >= 0) return CompileCall(what, NewTemporary());
+  }
+  To(what, NewTemporary());
+}
+
+void TCompiler::IfStatement(const TNode* node) {
+  std::vector<int> ends;
+  std::size_t i = 0;
+  for (; i + 1 < node->Items.size(); i += 2) {
+    std::vector<int> skip;
+    Branch(node->Items[i], false, skip);
+    Statement(node->Items[i + 1]);
+    if (i + 2 < node->Items.size()) ends.push_back(Emit(Jump));
+    JumpHere(skip);
+  }
+  if (i < node->Items.size()) Statement(node->Items[i]);
+  JumpHere(ends);
+}
+
+void TCompiler::CaseStatement(const TNode* node) {
+  const TRegister value = NewTemporary();
+  To(node->Items[0], value);
+  std::vector<int> ends;
+  std::size_t i = 1;
+  for (; i + 1 < node->Items.size(); i += 2) {
+    std::vector<int> matches;
+    Matches(value, node->Items[i], matches);
+    const int skip = Emit(Jump);
+    JumpHere(matches);
+    Statement(node->Items[i + 1]);
+    ends.push_back(Emit(Jump));
+    JumpHere(skip);
+  }
+  if (i < node->Items.size()) Statement(node->Items[i]);
+  JumpHere(ends);
+}
+
+void TCompiler::WhileStatement(const TNode* node) {
+  // The condition stands at the end, so that each round takes one jump.
+  const int enter = Emit(Jump);
+  const int start = Here();
+  BeginLoop(node);
+  Statement(node->Items[1]);
+  JumpHere(FScope->Loops.back().Continues);
+  const int condition = Here();
+  const int resume = ResumeAfter();
+  At(node);
+  FIsStatement = true;
+  std::vector<int> again;
+  Branch(node->Items[0], !node->Flag, again);
+  JumpBack(again, start);
+  EndLoop(resume, enter, condition);
+}
+
+void TCompiler::RepeatStatement(const TNode* node) {
+  const int enter = EnterLoop();
+  const int start = Here();
+  BeginLoop(node);
+  Statement(node->Items[0]);
+  JumpHere(FScope->Loops.back().Continues);
+  const int resume = ResumeAfter();
+  At(node->Items[1]);
+  FIsStatement = true;
+  std::vector<int> again;
+  Branch(node->Items[1], node->Flag, again);
+  JumpBack(again, start);
+  EndLoop(resume, enter, start);
+}
+
+void TCompiler::ForEachStatement(const TNode* node) {
+  const TRegister state = NewTemporary(2);  // the collection and the index
+  To(node->Items[1], state);
+  Load(TScriptValue(0), state + 1);
+  const int enter = EnterLoop();
+  const int start = Here();
+  const int resume = ResumeAfter();
+  const TTarget target = Target(node->Items[0]);
+  const TRegister item = NewTemporary();
+  const int end = Emit(ForEach, item, state, state + 1);
+  Write(target, item, true);
+  BeginLoop(node);
+  Statement(node->Items[2]);
+  JumpHere(FScope->Loops.back().Continues);
+  At(node);
+  Emit(Loop, 0, 0, 0, start - Here());
+  JumpHere(end);
+  EndLoop(resume, enter, start);
+  Load({}, state);
+}
+
+void TCompiler::RaiseStatement(const TNode* node) {
+  if (!node->Items.empty()) {
+    Emit(Raise, Any(node->Items[0]));
+  } else {
+    if (FScope->Caught.empty())
+      Fail(node, "_ScriptRaise", "Only an exception handler can raise an error again.");
+    Emit(Raise, FScope->Caught.back());
+  }
+}
+
+void TCompiler::ExitStatement(const TNode* node) {
+  if (!node->Items.empty())
+    Write(VariableTarget(node, FindVariable("result")), Any(node->Items[0]));
+  LeaveFinallys(0);
+  Emit(FScope->Routine->IsMain ? ReturnMain : Return, ResultRegister());
+}
+
+void TCompiler::LeaveLoop(const TNode* node) {
+  std::size_t i = FScope->Loops.size();
+  while (i > 0 && !node->Key.isEmpty() && FScope->Loops[i - 1].Key != node->Key) --i;
+  if (i == 0) Fail(node, "_ScriptNoLoop", "There is no loop to leave here.");
+  LeaveFinallys(FScope->Loops[i - 1].Finallys);
+  TLoop& loop = FScope->Loops[i - 1];
+  (node->Kind == TNodeKind::Break ? loop.Breaks : loop.Continues).push_back(Emit(Jump));
+}
+
+void TCompiler::RedimStatement(const TNode* node) {
+  // The bounds go through nodes, as the variable lends itself to the routine.
+  TTypeNode* item = TypeOf(node->Items[0]);
+  while (item && item->Kind == TTypeNode::ArrayOf) item = Resolve(item->ItemType);
+  TNode* keeps = NewNode(TNodeKind::Value, node);
+  keeps->Value = TScriptValue(node->Flag);
+  TNode* fresh = NewNode(TNodeKind::Value, node);
+  fresh->Value = FirstValue(item);
+  std::vector<TNode*> arguments = node->Items;
+  arguments.insert(arguments.begin() + 1, {keeps, fresh});
+  if (arguments.size() > 40) Fail(node, "_ScriptIndexes", "There are too many indexes.");
+  const QString key = QStringLiteral("redim#");
+  CallOutside(node, CallRoutine, ImportOf(key, true), FHost.FindRoutine(key), arguments,
+              NewTemporary(int(arguments.size())), NewTemporary());
+}
+
+void TCompiler::ResumeStatement(const TNode* node) {
+  if (FScope->Resume < 0)
+    Fail(node, "_ScriptResume", "\"Resume\" needs \"On Error GoTo\" in the same routine.");
+  Emit(TScriptCode::Resume, FScope->Resume, 0, 0,
+       int(!node->Key.isEmpty() ? TScriptResume::Label
+           : node->Flag         ? TScriptResume::Next
+                                : TScriptResume::Again));
+  if (!node->Key.isEmpty()) JumpTo(node, Jump);
+}
+
+void TCompiler::LabelStatement(const TNode* node) {
+  TLabel& label = FScope->Labels[node->Key];
+  if (label.Place >= 0)
+    Fail(node, "_ScriptLabelTwice", "The label \"%1\" is there twice.", {node->Name});
+  label.Place = Here();
+  JumpHere(std::exchange(label.Jumps, {}));
 }
 
 bool TCompiler::AddTo(const TNode* node) {

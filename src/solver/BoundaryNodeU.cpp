@@ -1,5 +1,4 @@
 #include "solver/BoundaryNodeU.h"
-#include "physprops/PhaseSplitU.h"
 
 #include <algorithm>
 #include <array>
@@ -11,9 +10,53 @@
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/ElementU.h"
+#include "physprops/PhaseSplitU.h"
 #include "physprops/PhysicalPropertiesServerU.h"
 #include "solver/PhysicalPipeU.h"
 #include "solver/SolverMixtureU.h"
+
+namespace {
+
+// Sand stands in for what is unknown, also of a solid: one that does not rub on the pipe would
+// neither cost pressure nor settle.
+void TakeSolid(TSlurrySolid& particles, const TPPSolid* known) {
+  const auto valueOf = [known](double TPPSolid::*value, double ofSand) {
+    return known && known->*value > 0 ? known->*value : ofSand;
+  };
+  particles.Density = valueOf(&TPPSolid::Density, 2651);
+  particles.ShapeFactor = valueOf(&TPPSolid::ShapeFactor, 0.26);
+  particles.SlidingCoefficient = valueOf(&TPPSolid::SlidingCoefficient, 0.4);
+  particles.BedVoidage =
+      valueOf(&TPPSolid::BulkDensity, 0.6 * particles.Density) / particles.Density;
+}
+
+// Whether the shares rise from sieve to sieve, as they have to.
+bool ReadSieves(const TElementRow& element, TSieveAnalysis& analysis) {
+  struct TSieve {
+    int Property;
+    double Default;
+    double TSieveAnalysis::*Percent;
+  };
+  constexpr std::array<TSieve, 7> sieves = {{{fmNNSizeM20, 5, &TSieveAnalysis::M20},
+                                             {fmNNSizeM35, 10, &TSieveAnalysis::M35},
+                                             {fmNNSizeM60, 30, &TSieveAnalysis::M60},
+                                             {fmNNSizeM100, 50, &TSieveAnalysis::M100},
+                                             {fmNNSizeM200, 70, &TSieveAnalysis::M200},
+                                             {fmNNSizeM325, 90, &TSieveAnalysis::M325},
+                                             {fmNNSizeM625, 100, &TSieveAnalysis::M625}}};
+  double last = 0;
+  bool isRising = true;
+  for (const TSieve& sieve : sieves) {
+    const double percent = element.Float(sieve.Property, sieve.Default);
+    analysis.*sieve.Percent = percent;
+    if (element.IsNull(sieve.Property)) element.SetFloat(sieve.Property, percent);
+    isRising = isRising && percent >= last;
+    last = percent;
+  }
+  return isRising;
+}
+
+}  // namespace
 
 void TBoundaryNode::Init(const TElementRow& element) {
   TBaseNode::Init(element);
@@ -121,19 +164,9 @@ void TBoundaryNode::ReadSlurrySolidData(const TElementRow& element) {
   FState.PhaseState = psSlurry;
   TSolidState& solid = Solid();
   TSlurrySolid& particles = solid.Particles;
-  particles.UseSizeDistribution = element.Boolean(fmNNIncludeSizeDistribution);
   const TPPSolid* known = Context().Properties.Solids().FindByName(element.Text(fmNNSolid));
   if (known && !(known->Density > 0)) known = nullptr;
-  // Sand stands in for what is unknown, also of a solid: one that does not rub on the pipe would
-  // neither cost pressure nor settle.
-  const auto valueOf = [known](double TPPSolid::*value, double ofSand) {
-    return known && known->*value > 0 ? known->*value : ofSand;
-  };
-  particles.Density = valueOf(&TPPSolid::Density, 2651);
-  particles.ShapeFactor = valueOf(&TPPSolid::ShapeFactor, 0.26);
-  particles.SlidingCoefficient = valueOf(&TPPSolid::SlidingCoefficient, 0.4);
-  particles.BedVoidage =
-      valueOf(&TPPSolid::BulkDensity, 0.6 * particles.Density) / particles.Density;
+  TakeSolid(particles, known);
   if (known) {
     solid.Name = known->Name;
     FPhases.HeavySpecificHeat = known->SpecificHeat;
@@ -141,33 +174,13 @@ void TBoundaryNode::ReadSlurrySolidData(const TElementRow& element) {
     FLacksComponent = FLacksComponent || !element.Text(fmNNSolid).isEmpty();
   }
   FPhases.HeavyDensity = particles.Density;
-
-  struct TSieve {
-    int Property;
-    double Default;
-    double TSieveAnalysis::*Percent;
-  };
-  constexpr std::array<TSieve, 7> sieves = {{{fmNNSizeM20, 5, &TSieveAnalysis::M20},
-                                             {fmNNSizeM35, 10, &TSieveAnalysis::M35},
-                                             {fmNNSizeM60, 30, &TSieveAnalysis::M60},
-                                             {fmNNSizeM100, 50, &TSieveAnalysis::M100},
-                                             {fmNNSizeM200, 70, &TSieveAnalysis::M200},
-                                             {fmNNSizeM325, 90, &TSieveAnalysis::M325},
-                                             {fmNNSizeM625, 100, &TSieveAnalysis::M625}}};
-  double last = 0;
-  bool isRising = true;
-  for (const TSieve& sieve : sieves) {
-    const double percent = element.Float(sieve.Property, sieve.Default);
-    particles.Sieves.*sieve.Percent = percent;
-    if (element.IsNull(sieve.Property)) element.SetFloat(sieve.Property, percent);
-    isRising = isRising && percent >= last;
-    last = percent;
-  }
   solid.Fraction = element.Float(fmNNSolidPercent, 10) / 100;
   solid.DefinedBy =
       element.Integer(fmNNSolidBy) == 1 ? TSolidDefinedBy::sdbVolume : TSolidDefinedBy::sdbWeight;
   solid.FlowBasis = FFlowDirection == 1 ? 0 : element.Integer(fmSlurryFlowBasis);
 
+  const bool isRising = ReadSieves(element, particles.Sieves);
+  particles.UseSizeDistribution = element.Boolean(fmNNIncludeSizeDistribution);
   if (particles.UseSizeDistribution) {
     if (!isRising) {
       if (FStatus != esClosed) FDataEntryError = ceInconsistentSolids;

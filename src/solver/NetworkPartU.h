@@ -31,7 +31,7 @@ struct TNetworkPart {
   // When its links have changed, what the earlier ones showed tells nothing.
   void Restart() {
     IsGas = false;
-    SettlingShare = FlowStep = PressureShare = 1;
+    Step = SettlingShare = FlowStep = PressureShare = 1;
     UnsettledSince = Never;
     Swings = 0;
   }

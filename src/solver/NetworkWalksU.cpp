@@ -96,3 +96,32 @@ bool FollowsDirections(const TResistancePipe& pipe, const TBaseNode& from) {
   const TControllerLink* link = ControllerOf(pipe);
   return !link || !link->HasDirection() || link->FSupplyNode == &from;
 }
+
+std::vector<char> FindFedNodes(const TSolverNetwork& network) {
+  return SpreadFrom(
+      network, [](const TBaseNode& node) { return node.FKind == ekKnownPressure; },
+      [](const TResistancePipe& pipe, const TBaseNode& from) {
+        // Through a one-way without flow nothing comes from behind, open or shut.
+        const TControllerLink* link = ControllerOf(pipe);
+        const bool isBehind =
+            link && link->HasDirection() && pipe.FDemandNode == &from && pipe.PassesNothing();
+        return !isBehind && FollowsPressures(pipe, from);
+      });
+}
+
+bool CutsOffFlow(const TSolverNetwork& network, const TResistancePipe& pipe) {
+  // Whether what is left on one side has a known flow and no pressure.
+  const auto asksInVain = [&](const TBaseNode& side) {
+    const std::vector<char> isBeside = SpreadFrom(
+        network, side,
+        [&pipe](const TResistancePipe& next, const TBaseNode&) { return &next != &pipe; });
+    bool hasFlow = false;
+    for (const TBaseNode* node : network.Nodes) {
+      if (!isBeside[node->FInternalNumber]) continue;
+      if (node->FKind == ekKnownPressure) return false;
+      hasFlow = hasFlow || (node->FKind == ekKnownFlow && node->FMassFlow != 0);
+    }
+    return hasFlow;
+  };
+  return asksInVain(*pipe.FSupplyNode) || asksInVain(*pipe.FDemandNode);
+}

@@ -85,3 +85,9 @@ bool IsShut(const TResistancePipe& pipe);
 bool FollowsPressures(const TResistancePipe& pipe, const TBaseNode& from);
 // Likewise, never against what lets nothing back.
 bool FollowsDirections(const TResistancePipe& pipe, const TBaseNode& from);
+
+// Whether a known pressure tells that of a node.
+std::vector<char> FindFedNodes(const TSolverNetwork& network);
+
+// Whether a flow that was asked for has no other way than this pipe.
+bool CutsOffFlow(const TSolverNetwork& network, const TResistancePipe& pipe);

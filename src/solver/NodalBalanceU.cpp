@@ -45,6 +45,66 @@ struct TInflow {
   }
 };
 
+// What meets at a node has the sum of the enthalpies, and that decides how warm it is and how much
+// of it boils.
+class TArrivals {
+ public:
+  void Add(const TPPMixture& mixture, double massFlow, const TFluidState& state, double pressure) {
+    const double share = VaporShare(state);
+    FMassFlow += massFlow;
+    FTemperature += massFlow * state.Temperature;
+    FVapor += massFlow * share;
+    FColdest = std::min(FColdest, state.Temperature);
+    FWarmest = std::max(FWarmest, state.Temperature);
+    FIsLiquid = FIsLiquid && IsLiquidPhase(state.PhaseState);
+    FIsGas = FIsGas && IsGasPhase(state.PhaseState);
+    FIsFixed = FIsFixed || state.PhaseState == psFixedLiquid;
+    TStateChange change{
+        .Inlet = {state.Temperature, share, state.PhaseState},
+        .InletPressure = state.StagnationPressure > 0 ? state.StagnationPressure : pressure,
+        .OutletPressure = pressure,
+        .CoolsByExpansion = false};
+    const double enthalpy = OutletEnthalpy(mixture, change);
+    FEnthalpy += massFlow * enthalpy;
+    if (!(IsGasPhase(state.PhaseState) && share < 1)) return;
+    change.Inlet.PhaseState = psTwoPhasePure;
+    FTrapped += massFlow * (enthalpy - OutletEnthalpy(mixture, change));
+  }
+
+  // As long as it is one phase.
+  int PhaseState() const {
+    if (FIsFixed && FIsLiquid) return psFixedLiquid;
+    return FIsGas ? psGas : psLiquid;
+  }
+
+  TEnthalpyState Mixed(const TPPMixture& mixture, double pressure) const {
+    const int phase = PhaseState();
+    const double enthalpy = FEnthalpy / FMassFlow;
+    TEnthalpyState state{FTemperature / FMassFlow, FVapor / FMassFlow, phase};
+    if (FIsLiquid || FIsGas) {
+      // What is equally warm stays so to the last digit.
+      if (FColdest == FWarmest) {
+        state.Temperature = FColdest;
+      } else {
+        state = StateInPhase(mixture, state, enthalpy, pressure);
+      }
+      // Gases of one fluid remain one, and its liquids do so above their boiling pressure.
+      const bool isSettled = phase == psFixedLiquid || (mixture.Count() == 1 && FIsGas);
+      const int found =
+          isSettled ? phase : StateAt(mixture, state.Temperature, pressure).PhaseState;
+      if (IsGasPhase(found) == FIsGas && !IsTwoPhase(found)) return state;
+    }
+    return StateOfEnthalpy(mixture, enthalpy - FTrapped / FMassFlow, pressure, state.Temperature);
+  }
+
+ private:
+  // Sums, each by mass flow.
+  double FMassFlow = 0, FEnthalpy = 0, FTemperature = 0, FVapor = 0;
+  double FTrapped = 0;  // of the enthalpy, what condensed before and left by steam traps
+  double FColdest = std::numeric_limits<double>::max(), FWarmest = -FColdest;
+  bool FIsLiquid = true, FIsGas = true, FIsFixed = false;
+};
+
 double MeanSpecificHeat(const TResistancePipe& pipe) {
   return (pipe.Inlet().SpecificHeat + pipe.FOut.SpecificHeat) / 2;
 }
@@ -270,37 +330,13 @@ double TBaseNode::ViscositySlope() const {
 }
 
 void TBaseNode::MixPlainInflows(TInPipes inPipes) {
-  struct TSum {
-    double MassFlow = 0, Enthalpy = 0, Temperature = 0, Vapor = 0;
-    double Trapped = 0;  // of the enthalpy, what condensed before and left by steam traps
-    double Coldest = 1e300, Warmest = -1e300;
-    bool IsLiquid = true, IsGas = true, IsFixed = false;
-  } sum;
+  TArrivals arrivals;
   std::vector<TMixturePool::TPart>& parts = Context().Mixtures.Parts();
   parts.clear();
   const auto add = [&](const TNodeMixture* fluid, double massFlow, const TFluidState& state) {
     if (!fluid || !(massFlow > 0)) return;
     parts.push_back({fluid, massFlow});
-    const double share = VaporShare(state);
-    sum.MassFlow += massFlow;
-    sum.Temperature += massFlow * state.Temperature;
-    sum.Vapor += massFlow * share;
-    sum.Coldest = std::min(sum.Coldest, state.Temperature);
-    sum.Warmest = std::max(sum.Warmest, state.Temperature);
-    sum.IsLiquid = sum.IsLiquid && IsLiquidPhase(state.PhaseState);
-    sum.IsGas = sum.IsGas && IsGasPhase(state.PhaseState);
-    sum.IsFixed = sum.IsFixed || state.PhaseState == psFixedLiquid;
-    const double pressure = ArrivalPressure(state.PhaseState);
-    TStateChange change{
-        .Inlet = {state.Temperature, share, state.PhaseState},
-        .InletPressure = state.StagnationPressure > 0 ? state.StagnationPressure : pressure,
-        .OutletPressure = pressure,
-        .CoolsByExpansion = false};
-    const double enthalpy = OutletEnthalpy(fluid->Mixture(), change);
-    sum.Enthalpy += massFlow * enthalpy;
-    if (!(IsGasPhase(state.PhaseState) && share < 1)) return;
-    change.Inlet.PhaseState = psTwoPhasePure;
-    sum.Trapped += massFlow * (enthalpy - OutletEnthalpy(fluid->Mixture(), change));
+    arrivals.Add(fluid->Mixture(), massFlow, state, ArrivalPressure(state.PhaseState));
   };
   for (const TResistancePipe* pipe : inPipes)
     add(pipe->FSupplyNode->FFluid, std::abs(pipe->FMassFlow), pipe->FOut);
@@ -309,34 +345,14 @@ void TBaseNode::MixPlainInflows(TInPipes inPipes) {
         {.Temperature = external->Temperature,
          .Quality = external->Quality,
          .PhaseState = external->PhaseState});
-  if (!(sum.MassFlow > 0)) return;
+  if (parts.empty()) return;
 
   const int oldCount = FFluid ? FFluid->Count() : 0;
   const TPPFluid* oldFirst = FirstFluid(*this);
   FFluid = Context().Mixtures.Blend(parts, FBlend);
   FFluidChanged = oldCount != (FFluid ? FFluid->Count() : 0) ||
                   (oldCount == 1 && oldFirst != FirstFluid(*this));
-  if (!FFluid) return;
-  const TPPMixture& mixture = FFluid->Mixture();
-  const bool isOnePhase = sum.IsLiquid || sum.IsGas;
-  const int phase = sum.IsFixed && sum.IsLiquid ? psFixedLiquid : sum.IsGas ? psGas : psLiquid;
-  const double pressure = ArrivalPressure(phase);
-  const double enthalpy = sum.Enthalpy / sum.MassFlow;
-  TEnthalpyState state{sum.Temperature / sum.MassFlow, sum.Vapor / sum.MassFlow, phase};
-  if (isOnePhase) {
-    // What is equally warm stays so to the last digit.
-    if (sum.Coldest == sum.Warmest) {
-      state.Temperature = sum.Coldest;
-    } else {
-      state = StateInPhase(mixture, state, enthalpy, pressure);
-    }
-    // Gases of one fluid remain one, and its liquids do so above their boiling pressure.
-    const bool isSettled = phase == psFixedLiquid || (FFluid->Count() == 1 && sum.IsGas);
-    const int found = isSettled ? phase : StateAt(mixture, state.Temperature, pressure).PhaseState;
-    if (IsGasPhase(found) == sum.IsGas && !IsTwoPhase(found)) return TakeState(state);
-  }
-  TakeState(
-      StateOfEnthalpy(mixture, enthalpy - sum.Trapped / sum.MassFlow, pressure, state.Temperature));
+  if (FFluid) TakeState(arrivals.Mixed(FFluid->Mixture(), ArrivalPressure(arrivals.PhaseState())));
 }
 
 void TBaseNode::MixNonNewtonianInflows(TInPipes inPipes, int& criticalError) {
@@ -444,6 +460,23 @@ double TBaseNode::PhasePressure(double pressure) const {
   return pressure > 0 && !staysLiquid ? pressure : std::max(pressure, AtmosphericPressure());
 }
 
+double TBaseNode::PossibleTemperature() {
+  if (FState.Temperature > AbsoluteZero) return FState.Temperature;
+  const bool isInflow = FKind == ekKnownFlow && FMassFlow < 0;
+  FInternalCriticalErr = isInflow ? 0 : ceNegativeTemperature;
+  return Context().Options.InitializationTemperature;
+}
+
+double TBaseNode::PossiblePressure() {
+  if (FState.StagnationPressure > 0) return FState.StagnationPressure;
+  if (FKind == ekKnownFlow) {
+    if (FMassFlow < 0) FInternalCriticalErr = 0;
+  } else if (FVirtual && FMassFlow != 0) {
+    FInternalCriticalErr = ceNegativePressure;
+  }
+  return AtmosphericPressure();
+}
+
 void TBaseNode::UpdatePhysicalProperties(int& criticalError, double shearRate) {
   FPPStatus = FPhaseError = 0;
   RestoreSupplyFluid();
@@ -451,26 +484,11 @@ void TBaseNode::UpdatePhysicalProperties(int& criticalError, double shearRate) {
     criticalError = ceNoFluid;
     return;
   }
-  const TSolveOptions& options = Context().Options;
-  double pressure = FState.StagnationPressure;
-  double temperature = FState.Temperature;
-  const bool isInflow = FKind == ekKnownFlow && FMassFlow < 0;
-  if (!(temperature > AbsoluteZero)) {
-    temperature = options.InitializationTemperature;
-    FInternalCriticalErr = isInflow ? 0 : ceNegativeTemperature;
-  }
-  if (!(pressure > 0)) {
-    pressure = AtmosphericPressure();
-    if (FKind == ekKnownFlow) {
-      if (isInflow) FInternalCriticalErr = 0;
-    } else if (FVirtual && FMassFlow != 0) {
-      FInternalCriticalErr = ceNegativePressure;
-    }
-  }
-  const TPhysicalProperty property = FFluid->PP();
+  double temperature = PossibleTemperature();
+  double pressure = PossiblePressure();
   if (FState.PhaseState == psLiquid) pressure = PhasePressure(pressure);
   if (FState.IsCondensing && FState.PhaseState != psLiquid) {
-    const double condensing = property.BPtInC(pressure).Value + 0.05;
+    const double condensing = FFluid->PP().BPtInC(pressure).Value + 0.05;
     if (condensing > temperature) FState.Temperature = temperature = condensing;
   }
 
@@ -486,21 +504,7 @@ void TBaseNode::UpdatePhysicalProperties(int& criticalError, double shearRate) {
   const TEvaluated now{FFluid, FFluid->Version(), temperature, pressure, FState.PhaseState};
   if (IsGasPhase(FState.PhaseState) && FEvaluated.IsNearly(now) && !Context().IsFinal) return;
 
-  if (!isFixed) {
-    const int phase = FState.PhaseState;
-    const bool isMixedGas = FPhaseIsGiven && IsGasPhase(phase) && FFluid->Count() > 1;
-    const int found = isMixedGas ? phase : property.Phase(temperature, pressure);
-    // Above the critical pressure liquids and gases have other names.
-    const bool isAlike =
-        (IsGasPhase(phase) && IsGasPhase(found)) || (IsLiquidPhase(phase) && IsLiquidPhase(found));
-    // As at the outlet of a link.
-    if ((phase == psLiquid || phase == psTwoPhase) && found == psSolid) {
-      FPhaseError = Context().CanConverge() ? ceSolidPhase : 0;
-    } else if (!FPhaseIsGiven || isAlike) {
-      // Whoever enters a liquid at its boiling point means one.
-      FState.PhaseState = found == psTwoPhasePure ? psLiquid : found;
-    }
-  }
+  if (!isFixed) FindPhase(temperature, pressure);
   if (FState.PhaseState == psSolid || FState.PhaseState == psNone) {
     if (!Context().CanConverge()) return;
     if (FState.PhaseState == psSolid) {
@@ -513,6 +517,22 @@ void TBaseNode::UpdatePhysicalProperties(int& criticalError, double shearRate) {
   FPPStatus = UpdatePropertiesOfPhase(temperature, pressure, shearRate);
   FEvaluated = now;
   FEvaluated.PhaseState = FState.PhaseState;
+}
+
+void TBaseNode::FindPhase(double temperature, double pressure) {
+  const int phase = FState.PhaseState;
+  const bool isMixedGas = FPhaseIsGiven && IsGasPhase(phase) && FFluid->Count() > 1;
+  const int found = isMixedGas ? phase : FFluid->PP().Phase(temperature, pressure);
+  // Above the critical pressure liquids and gases have other names.
+  const bool isAlike =
+      (IsGasPhase(phase) && IsGasPhase(found)) || (IsLiquidPhase(phase) && IsLiquidPhase(found));
+  // As at the outlet of a link.
+  if ((phase == psLiquid || phase == psTwoPhase) && found == psSolid) {
+    FPhaseError = Context().CanConverge() ? ceSolidPhase : 0;
+  } else if (!FPhaseIsGiven || isAlike) {
+    // Whoever enters a liquid at its boiling point means one.
+    FState.PhaseState = found == psTwoPhasePure ? psLiquid : found;
+  }
 }
 
 int TBaseNode::UpdatePropertiesOfPhase(double temperature, double pressure, double shearRate) {

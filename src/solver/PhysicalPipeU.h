@@ -98,6 +98,7 @@ class TPhysicalPipe final : public TResistancePipe {
   bool UpdateChokedExit(const TGasPipeResult& choked);
   bool UpdateChokedInside(const TGasPipeResult& choked);
   bool IsGasAtAtmosphere() const;
+  bool IsCondensedGas() const;
   void SetChokedState(const TGasPipeResult& choked, double outlet);
   bool IsLeftOut();
   void ReleaseChokedExit();
@@ -109,6 +110,7 @@ class TPhysicalPipe final : public TResistancePipe {
   void KeepWay();
   void ReachOverTransition(double loss, double driving, double perPressure);
   void BoilOnTheWay();
+  double BoilingPressure() const;  // of the liquid that enters
   double HeadToLeaveWith(double end) const;
   bool BoilsAsItFalls(double end, double head) const;
   void BoilWhereItLeaves(const TChokedEnd& end);

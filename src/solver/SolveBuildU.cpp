@@ -1,10 +1,9 @@
-// From the elements of a network to the nodes and links of the equations.
+// From the nodes and links that elements were read as to those of the equations.
 
 #include <algorithm>
 #include <array>
 #include <cmath>
 #include <limits>
-#include <unordered_map>
 
 #include "foundation/ElementKindsU.h"
 #include "foundation/SolverWarningIdsU.h"
@@ -35,13 +34,6 @@ double InitialDerivative(const TResistancePipe& pipe, const TFluidState& fluid) 
   return 2 * pipe.FCSA * pipe.FDiameter / (frictionFactor * length * velocity);
 }
 
-// A manual valve set to 0 % is shut for this solve; its switch stays as the user left it.
-bool IsShutValve(const TElementRow& element) {
-  const int kind = element.Kind();
-  return ElementGroup(kind) == egValves && kind != ekThreeWayValve &&
-         !element.IsNull(fmManualValveOpening) && element.Float(fmManualValveOpening) == 0;
-}
-
 // Also one that nobody knows, which has to be told.
 bool BringsFluid(const TBaseNode& node) {
   const auto* boundary = dynamic_cast<const TBoundaryNode*>(&node);
@@ -57,11 +49,6 @@ bool HasBooster(const TBaseNode& node) {
   return IsBoosterKind(node.FKind) ||
          std::any_of(node.FAttachedPipes.begin(), node.FAttachedPipes.end(),
                      [](const TResistancePipe* pipe) { return IsBoosterKind(pipe->FKind); });
-}
-
-void ClearResults(const TElementRow& element) {
-  element.SetInteger(fmInternalStatus, 0);
-  element.SetFloats({fmInternalFlow, fmInFlow, fmOutFlow}, 0);
 }
 
 }  // namespace
@@ -91,139 +78,21 @@ bool TSolveRun::BuildNetwork() {
   while (LetSeparatorsStandAside()) {
   }
   // What closes from now on may open again.
-  FIdleWhenBuilt = FIdleLinks.size();
+  FIdle.BuildingIsDone();
   CutOffGreediest();
   FAllotment.StopMachines();
   return FErrors.empty();
 }
 
-const TElementModel* TSolveRun::ModelOf(int kind) {
-  // Nodes of one kind often stand together.
-  if (kind != FLastKind) FLastModel = FindElementModel(FModels, kind);
-  FLastKind = kind;
-  return FLastModel;
-}
-
-TBaseNode* TSolveRun::CreateNode(const TElementRow& element) {
-  const int kind = element.Kind();
-  const TElementModel* model = ModelOf(kind);
-  if (model)
-    for (const int property : model->Results) element.SetFloat(property, 0);
-  if (model && model->CreateNode) return model->CreateNode(FObjects, element);
-  const bool isBoundary = kind == ekKnownPressure || kind == ekKnownFlow || kind == ekAccumulator ||
-                          kind == ekCircuitConnector;
-  TBaseNode& node = isBoundary ? FObjects.New<TBoundaryNode>() : FObjects.New<TBaseNode>();
-  node.Init(element);
-  return &node;
-}
-
-bool TSolveRun::CreateNodes() {
-  ReportStage(ssBuild);
-  ReportStage(ssCreateNodes);
-  for (const int id : FOrder.Nodes) {
-    const TElementRow element = FNetwork.Row(id);
-    ClearResults(element);
-    FObjects.ReserveNumber(id);
-    TBaseNode* node = nullptr;
-    try {
-      node = CreateNode(element);
-    } catch (const std::exception& error) {
-      ReportError(ceCannotDecompose, id, error);
-      return false;
-    }
-    if (FContext.Options.SelectedNodesOnly && !element.Boolean(fmSelected)) {
-      node->AssignDefaultResults(element);
-      continue;
-    }
-    if (IsShutValve(element)) node->FStatus = node->FOrigStatus = esClosed;
-    if (node->FStatus == esClosed) node->AssignDefaultResults(element);
-    if (node->FDataEntryError > 0) {
-      ReportError(node->FDataEntryError, id);
-      return false;
-    }
+void TSolveRun::FindBoundaries() {
+  for (TBaseNode* node : FObjects.Nodes) {
     FHasTee = FHasTee || IsTeeKind(node->FKind);
-    if (auto* separator = dynamic_cast<TSeparator*>(node)) FObjects.Separators.push_back(separator);
     if (IsBoundaryKind(node->FKind) && node->FKind != ekKnownFlow) Supply.HasPressure = true;
     if (node->FStatus != esClosed && BringsFluid(*node)) Supply.HasFluid = true;
-    if (node->FKind == ekKnownFlow && node->FStatus != esClosed) {
-      auto* boundary = dynamic_cast<TBoundaryNode*>(node);
-      if (boundary && boundary->EnteredFlow() > 0) FKnownFlows.push_back(boundary);
-    }
-    FObjects.Nodes.push_back(node);
+    if (node->FKind != ekKnownFlow || node->FStatus == esClosed) continue;
+    auto* boundary = dynamic_cast<TBoundaryNode*>(node);
+    if (boundary && boundary->EnteredFlow() > 0) FKnownFlows.push_back(boundary);
   }
-  return true;
-}
-
-std::vector<TPhysicalPipe*> TSolveRun::ReadPipes() {
-  std::vector<TPhysicalPipe*> pipes;
-  for (const int id : FOrder.Pipes) {
-    FObjects.ReserveNumber(id);
-    pipes.push_back(&FObjects.New<TPhysicalPipe>());
-  }
-  std::vector<char> isRead(pipes.size(), false);
-  const auto read = [&](int number) {
-    const TElementRow element = FNetwork.Row(FOrder.Pipes[number]);
-    ClearResults(element);
-    try {
-      pipes[number]->Init(element);
-      isRead[number] = true;
-    } catch (const std::exception&) {
-      // Reported in the order of the pipes.
-    }
-  };
-  // Pipes that exchange heat ask the databases, too, and cannot do so at the same time.
-  const auto exchangesHeat = [&](int number) {
-    return FNetwork.Row(FOrder.Pipes[number]).Integer(fmHeatLossModel) != hlNone;
-  };
-  ForAllRows(int(pipes.size()), [&](int first, int end) {
-    for (int i = first; i < end; ++i)
-      if (!exchangesHeat(i)) read(i);
-  });
-  for (int i = 0; i < int(pipes.size()); ++i) {
-    if (!isRead[i]) read(i);
-    if (!isRead[i]) pipes[i] = nullptr;
-  }
-  return pipes;
-}
-
-bool TSolveRun::CreatePipes() {
-  ReportStage(ssCreatePipes);
-  std::unordered_map<int, TBaseNode*> nodeOfId(FObjects.Nodes.size());
-  for (TBaseNode* node : FObjects.Nodes) nodeOfId[node->FUserNumber] = node;
-  const auto find = [&](int id) {
-    const auto node = nodeOfId.find(id);
-    return node == nodeOfId.end() ? nullptr : node->second;
-  };
-  const std::vector<TPhysicalPipe*> pipes = ReadPipes();
-  for (size_t i = 0; i < pipes.size(); ++i) {
-    TPhysicalPipe* pipe = pipes[i];
-    if (pipe) {
-      pipe->FSupplyNode = find(pipe->FSupplyNumber);
-      pipe->FDemandNode = find(pipe->FDemandNumber);
-      // A pipe to an element that takes no part carries nothing.
-      if (!pipe->FSupplyNode || !pipe->FDemandNode || pipe->FSupplyNode == pipe->FDemandNode)
-        continue;
-    }
-    if (!pipe || !(pipe->FDiameter > 0)) {
-      ReportError(ceCannotDecompose, FOrder.Pipes[i]);
-      return false;
-    }
-    Join(*pipe);
-  }
-  return true;
-}
-
-void TSolveRun::Join(TPhysicalPipe& pipe) {
-  constexpr size_t usualPipes = 4;  // of a node
-  for (TBaseNode* node : {pipe.FSupplyNode, pipe.FDemandNode}) {
-    node->FConnected = true;
-    if (node->FAttachedPipes.empty()) node->FAttachedPipes.reserve(usualPipes);
-    node->FAttachedPipes.push_back(&pipe);
-  }
-  FObjects.Pipes.push_back(&pipe);
-  const bool isFedFromDemand = pipe.FDemandNode->FKind == ekKnownFlow &&
-                               static_cast<TBoundaryNode*>(pipe.FDemandNode)->FFlowDirection == -1;
-  if (isFedFromDemand) pipe.SwapNodes(true);
 }
 
 void TSolveRun::RemoveUnconnectedNodes() {
@@ -259,16 +128,7 @@ void TSolveRun::CloseDeadEnds() {
 }
 
 void TSolveRun::Decompose(TElementModel::TDecompose TElementModel::*decompose) {
-  const std::vector<TBaseNode*> nodes = FObjects.Nodes;
-  for (TBaseNode* node : nodes) {
-    const TElementModel* model = ModelOf(node->FKind);
-    if (!model || !(model->*decompose) || node->FStatus == esClosed) continue;
-    try {
-      (model->*decompose)(FObjects, *node, RowOf(*node));
-    } catch (const std::exception& error) {
-      ReportError(ceCannotDecompose, node->ElementId(), error);
-    }
-  }
+  for (const TSolveError& error : FReader.Decompose(decompose)) ReportError(error);
 }
 
 void TSolveRun::DecomposeNodes() {
@@ -317,7 +177,7 @@ bool TSolveRun::RemoveClosedPipes() {
     }
     if (i + 1 == closed.size()) CloseCutPairs(closed);
   }
-  FIdleLinks.insert(FIdleLinks.end(), closed.begin(), closed.end());
+  FIdle.Add(closed);
   std::erase_if(FObjects.Pipes,
                 [](const TResistancePipe* pipe) { return pipe->FStatus == esClosed; });
   RemoveIdleNodes();
@@ -327,18 +187,17 @@ bool TSolveRun::RemoveClosedPipes() {
 void TSolveRun::RemoveIdleNodes() {
   std::erase_if(FObjects.Nodes, [this](TBaseNode* node) {
     if (!node->FAttachedPipes.empty()) return false;
-    if (FParts.empty() && IsOpenEnd(*node)) FDryEnds.push_back(node->ElementId());
+    if (FParts.empty() && IsOpenEnd(*node)) FClosed.AddDryEnd(*node);
     if (!node->HasOwnResults()) return true;
-    const TClosedElement element{node->ElementId(), 0, node->FDecomposedKind};
     const bool isTee = IsTeeKind(node->FOriginalKind);
     // The last iteration may have left it at any temperature.
     if (!isTee && !dynamic_cast<TBoundaryNode*>(node))
       node->FState.Temperature = FContext.Options.InitializationTemperature;
     node->AssignDefaultResults(RowOf(*node));
     if (isTee)
-      FClosedTees.push_back(element);
+      FClosed.AddTee(*node);
     else if (IsBoundaryKind(node->FKind))
-      FClosedBoundaries.push_back(element);
+      FClosed.AddBoundary(*node);
     return true;
   });
 }
@@ -346,7 +205,7 @@ void TSolveRun::RemoveIdleNodes() {
 void TSolveRun::WarnOfIdleHeat(const TResistancePipe& pipe) {
   if (pipe.PassesNothing() && pipe.FHeatLossModel == hlFixedHeat && pipe.IsPhysicalPipe() &&
       pipe.FOrigStatus != esClosed)
-    FClosedPipes.push_back({pipe.ElementId(), swPipeClosedInternally});
+    FClosed.AddPipe(pipe);
 }
 
 bool TSolveRun::PropagateFluids() {
@@ -358,7 +217,7 @@ bool TSolveRun::PropagateFluids() {
     sources[node->FSubnetNumber].Add(*boundary);
     if (boundary->FHasUnknownFluid || boundary->FLacksComponent) FUnknownFluids.push_back(boundary);
   }
-  CarriesNothing = FParts.empty() && !HasIdlePressure();
+  CarriesNothing = FParts.empty() && !FIdle.HavePressure();
   if (FHasReliefDevice) FillBesideReliefDevices(FObjects, sources);
   FSeparators.TellFeedPressures();
   for (TBaseNode* node : FObjects.Nodes) {

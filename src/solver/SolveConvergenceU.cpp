@@ -37,6 +37,30 @@ void TSolveRun::AddNonConverged(const TSolverAbstractBase* object, const TMiss& 
   }
 }
 
+TMiss TSolveRun::LossMissOf(const TResistancePipe& pipe) const {
+  const auto missBetween = [&](double supply, double demand, double share) -> TMiss {
+    const double error =
+        std::abs(supply + pipe.ElevationPressureDifference() - pipe.FPressureLoss - demand);
+    const double allowed = share * AllowedPressureError(pipe, FContext.Options);
+    return error > allowed ? TMiss{&Expected::EndsDifferByLoss, error, allowed} : TMiss{};
+  };
+  // The nearer a gas comes to the speed of sound, the more its loss follows its pressure. A tee
+  // finds its losses late, and set flows do not change with them.
+  const bool isLeg = pipe.FDecomposedKind == TDecomposedKind::dkTeeResistancePipe;
+  if (isLeg || IsGasPhase(pipe.Inlet().PhaseState)) {
+    // The losses are calculated once more in the end, which must not bring a leg over the limit.
+    const double share = isLeg ? 0.5 : 1;
+    if (const TMiss miss = missBetween(pipe.Inlet().StagnationPressure,
+                                       pipe.FDemandNode->FState.StagnationPressure, share))
+      return miss;
+  }
+  // That of what boils does so all the time, so that it belongs to the pressures before this step.
+  // With heat in it, it makes small steps however far it has to go.
+  if (pipe.FEndShares.AreAlike() && !(pipe.FHeatStiffness > 1)) return {};
+  return missBetween(pipe.FSupplyNode->FOldStagnationPressure,
+                     pipe.FDemandNode->FOldStagnationPressure, 1);
+}
+
 TMiss TSolveRun::MissOf(const TResistancePipe& pipe, double largestFlow,
                         const TTolerances& tolerances) {
   if (pipe.FMassFlow == 0) return {};
@@ -46,7 +70,7 @@ TMiss TSolveRun::MissOf(const TResistancePipe& pipe, double largestFlow,
     return {&Expected::HeatFlowsOn};
   const double asked = FSwings.Holds(pipe.FSubnetNumber)
                            ? FSwings.AskedChange(pipe)
-                           : std::abs(pipe.FOldFlow - pipe.FMassFlow) / FlowShare(pipe);
+                           : std::abs(pipe.FOldFlow - pipe.FMassFlow) / FSteps.ShareOf(pipe);
   const double change = asked * std::max(1.0, pipe.FStiffness);
   const double zero = FContext.Options.AssumedZeroFlow;
   const double rounding = std::max(NegligibleFlowShare * largestFlow, zero);
@@ -54,27 +78,7 @@ TMiss TSolveRun::MissOf(const TResistancePipe& pipe, double largestFlow,
   const bool isWithoutPressure =
       change <= NegligiblePressure * std::abs(pipe.Inlet().StagnationPressure) * pipe.FFlowPerLoss;
   const bool isNegligible = change <= rounding && isWithoutPressure;
-  // The nearer a gas comes to the speed of sound, the more its loss follows its pressure. A tee
-  // finds its losses late, and set flows do not change with them.
-  const bool isLeg = pipe.FDecomposedKind == TDecomposedKind::dkTeeResistancePipe;
-  if (isLeg || IsGasPhase(pipe.Inlet().PhaseState)) {
-    // The losses are calculated once more in the end, which must not bring a leg over the limit.
-    const double share = isLeg ? 0.5 : 1;
-    const double error =
-        std::abs(pipe.Inlet().StagnationPressure + pipe.ElevationPressureDifference() -
-                 pipe.FPressureLoss - pipe.FDemandNode->FState.StagnationPressure);
-    const double allowed = share * AllowedPressureError(pipe, FContext.Options);
-    if (error > allowed) return {&Expected::EndsDifferByLoss, error, allowed};
-  }
-  // That of what boils does so all the time, so that it belongs to the pressures before this step.
-  // With heat in it, it makes small steps however far it has to go.
-  if (!pipe.FEndShares.AreAlike() || pipe.FHeatStiffness > 1) {
-    const double error =
-        std::abs(pipe.FSupplyNode->FOldStagnationPressure + pipe.ElevationPressureDifference() -
-                 pipe.FPressureLoss - pipe.FDemandNode->FOldStagnationPressure);
-    const double allowed = AllowedPressureError(pipe, FContext.Options);
-    if (error > allowed) return {&Expected::EndsDifferByLoss, error, allowed};
-  }
+  if (const TMiss miss = LossMissOf(pipe)) return miss;
   // Whatever the temperatures are at the ends of a pipe through which nothing flows.
   if (std::abs(pipe.FMassFlow) < zero && change < zero) return {};
   if (std::max(std::abs(pipe.FMassFlow), std::abs(pipe.FOldFlow)) <= rounding && isWithoutPressure)
@@ -102,7 +106,7 @@ TMiss TSolveRun::MissOf(const TBaseNode& node, const TTolerances& tolerances) co
                             ? FSwings.AskedChange(node)
                             : std::abs(pressure - old);
   const bool hasBoth = pressure > 0 && old > 0;
-  const double allowed = hasBoth ? PressureShare(PartOf(node)) * tolerances.Pressure * pressure
+  const double allowed = hasBoth ? FSteps.ShareOf(PartOf(node)) * tolerances.Pressure * pressure
                                  : std::max(100 * tolerances.Pressure, 1e-7 * std::abs(pressure));
   if (!(change < allowed)) return {&Expected::PressureStays, change, allowed};
   if (!hasBoth) return {};

@@ -118,13 +118,13 @@ bool TSolveRun::RunIteration() {
   ReportStage(ssLossesDone, FContext.IterationCount);
   if (outcome == TLossOutcome::PipeClosed) {
     Rebuild();
-    FTrace.ChangeNetwork("a pipe finds no direction", FIdleLinks);
+    FTrace.ChangeNetwork("a pipe finds no direction", FIdle.All());
     return FConverged = false;
   }
   if (outcome == TLossOutcome::BoundaryChanged) {
     OrderNodesAndPipes();
     InitializeEquations();
-    FTrace.ChangeNetwork("a boundary changes its kind", FIdleLinks);
+    FTrace.ChangeNetwork("a boundary changes its kind", FIdle.All());
     return FConverged = false;
   }
 
@@ -135,7 +135,14 @@ bool TSolveRun::RunIteration() {
       return FConverged = true;
     }
     if (!FindPressures()) {
-      FErrors.push_back(ceNotSolvable);
+      // Flows that take all pressure leave nothing to reckon with.
+      constexpr double vacuum = 1;  // Pa
+      const TBaseNode& lowest = **std::ranges::min_element(
+          FObjects.Nodes, {},
+          [](const TBaseNode* node) { return node->FState.StagnationPressure; });
+      const bool isEmpty = lowest.FState.StagnationPressure < vacuum;
+      if (isEmpty) ReportError(ceNegativePressure, lowest.ElementId());
+      FErrors.push_back(isEmpty ? ceNotConverged : ceNotSolvable);
       return FConverged = false;
     }
     UpdateFlows();
@@ -282,10 +289,10 @@ TSolveRun::TLossOutcome TSolveRun::EvaluatePipe(TResistancePipe& pipe) {
   if (FContext.IsFinal) return TLossOutcome::Done;
 
   const bool hasNoRest = IsFrozen(pipe) || (pipe.IsPhysicalPipe() && KeepsTurning(pipe));
-  if (hasNoRest && (pipe.FSwapCount > MostNeededSwaps || !CutsOffFlow(pipe))) {
+  if (hasNoRest && (pipe.FSwapCount > MostNeededSwaps || !CutsOffFlow(FObjects, pipe))) {
     pipe.FStatus = esClosed;
     ForgetTurns(pipe.FSubnetNumber);
-    FClosedPipes.push_back({pipe.ElementId(), swPipeClosedInternally});
+    FClosed.AddPipe(pipe);
     return TLossOutcome::PipeClosed;
   }
   if (!pipe.IsPhysicalPipe()) return TLossOutcome::Done;
@@ -327,23 +334,6 @@ bool TSolveRun::TakePlainLoss(TResistancePipe& pipe) const {
   if (!physical.TakePlainLiquidLoss()) return false;
   ReviewSize(physical);
   return true;
-}
-
-bool TSolveRun::CutsOffFlow(const TResistancePipe& pipe) const {
-  // Whether what is left on one side has a known flow and no pressure.
-  const auto asksInVain = [&](const TBaseNode& side) {
-    const std::vector<char> isBeside = SpreadFrom(
-        FObjects, side,
-        [&pipe](const TResistancePipe& next, const TBaseNode&) { return &next != &pipe; });
-    bool hasFlow = false;
-    for (const TBaseNode* node : FObjects.Nodes) {
-      if (!isBeside[node->FInternalNumber]) continue;
-      if (node->FKind == ekKnownPressure) return false;
-      hasFlow = hasFlow || (node->FKind == ekKnownFlow && node->FMassFlow != 0);
-    }
-    return hasFlow;
-  };
-  return asksInVain(*pipe.FSupplyNode) || asksInVain(*pipe.FDemandNode);
 }
 
 void TSolveRun::LeaveOutReturns() {
@@ -405,7 +395,7 @@ void TSolveRun::CloseLinksAboveLevel() {
   Rebuild();
   for (TResistancePipe* pipe : firstPipes) {
     if (pipe->FStatus == esClosed) {
-      FClosedPipes.push_back({pipe->ElementId(), swPipeClosedInternally});
+      FClosed.AddPipe(*pipe);
     } else {
       pipe->AddWarning(swPipeClosedInternally);
     }

@@ -5,24 +5,13 @@
 
 #include <atomic>
 
-#include "platform/ThreadPoolU.h"
 #include "solver/FetchAheadU.h"
 #include "solver/SolveRunU.h"
 
 namespace {
-// Fewer items are done before the other threads have woken up.
-constexpr int WorthSharing = 2000;
 // Of the vapour pressure. Nearer to it the liquid may boil on its way.
 constexpr double NearBoiling = 1.2;
 }  // namespace
-
-void TSolveRun::ForAll(int count, const std::function<void(int, int)>& work) {
-  if (Threads && count >= WorthSharing) {
-    Threads->For(count, work);
-  } else {
-    work(0, count);
-  }
-}
 
 bool TSolveRun::HasOneLiquid(const TBaseNode& node) const {
   const TFluidState& state = node.FState;
@@ -63,7 +52,7 @@ std::optional<TSolveRun::TLossOutcome> TSolveRun::CalculateOneLiquidLosses() {
   UpdateHeadBoundaries();
   const std::vector<TResistancePipe*>& pipes = FObjects.Pipes;
   std::atomic<bool> arePlain = true;
-  ForAll(int(pipes.size()), [&](int first, int end) {
+  FWork.ForAll(int(pipes.size()), [&](int first, int end) {
     int number = first;
     for (TResistancePipe* pipe : FetchAhead(std::span(pipes).subspan(first, end - first))) {
       pipe->FInternalCriticalErr = 0;

@@ -8,6 +8,8 @@
 #include <limits>
 
 #include "foundation/SolverWarningIdsU.h"
+#include "solver/ReliefSearchU.h"
+#include "solver/SolutionCheckU.h"
 #include "solver/SolveRunU.h"
 #include "solver/TemperatureLevelsU.h"
 #include "solver/TimetableU.h"
@@ -136,8 +138,7 @@ bool TSolveRun::CloseFailedPressureControllers() {
       continue;
     controller->FStatus = esClosed;
     controller->FMassFlow = 0;
-    FClosedControllers.push_back(
-        {controller->ElementId(), swControlValveFullyClosed, controller->FDecomposedKind});
+    FClosed.AddController(*controller);
     hasChanged = true;
   }
   if (hasChanged) Rebuild();
@@ -166,147 +167,13 @@ void TSolveRun::SeparatorsHaveChanged() {
   ChangeDone();
 }
 
-std::vector<char> TSolveRun::FindFedNodes() {
-  return SpreadFrom(
-      FObjects, [](const TBaseNode& node) { return node.FKind == ekKnownPressure; },
-      [this](const TResistancePipe& pipe, const TBaseNode& from) {
-        // Through a one-way without flow nothing comes from behind, open or shut.
-        const TControllerLink* link = ControllerOf(pipe);
-        const bool isBehind =
-            link && link->HasDirection() && pipe.FDemandNode == &from && pipe.PassesNothing();
-        return !isBehind && FollowsPressures(pipe, from);
-      });
-}
-
-bool TSolveRun::IsShutIn(const TBaseNode& node) const {
-  if (node.FAttachedPipes.empty()) return false;
-  const std::vector<char> isBeside = SpreadFrom(
-      FObjects, node,
-      [](const TResistancePipe& pipe, const TBaseNode&) { return !pipe.IsReliefDevice(); });
-  return std::ranges::none_of(FObjects.Nodes, [&](const TBaseNode* other) {
-    return isBeside[other->FInternalNumber] &&
-           (other->FKind == ekKnownPressure || other->FKind == ekKnownFlow);
-  });
-}
-
-std::vector<TResistancePipe*> TSolveRun::FindDevicesToLift() {
-  // What lies between shut valves has any pressure, and lifts none of them. A machine that sends a
-  // set flow finds the pressure for it.
-  const std::vector<char> isFed = FindFedNodes();
-  SettleIdleParts();
-  const auto pressureAt = [&](const TBaseNode& node) {
-    const bool isIdle = node.FAttachedPipes.empty();
-    const bool hasPressure = isIdle ? node.HasPressure() : isFed[node.FInternalNumber];
-    return hasPressure ? node.FState.StagnationPressure : 0;
-  };
-  std::vector<TResistancePipe*> devices = FObjects.Pipes;
-  devices.insert(devices.end(), FIdleLinks.begin() + std::ptrdiff_t(FIdleWhenBuilt),
-                 FIdleLinks.end());
-  std::erase_if(devices, [](const TResistancePipe* link) {
-    return !link->IsReliefDevice() || link->FOrigStatus == esClosed;
-  });
-  std::vector<TResistancePipe*> urged, undecided;
-  const TBaseNode* closedSpace = nullptr;
-  const auto ask = [&urged](TResistancePipe& device) {
-    device.KeepInlet();
-    if (device.UrgeToLift() > 0) urged.push_back(&device);
-  };
-  for (TResistancePipe* device : devices) {
-    const double flow = device->FMassFlow;
-    const bool isIdle = std::abs(flow) < FContext.Options.AssumedZeroFlow;
-    const double before = pressureAt(*device->FSupplyNode);
-    const double behind = pressureAt(*device->FDemandNode);
-    // What others force through it tells where its vessel is if the pressures do not.
-    const bool isTurned = isIdle || (before > 0 && behind > 0) ? before < behind : flow < 0;
-    if (isTurned && device->OneWay() == TOneWay::No) device->SwapNodes(true);
-    if (!(pressureAt(*device->FSupplyNode) > 0)) {
-      if (!isIdle && device->FMassFlow > 0) closedSpace = device->FSupplyNode;
-      continue;
-    }
-    const bool hasPressures = behind > 0 && before > 0;
-    const bool isUndecided = !hasPressures && device->OneWay() == TOneWay::No;
-    if (isUndecided && !(device->UrgeToLift() > 0) && IsShutIn(*device->FDemandNode)) continue;
-    // What is sent to the other side may yet raise its pressure to any.
-    const bool mayRise = !hasPressures && FControllers.IsPushed(*device->FDemandNode);
-    if (mayRise && device->OneWay() == TOneWay::No) {
-      undecided.push_back(device);
-      continue;
-    }
-    // Between equal pressures nothing tells yet where its vessel is, nor is there anything to
-    // relieve.
-    constexpr double leastDrop = 1e-5;  // of the pressure
-    const double drop = pressureAt(*device->FSupplyNode) - pressureAt(*device->FDemandNode);
-    if (device->OneWay() == TOneWay::No && drop <= leastDrop * pressureAt(*device->FSupplyNode))
-      continue;
-    ask(*device);
-  }
-  // What stands above its set pressure on the side that is known lifts, whatever becomes of the
-  // other one.
-  for (TResistancePipe* device : undecided)
-    if (urged.empty() && device->UrgeToLift() > 0) ask(*device);
-  if (urged.empty()) {
-    const std::vector<char> isFull = closedSpace
-                                         ? SpreadFrom(FObjects, *closedSpace, FollowsPressures)
-                                         : FAllotment.FindOverfilled();
-    if (TResistancePipe* device = FindReliefOf(isFull, devices)) return {device};
-    if (closedSpace) return {};
-    for (TResistancePipe* device : undecided) ask(*device);
-  }
-  return KeepOneOfEachSpace(urged);
-}
-
-TResistancePipe* TSolveRun::FindReliefOf(const std::vector<char>& isFull,
-                                         const std::vector<TResistancePipe*>& devices) {
-  const auto standsInside = [&](const TBaseNode& node) {
-    const TBaseNode* on = node.FRestsOn;
-    return on && !on->FAttachedPipes.empty() && isFull[on->FInternalNumber];
-  };
-  double least = std::numeric_limits<double>::infinity();
-  TResistancePipe* found = nullptr;
-  for (TResistancePipe* device : devices) {
-    const bool leadsIn = !standsInside(*device->FSupplyNode) && standsInside(*device->FDemandNode);
-    if (leadsIn && device->OneWay() == TOneWay::No) device->SwapNodes(true);
-    if (!standsInside(*device->FSupplyNode) || device->MissingToLift() >= least) continue;
-    least = device->MissingToLift();
-    found = device;
-  }
-  if (found) found->KeepInlet();
-  return found;
-}
-
-std::vector<TResistancePipe*> TSolveRun::KeepOneOfEachSpace(std::vector<TResistancePipe*> devices) {
-  std::ranges::stable_sort(devices, std::ranges::greater(), &TResistancePipe::UrgeToLift);
-  const auto joins = [](const TResistancePipe& link, const TBaseNode& from) {
-    const TControllerLink* device = link.IsReliefDevice() ? ControllerOf(link) : nullptr;
-    return from.FKind != ekKnownPressure &&
-           !(device && device->Range() == TControllerLink::TRange::Shut);
-  };
-  std::vector<char> isRelieved(FObjects.Nodes.size(), false);
-  std::vector<TResistancePipe*> kept;
-  for (TResistancePipe* device : devices) {
-    // Where a closed one leads to is known once it is open again.
-    const bool isClosed = device->FStatus == esClosed;
-    if (!kept.empty() && (isClosed || isRelieved[device->FSupplyNode->FInternalNumber])) continue;
-    kept.push_back(device);
-    if (isClosed) break;
-    const std::vector<char> space = SpreadFrom(FObjects, *device->FSupplyNode, joins);
-    std::ranges::transform(isRelieved, space, isRelieved.begin(), std::logical_or());
-  }
-  return kept;
-}
-
-void TSolveRun::LevelUnfedNodes(double pressure) {
-  const std::vector<char> isFed = FindFedNodes();
-  for (TBaseNode* node : FObjects.Nodes)
-    if (!isFed[node->FInternalNumber])
-      node->SetStagnationPressure(std::max(pressure, node->AtmosphericPressure()));
-}
-
 bool TSolveRun::UpdateReliefDevices() {
   if (!FHasReliefDevice) return false;
-  const std::vector<TResistancePipe*> lifted = FindDevicesToLift();
+  FIdle.Settle();
+  const std::vector<TResistancePipe*> lifted =
+      TReliefSearch(FObjects, FIdle, FControllers, FAllotment).Find();
   if (lifted.empty()) return false;
-  LevelUnfedNodes(lifted.front()->Inlet().StagnationPressure);
+  LevelUnfedNodes(FObjects, *lifted.front());
   for (TResistancePipe* device : lifted) {
     const TBaseNode* vessel = device->FSupplyNode->FRestsOn;
     device->Lift(vessel && FControllers.IsPushed(*vessel));
@@ -331,6 +198,35 @@ bool TSolveRun::UpdateReliefDevices() {
   return true;
 }
 
+bool TSolveRun::ReopenWays() {
+  constexpr int mostTrials = 3;
+  if (FIdle.Closed().empty() || FReopenCount == mostTrials) return false;
+  FIdle.Settle();
+  std::vector<TResistancePipe*> opened = FindShutWays(FObjects, FIdle.Closed(), FContext);
+  const auto hasFailed = [this](const TResistancePipe& link) {
+    return FClosed.HasController(link.ElementId());
+  };
+  for (const TBoundaryNode* user : FKnownFlows)
+    if (TResistancePipe* way = FIdle.FindWayTo(*user, hasFailed)) opened.push_back(way);
+  if (opened.empty()) return false;
+  ++FReopenCount;
+  Reopen(std::move(opened));
+  return true;
+}
+
+void TSolveRun::Reopen(std::vector<TResistancePipe*> links) {
+  FClosed.Forget(FIdle.Reopen(std::move(links)));
+  // The others may have been numbered anew while these stood still.
+  NumberSubNetworks(FindPlaces(FObjects));
+  ResetSolvedSubNetworks();
+  FContext.JunctionSettling.BeginAnew(ReopenedJunctionPatience);
+  // Who was closed with the others has lost his flow.
+  for (TBoundaryNode* user : FKnownFlows)
+    if (user->FKind == ekKnownFlow && user->FMassFlow == 0 && !user->FAttachedPipes.empty())
+      user->TakeEnteredFlow();
+  Rebuild();
+}
+
 bool TSolveRun::GiveUpTasks() {
   bool hasChanged = false;
   for (TResistancePipe* pipe : FObjects.Pipes) {
@@ -343,41 +239,18 @@ bool TSolveRun::GiveUpTasks() {
 
 bool TSolveRun::TrySiltedWays() {
   if (FCarriesOneLiquid) return false;
-  constexpr size_t mostTrials = 20;
-  double pressure = std::numeric_limits<double>::max();
-  for (const TBaseNode* node : FObjects.Nodes) {
-    if (node->FState.PhaseState != psSlurry || node->FState.StagnationPressure >= pressure)
-      continue;
-    pressure = node->FState.StagnationPressure;
-    if (!FSilted.Pipe) FSilted.Part = node->FSubnetNumber;
-  }
-  const auto cutOff = std::ranges::count_if(FKnownFlows, &TBoundaryNode::IsCutOff);
-  const bool hasFailed =
-      FSilted.Pipe && (pressure <= FSilted.Pressure / 2 || cutOff > FSilted.CutOff);
-  if (hasFailed) {
+  TResistancePipe* failed =
+      FSiltedWays.FindFailed(std::ranges::count_if(FKnownFlows, &TBoundaryNode::IsCutOff));
+  if (failed) {
     // Whoever got nothing for it asks again.
     for (TBoundaryNode* user : FKnownFlows)
       if (user->FKind == ekConnector) user->TakeEnteredFlow();
-    Reopen({FSilted.Pipe});
-  } else {
-    FSilted.Pressure = pressure;
-    FSilted.CutOff = cutOff;
+    Reopen({failed});
   }
-  FSilted.Pipe = nullptr;
-  if (FSilted.Pressure > 0) return false;
-
-  if (FSilted.Tried.size() < mostTrials)
-    for (TResistancePipe* link : FObjects.Pipes) {
-      const bool isWider = !FSilted.Pipe || link->FDiameter > FSilted.Pipe->FDiameter;
-      if (isWider && link->IsPhysicalPipe() && link->FSubnetNumber == FSilted.Part &&
-          std::ranges::find(FSilted.Tried, link) == FSilted.Tried.end() &&
-          static_cast<TPhysicalPipe*>(link)->IsSilted() && !CutsOffFlow(*link))
-        FSilted.Pipe = link;
-    }
-  if (!FSilted.Pipe) return hasFailed;
-  FSilted.Tried.push_back(FSilted.Pipe);
-  FSilted.Pipe->FStatus = esClosed;
-  FClosedPipes.push_back({FSilted.Pipe->ElementId(), swSaltationOrBlockage});
+  TResistancePipe* next = FSiltedWays.FindNext();
+  if (!next) return failed != nullptr;
+  next->FStatus = esClosed;
+  FClosed.AddPipe(*next, swSaltationOrBlockage);
   ResetSolvedSubNetworks();
   Rebuild();
   return true;

@@ -3,28 +3,30 @@
 #include <algorithm>
 #include <chrono>
 
-#include "foundation/TextsU.h"
 #include "network/NetworkIntf.h"
-#include "platform/ErrorU.h"
 #include "solver/StopwatchU.h"
 
 TSolveRun::TSolveRun(TSolver& solver, TNetwork& network, TElementModels models,
-                     std::span<const int> scriptElements, TNetworkOrder order)
+                     std::span<const int> scriptElements, TNetworkOrder order, TThreadPool* threads)
     : FSolver(solver),
       FNetwork(network),
-      FModels(models),
       FScriptElements(scriptElements),
       FOrder(std::move(order)),
+      FWork(network, threads),
       FMixtures(solver.Properties(), solver.Options().IncludeSteamTraps),
       FContext(solver.Units(), solver.Data(), solver.Properties(), FMixtures, solver.Options()),
       FObjects(FContext),
+      FReader(FObjects, network, models, FWork),
       FTrace(solver.Observer),
       FEquations(FObjects, FParts),
+      FSteps(FContext, FObjects, FParts, FEquations, FSeparators, FWarmFlows),
       FSwings(FObjects, FEquations),
       FSeparators(FObjects, FParts),
       FWarmFlows(FContext, FObjects, FParts),
       FControllers(FContext, FObjects, FParts, FEquations, FWarmFlows),
       FAllotment(FObjects, FParts, FKnownFlows),
+      FIdle(FObjects, FKnownFlows),
+      FSiltedWays(FObjects),
       FFlowOrder(FObjects) {
   FFirstTolerances = {.Flow = FContext.Options.FlowTolerance,
                       .Pressure = FContext.Options.PressureTolerance,
@@ -35,31 +37,39 @@ void TSolveRun::ReportStage(int stage, int value) {
   if (FSolver.Observer) FSolver.Observer->OnStage(stage, value);
 }
 
-void TSolveRun::ReportError(int error, int elementId, const QString& reason) {
+void TSolveRun::ReportError(const TSolveError& error) {
   if (FResult.Error == ceNone || FResult.Error == ceTolerancesRelaxed) {
-    FResult.Error = error;
-    FResult.ElementId = elementId;
+    FResult.Error = error.Code;
+    FResult.ElementId = error.ElementId;
   }
-  Errors.push_back({error, elementId, reason});
-  FTrace.AddError(Errors.back());
+  Errors.push_back(error);
+  FTrace.AddError(error);
 }
 
-void TSolveRun::ReportError(int error, int elementId, const std::exception& exception) {
-  const auto* told = dynamic_cast<const TError*>(&exception);
-  ReportError(error, elementId, told ? ErrorText(*told) : QString());
+void TSolveRun::ReportError(int code, int elementId, const QString& reason) {
+  ReportError({code, elementId, reason});
 }
 
 bool TSolveRun::Changes(const char* change, bool hasChanged) {
-  if (hasChanged) FTrace.ChangeNetwork(change, FIdleLinks);
+  if (hasChanged) FTrace.ChangeNetwork(change, FIdle.All());
   return hasChanged;
 }
 
 void TSolveRun::Read() {
   const TStopwatch watch(Times.Build);
   try {
-    FIsRead = CreateNodes() && CreatePipes();
+    ReportStage(ssBuild);
+    ReportStage(ssCreateNodes);
+    std::optional<TSolveError> error = FReader.ReadNodes(FOrder.Nodes);
+    FindBoundaries();
+    if (!error) {
+      ReportStage(ssCreatePipes);
+      error = FReader.ReadPipes(FOrder.Pipes);
+    }
+    if (error) ReportError(*error);
+    FIsRead = !error;
   } catch (const std::exception& error) {
-    ReportError(ceCannotPrepare, 0, error);
+    ReportError(ErrorOf(ceCannotPrepare, 0, error));
   }
 }
 
@@ -91,7 +101,7 @@ TSolveResult TSolveRun::Run(int trial) {
     }
   } catch (const std::exception& error) {
     FResult.Converged = hasResults = false;
-    ReportError(ceCannotPrepare, 0, error);
+    ReportError(ErrorOf(ceCannotPrepare, 0, error));
   }
   if (!hasResults)
     for (const std::vector<int>& ids : {FOrder.Nodes, FOrder.Pipes})
@@ -101,8 +111,9 @@ TSolveResult TSolveRun::Run(int trial) {
 
 bool TSolveRun::IsWorthAnotherTrial() const {
   constexpr double mostWork = 1e6;  // iterations times links, about a second
-  // As many times as long a mixture takes that boils: it is parted again and again on its way.
-  constexpr double ofBoilingMixture = 500;
+  // A mixture that boils takes longer, since it is parted again and again on its way, and is worth
+  // some seconds.
+  constexpr double ofBoilingMixture = 100;
   const bool isWithoutEnd = FErrors.empty() && !NonConverged.empty();
   if ((FResult.Error != ceNotConverged && !isWithoutEnd) || IsCancelled) return false;
   const auto boiling = std::ranges::count_if(FObjects.Pipes, [](const TResistancePipe* link) {

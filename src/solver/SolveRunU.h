@@ -4,36 +4,38 @@
 #pragma once
 
 #include <functional>
-#include <map>
 #include <optional>
-#include <set>
 #include <span>
 #include <vector>
 
-#include "losses/EconomicPipeSizeU.h"
 #include "solver/AllotmentU.h"
+#include "solver/ClosedElementsU.h"
 #include "solver/ControllersU.h"
 #include "solver/ElementModelU.h"
 #include "solver/FlowOrderU.h"
+#include "solver/IdleLinksU.h"
+#include "solver/ImpossibleStatesU.h"
 #include "solver/NetworkOrderU.h"
 #include "solver/NetworkPartU.h"
 #include "solver/NetworkWalksU.h"
 #include "solver/NodalEquationsU.h"
 #include "solver/PhysicalPipeU.h"
 #include "solver/SeparatorsU.h"
+#include "solver/SharedWorkU.h"
+#include "solver/SiltedWaysU.h"
+#include "solver/SolveReaderU.h"
 #include "solver/SolveTraceU.h"
 #include "solver/SolverMixtureU.h"
 #include "solver/SolverNetworkU.h"
 #include "solver/SolverServerU.h"
+#include "solver/StepLengthsU.h"
 #include "solver/SwingingFlowsU.h"
 #include "solver/WarmFlowsU.h"
-
-class TThreadPool;
 
 class TSolveRun {
  public:
   TSolveRun(TSolver& solver, TNetwork& network, TElementModels models,
-            std::span<const int> scriptElements, TNetworkOrder order);
+            std::span<const int> scriptElements, TNetworkOrder order, TThreadPool* threads);
 
   void Read();  // the elements, before Run
   // Trials count from 1. Whether a search comes to an end may depend on where it begins.
@@ -58,25 +60,18 @@ class TSolveRun {
   std::vector<TSolver::TFlaw> Flaws;
   std::vector<TSolveError> Errors;
   TSolveTimes Times;
-  TThreadPool* Threads = nullptr;  // null: the solve keeps to its own thread
 
  private:
   // --- Reporting (SolveRunU.cpp)
   void ReportStage(int stage, int value = 0);
-  void ReportError(int error, int elementId = 0, const QString& reason = {});
-  // With what the exception says to users. Others than a TError tell them nothing.
-  void ReportError(int error, int elementId, const std::exception& exception);
+  void ReportError(const TSolveError& error);
+  void ReportError(int code, int elementId = 0, const QString& reason = {});
   bool Changes(const char* change, bool hasChanged);  // tells of it, and returns the same
 
   // --- Building (SolveBuildU.cpp). The steps return false when the network cannot be solved; the
   // error is then reported.
   bool BuildNetwork();
-  bool CreateNodes();
-  bool CreatePipes();
-  std::vector<TPhysicalPipe*> ReadPipes();  // null for those that cannot be read
-  void Join(TPhysicalPipe& pipe);           // to its nodes
-  const TElementModel* ModelOf(int kind);
-  TBaseNode* CreateNode(const TElementRow& element);
+  void FindBoundaries();  // and what else all nodes together tell
   void RemoveUnconnectedNodes();
   void CloseDeadEnds();
   void Decompose(TElementModel::TDecompose TElementModel::*decompose);  // all that have it
@@ -111,20 +106,12 @@ class TSolveRun {
   bool FindPressures();  // false when there is no solution
   void ChangePressures();
   void FindGasParts();
-  void SlowDownBoilingParts();
-  void SlowDown(TNetworkPart& part) const;  // its flows go only part of the way from now on
-  double LargestChange(int node) const;     // in one iteration, in the terms of the equations
-  void FindSettlingShares();
   void FollowSwings();  // of what has not settled by shorter steps either
-  double PressureShare(const TNetworkPart& part) const;  // of their changes that pressures make
-  bool StandsStill(const TBaseNode& node) const;
-  std::vector<char> FindFollowers() const;
-  bool FollowsSettled(const TBaseNode& node) const;  // one of those beside it has settled
-  bool LimitSteps();                                 // whether next to nothing is left of one
   void UpdateFlows();
-  void LimitFlowChanges();
-  // Of the change that the equations give a flow, what it makes in this iteration.
-  double FlowShare(const TResistancePipe& pipe) const;
+  bool MayStandStill() const;
+  bool MayCloseIdlePipes() const;
+  double NextFlow(int link) const;
+  void TurnWithFlow(TResistancePipe& pipe);
   bool IsIdle(const TResistancePipe& pipe) const;  // and may turn as it likes
   void PipeHasTurned(TResistancePipe& pipe);
   // All but those of a circuit that gets its pressure from a vessel on a line that carries nothing.
@@ -144,8 +131,6 @@ class TSolveRun {
   void ReviewSize(TPhysicalPipe& pipe) const;
   static void RestIdleLink(TResistancePipe& pipe);
   void ForgetTurns(int part);
-  // Whether a flow that was asked for has no other way than this pipe.
-  bool CutsOffFlow(const TResistancePipe& pipe) const;
   // Gives pipes that nothing but their own warmth could drive a flow to start with. From rest, what
   // is heated rises and what is cooled sinks.
   void StirIdlePipes();
@@ -173,6 +158,7 @@ class TSolveRun {
   // What keeps a link or a node from having settled.
   TMiss MissOf(const TResistancePipe& pipe, double largestFlow, const TTolerances& tolerances);
   TMiss MissOf(const TBaseNode& node, const TTolerances& tolerances) const;
+  TMiss LossMissOf(const TResistancePipe& pipe) const;  // by what its ends differ from its loss
   // Whether every node passes on exactly what it gets. Parts in which one does not go on iterating.
   bool FlowsAreBalanced();
   void AddNonConverged(const TSolverAbstractBase* object, const TMiss& miss);
@@ -187,8 +173,6 @@ class TSolveRun {
   std::optional<TLossOutcome> CalculateOneLiquidLosses();
   // False when the pipe has to be looked at more closely.
   bool TakePlainLoss(TResistancePipe& pipe) const;
-  // Calls work(first, end) for ranges of items that do not depend on each other.
-  void ForAll(int count, const std::function<void(int, int)>& work);
 
   // --- After an iteration that converged (SolvePassesU.cpp). Each returns whether it changed the
   // network, which then has to converge again.
@@ -210,25 +194,12 @@ class TSolveRun {
   bool LetSeparatorsStandAside(bool isSettled = true);  // see TSeparators
   bool JoinSeparators(bool isDone);
   void SeparatorsHaveChanged();
-  // Whether a known pressure tells that of a node, by internal number.
-  std::vector<char> FindFedNodes();
-  // Whether nothing but relief devices leads on from there: what stands between a disk and a valve
-  // has the pressure of whichever opens first.
-  bool IsShutIn(const TBaseNode& node) const;
-  // Those with most pressure for it come first.
-  std::vector<TResistancePipe*> FindDevicesToLift();
-  // What comes into a space and has no other way out raises its pressure, until the device lifts
-  // that lacks least. Null when there is none.
-  static TResistancePipe* FindReliefOf(const std::vector<char>& isFull,
-                                       const std::vector<TResistancePipe*>& devices);
-  // One may be enough for all before which it takes the pressure away.
-  std::vector<TResistancePipe*> KeepOneOfEachSpace(std::vector<TResistancePipe*> devices);
-  // Lets the others begin with this pressure. Theirs may be any, and would drive any flow.
-  void LevelUnfedNodes(double pressure);
   bool UpdateReliefDevices();
+  // Some links close while others are still moving. Opens those again that the pressures at the end
+  // would drive a flow through, with what stands still around them.
+  bool ReopenWays();
+  void Reopen(std::vector<TResistancePipe*> links);
   bool GiveUpTasks();
-  // Solids settle in one of several ways or in another, and each is a solution. Where one leaves
-  // less than a vacuum, looks for a better one with a pipe silted up, the widest first.
   bool TrySiltedWays();
   bool CloseReversedControlValves();
   void ChangeDone();  // closes what the change left without flow, and rebuilds
@@ -239,44 +210,7 @@ class TSolveRun {
   void ReportFlaws();
   void ReportUnsettled();
   void ReportFluidErrors();
-  // The error of an object below absolute zero or without pressure, 0 for others.
-  static int FindImpossibleState(const TSolverAbstractBase& object);
-  static int FindImpossibleState(const TBaseNode& node);
-  // Heat that finds no way out of a ring warms it without end: names what brings most of it, and
-  // returns the parts of the network where it is so.
-  std::set<int> ReportEndlessHeat();
-  void ReportImpossibleStates();
-  // A closed circuit that is given more heat than is taken from it never stops growing warmer.
-  void ReportUnbalancedHeat();
-  void AssignNodeResults(bool defaults);
-  void AssignPipeResults(bool defaults);
-  // The same as ForAll for work that reads and writes elements, each range its own. It may be begun
-  // anew for a range.
-  void ForAllRows(int count, const std::function<void(int, int)>& work);
-  // Writes the results of all objects. Those that read and write nothing but their own element are
-  // shared out among all cores, the others follow.
-  template <class T>
-  void WriteAll(std::vector<T*> objects, bool (*writesAlone)(const T*),
-                const std::function<void(T&)>& write);
-  const std::optional<TPipeCosts>& CostsOf(int pipeKind);  // asks once for each kind
-  void AssignPipeSizingResults(const TPhysicalPipe& pipe, const TElementRow& element);
-  void AssignClosedElementResults();
-
-  // --- What has no flow (SolveIdleU.cpp)
-  bool HasIdlePressure() const;  // known there
-  void SettleIdleParts();
-  // Some links close while others are still moving. Opens those again that the pressures at the end
-  // would drive a flow through, with what stands still around them. Whether there were any.
-  bool ReopenWays();
-  // Where pressure stands before a user to whom the others left nothing on the way here, or before
-  // a controller that lacked it when it shut; or null.
-  TResistancePipe* FindWayToUser(const TBoundaryNode& user) const;
-  void Reopen(std::vector<TResistancePipe*> links);  // with what stands still around them
-  // Machines that would send a flow of their own against what is shut.
-  void StopBlockedMachines();
-  void AssignIdleLinks();
-  void AssignIdleNodes();
-  void AssignShutElements();
+  TImpossibleStates ImpossibleStates();
   // Tells of the boundaries whose flow was not to be had, whatever the reason.
   void ReportUnmetFlows();
   void MarkNonConvergedElements();
@@ -289,16 +223,15 @@ class TSolveRun {
 
   TSolver& FSolver;
   TNetwork& FNetwork;
-  TElementModels FModels;
-  int FLastKind = 0;
-  const TElementModel* FLastModel = nullptr;
   std::span<const int> FScriptElements;
   const TNetworkOrder FOrder;
+  const TSharedWork FWork;
   bool FIsRead = false;
 
   TMixturePool FMixtures;
   TSolveContext FContext;
   TSolverNetwork FObjects;
+  TSolveReader FReader;
 
   TSolveTrace FTrace;
   TSolveResult FResult;
@@ -318,31 +251,7 @@ class TSolveRun {
   std::vector<int> FStrandedBoosters;
   std::vector<const TBoundaryNode*> FUnknownFluids;  // boundaries that name one, or a component
 
-  // Elements that closed on the way and get results of their own at the end.
-  struct TClosedElement {
-    int ElementId = 0;
-    int Warning = 0;
-    TDecomposedKind Kind = TDecomposedKind::dkUnknown;
-  };
-  std::vector<TClosedElement> FClosedControllers;
-  std::vector<TResistancePipe*> FIdleLinks;  // all that were taken out of the equations
-  size_t FIdleWhenBuilt = 0;                 // how many of them never took part
   int FReopenCount = 0;
-  struct TSilted {
-    TResistancePipe* Pipe = nullptr;  // closed on trial
-    int Part = 0;
-    // Without that, the lowest pressure and how many get nothing.
-    double Pressure = 0;
-    std::ptrdiff_t CutOff = 0;
-    std::vector<const TResistancePipe*> Tried;
-  };
-  TSilted FSilted;
-  std::vector<TClosedElement> FClosedPipes;  // that found no direction or no liquid, or silted up
-  std::vector<int> FDryEnds;                 // open ones that no fluid reaches
-  std::vector<TClosedElement> FClosedTees;
-  std::vector<TClosedElement> FClosedBoundaries;
-
-  std::map<int, std::optional<TPipeCosts>> FPipeCosts;  // by kind of pipe, once they are needed
 
   bool FCarriesOneLiquid = false;
   const TNodeMixture* FLiquid = nullptr;
@@ -355,6 +264,7 @@ class TSolveRun {
   int FUnknownCount = 0;   // nodes of unknown pressure, which come first in the working list
   int FBalancedCount = 0;  // of these, without the separators, which come last
   TNodalEquations FEquations;
+  TStepLengths FSteps;
   TSwingingFlows FSwings;
   bool FMayFollowSwings = true;
   TSeparators FSeparators;
@@ -364,6 +274,9 @@ class TSolveRun {
   TControllers FControllers;
   // Finds who gets how much where that is not enough for all.
   TAllotment FAllotment;
+  TIdleLinks FIdle;  // what takes no part in the equations
+  TClosedElements FClosed;
+  TSiltedWays FSiltedWays;
 
   TFlowOrder FFlowOrder;
   std::vector<TResistancePipe*> FInPipes;  // of the node in hand, as far as they bring something

@@ -171,6 +171,10 @@ class TBaseNode : public TSolverAbstractBase {
   double ArrivalPressure(int phaseState) const;
   void MixNonNewtonianInflows(TInPipes inPipes, int& criticalError);
   void MixSolidsInflows(TInPipes inPipes, int phase, int& criticalError);
+  // The temperature and pressure, or what stands in for those that cannot be.
+  double PossibleTemperature();
+  double PossiblePressure();
+  void FindPhase(double temperature, double pressure);
   TLiquidProperties PresentLiquid() const;  // what holds where a property is not known
   void TakeLiquidProperties(const TLiquidProperties& liquid);
   void TakeGasProperties(const TVaporProperties& gas);

@@ -97,8 +97,8 @@ class TNetworkSolve {
   using TPart = std::unique_ptr<TSolveRun>;
 
   TPart Read(const TNetworkOrder& order) {
-    auto part = std::make_unique<TSolveRun>(FSolver, FNetwork, FModels, FScriptElements, order);
-    part->Threads = FThreads;
+    auto part =
+        std::make_unique<TSolveRun>(FSolver, FNetwork, FModels, FScriptElements, order, FThreads);
     part->Read();
     return part;
   }

@@ -159,12 +159,7 @@ TEST(Plants, ChilledWaterSharesItsFlowAndCarriesItsHeat) {
     double Opening, Load;  // %, W
   } coils[] = {{40, 60e3}, {60, 90e3}, {100, 120e3}};
   TPlant net;
-  net.Element("start", 309,
-              {{fmBoundaryPressure, 3.0},
-               {fmBoundaryPressureUnit, 1160},
-               {fmFluid, "water"},
-               {fmBoundaryTemperature, 7.0},
-               {fmBoundaryTemperatureUnit, 652}});
+  net.Element("start", 309, WaterAt(3, 7));
   net.Booster("pump", 501, 22, 0.0045);
   const TPropertyValues byMaker{{fmHeatExchangerPressureLossModel, 1}};
   net.Element("chiller", 1202, byMaker + Measured(15, 30e3, 1000) + GivesOff(270e3));
@@ -586,12 +581,7 @@ TEST(Plants, TellOfHeatThatFindsNoWayOut) {
   // At first there is a little too much, and the pressure is too low at the top. Then it boils.
   for (const TCase& known : {TCase{30e3, 24, "start"}, {1000e3, 0, "boiler"}}) {
     TPlant net;
-    net.Element("start", 309,
-                {{fmBoundaryPressure, 1.5},
-                 {fmBoundaryPressureUnit, 1160},
-                 {fmFluid, "water"},
-                 {fmBoundaryTemperature, 70.0},
-                 {fmBoundaryTemperatureUnit, 652}});
+    net.Element("start", 309, WaterAt(1.5, 70));
     net.Booster("pump", 501, 22, 0.0045);
     const TPropertyValues byMaker{{fmHeatExchangerPressureLossModel, 1}};
     net.Element("boiler", 1202, byMaker + Measured(15, 30e3, 1000) + GivesOff(-known.Load));

@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "foundation/SolverWarningIdsU.h"
 #include "physprops/TestFluids.h"
 #include "solver/SolverFixture.h"
 
@@ -399,6 +400,24 @@ TEST(Phases, AFallingPipeIsFullOnlyBelow) {
     }
 }
 
+// Its parts alone would tell that this one boils below 1.53 bar, and not below 1.61.
+TEST(Phases, MoreOfAMixtureFlowsOutAgainstLessPressure) {
+  double last = 0;
+  for (const double outlet : {1.62, 1.60, 1.58, 1.56, 1.54, 1.52, 1.50, 1.48}) {
+    TMixtureFixture net;
+    const TPropertyValues solvents =
+        net.Mixture({{"toluene", 0.7}, {"n-hexane", 0.3}}, 106.3, false);
+    net.Pressure("in", 1.8, solvents)
+        .Pressure("out", outlet, solvents + TPropertyValues{{fmElevation, 2.0}});
+    net.Pipe("in", "out", {{fmPipeLength, 60.0}, {fmPipeDiameter, 80.0}});
+    net.Solve();
+    const double flow = net.FlowOf("in-out");
+    EXPECT_GT(flow, last) << outlet;
+    EXPECT_TRUE(last == 0 || flow < 1.3 * last) << outlet;
+    last = flow;
+  }
+}
+
 // Warm ethanol takes more heat for each degree than cold.
 TEST(Phases, LiquidsThatMeetShareTheirHeat) {
   TMixtureFixture net;
@@ -409,6 +428,24 @@ TEST(Phases, LiquidsThatMeetShareTheirHeat) {
   // The fixture would weigh them by the heat capacities that they arrive with.
   EXPECT_EQ(net.TrySolve().Error, 0);
   EXPECT_NEAR(net.Result("tee", fmTemperature), 71.2, 0.5);
+}
+
+// On top of a hill it makes whichever leg the water leaves by the lighter one, and boils the less
+// of it the faster it flows. So there is no flow that lasts, and its way stands still.
+TEST(Phases, AHeaterOnAHillHoldsMoreThanWarmWaterWould) {
+  for (const double excess : {0.1, 0.2}) {  // bar
+    TSolverFixture net;
+    net.Pressure("in", 2 + excess).Pressure("out", 2).Junction("a", 10).Junction("b", 10);
+    net.Pipe("in", "a").Pipe("b", "out");
+    net.Pipe("a", "b",
+             {{fmHeatLossModel, int(hlFixedHeat)},
+              {fmHeatDirection, -1},
+              {fmHeatTransferred, 8e6},
+              {fmHeatTransferredUnit, 551}});
+    EXPECT_EQ(net.TrySolve().Error, 0) << excess;
+    EXPECT_NEAR(net.FlowOf("in-a"), 0, 1e-6) << excess;
+    EXPECT_EQ(net.Warnings("a-b"), QString::number(swPipeClosedInternally)) << excess;
+  }
 }
 
 // The pressures would drive more through it the colder it gets, and less once it is ice.

@@ -22,6 +22,14 @@ int EntryNodeOf(const TElementRow& pipe) {
 
 }  // namespace
 
+TPropertyValues WaterAt(double bar, double celsius) {
+  return {{fmFluid, "water"},
+          {fmBoundaryPressure, bar},
+          {fmBoundaryPressureUnit, utBarAbsolute},
+          {fmBoundaryTemperature, celsius},
+          {fmBoundaryTemperatureUnit, utCelsius}};
+}
+
 TSolverFixture::TSolverFixture() : Solver(Properties, AppUnitServer()) {
   Solver.Observer = &FTrace;
   for (const char* fluid : {"water", "air", "methane"})
@@ -37,13 +45,7 @@ TSolverFixture::TSolverFixture() : Solver(Properties, AppUnitServer()) {
 
 TSolverFixture& TSolverFixture::Pressure(const std::string& name, double pressure,
                                          const TPropertyValues& values) {
-  Node(name, 301,
-       TPropertyValues{{fmFluid, "water"},
-                       {fmBoundaryPressure, pressure},
-                       {fmBoundaryPressureUnit, utBarAbsolute},
-                       {fmBoundaryTemperature, 20.0},
-                       {fmBoundaryTemperatureUnit, 652}} +
-           values);
+  Node(name, 301, WaterAt(pressure) + values);
   return *this;
 }
 

@@ -15,6 +15,9 @@
 #include "solver/SolverServerU.h"
 #include "support/NetworkBuilder.h"
 
+// Of a boundary of known pressure, absolute.
+TPropertyValues WaterAt(double bar, double celsius = 20);
+
 class TSolverFixture : public TNetworkBuilder {
  public:
   TSolverFixture();

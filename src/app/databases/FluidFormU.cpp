@@ -523,113 +523,159 @@ QString FindNameFault(const QString& name) {
   return Text("_DBFluidName", "Name the fluid \"%1\" without \";\".").arg(name);
 }
 
+bool IsOneFluid(const TJson& item) {
+  return !IsMixture(item);
+}
+
+std::vector<TFormField> FirstFluidFields(const TJson& row) {
+  return {{.Caption = Text("_DBName", "Name"), .Paths = {"/name"}, .Editor = etText},
+          {.Caption = Text("_DBFormula", "Formula"), .Paths = {"/formula"}, .Editor = etText},
+          {.Caption = Text("_DBOtherNames", "Other Names"),
+           .Paths = {"/alternateName"},
+           .Editor = etText},
+          {.Caption = Text("_DBComposition", "Composition"),
+           .Paths = {"/mixtureType"},
+           .Editor = etPickList,
+           .Choices = {{Text("_DBOneFluid", "One fluid"), 0},
+                       {Text("_DBMixtureByMass", "Mixture, by mass"), 1},
+                       {Text("_DBMixtureByMole", "Mixture, by mole"), 2}},
+           .MakesForm = true},
+          {.Caption = Text("_DBKind", "Kind"),
+           .Paths = {"/fluidType"},
+           .Editor = etPickList,
+           .Choices = KindChoices(row),
+           .IsShown = IsOneFluid,
+           .MakesForm = true}};
+}
+
+void AddUnit(TRowForm& form, const QString& caption, std::vector<std::string> paths) {
+  form.Fields.push_back(
+      {.Caption = caption, .Paths = std::move(paths), .Editor = etUnitList, .IsShown = IsOneFluid});
+}
+
+void AddDistillation(TRowForm& form) {
+  form.Fields.push_back({.Caption = Text("_DBGravity", "Specific Gravity at 15 °C"),
+                         .Paths = {"/igcp1"},
+                         .Min = 0.5,
+                         .Max = 1.2,
+                         .IsShown = IsOneFluid});
+  form.Fields.push_back({.Caption = Text("_DBDistillation", "Distillation"),
+                         .Paths = {"/flags1"},
+                         .Editor = etPickList,
+                         .Choices = {{Text("_DBDistillationD86", "ASTM D86"), 0},
+                                     {Text("_DBDistillationTBP", "True boiling points"), 1}},
+                         .IsShown = IsOneFluid});
+  form.XCaption = Text("_DBDistilled", "Distilled");
+  form.Curves = {{.Caption = Text("_DBBoilingPoint", "Boiling Point"),
+                  .Points = PathOf(fpDistillation, "tableData"),
+                  .Fit = PathOf(fpDistillation, "curveFit")}};
+}
+
+void AddProperties(TRowForm& form, const TJson& row) {
+  if (IsGas(row))
+    form.Fields.push_back({.Caption = Text("_DBMolecularWeight", "Molecular Weight"),
+                           .Paths = {"/molecularWeight"},
+                           .Min = 1,
+                           .Max = 1000,
+                           .FixedUnit = "g/mol",
+                           .IsShown = IsOneFluid});
+  std::vector<std::string> temperatures;
+  for (const TStoredProperty& stored : PropertiesOf(row))
+    temperatures.push_back(PathOf(stored.Property, "curveFit/xUnit"));
+  AddUnit(form, Text("_DBTemperatureUnit", "Temperature Unit"), temperatures);
+  form.XCaption = Text("_DBTemperature", "Temperature");
+  form.Curves = IsGas(row) ? GasCurves() : LiquidCurves();
+  // Its vapour follows its own equations: who has data for a gas has to choose that kind.
+  if (IntegerAt(row, "/fluidType") == ftPure)
+    for (TFormCurve& curve : form.Curves)
+      if (curve.Points != PathOf(fpVaporPressure, "tableData"))
+        curve.Caption = Text("_DBOfLiquid", "Liquid %1").arg(curve.Caption);
+}
+
+// The viscosity of a non-Newtonian liquid is a law over the shear rate.
+void AddRheology(TRowForm& form) {
+  form.Curves.erase(form.Curves.begin() + 1);
+  const auto isOneOf = [](std::initializer_list<int> laws) {
+    return [laws = std::vector(laws)](const TJson& item) {
+      return std::ranges::count(laws, IntegerAt(item, "/liquidViscosityVquation")) > 0;
+    };
+  };
+  const auto bends = isOneOf({rlPowerLaw, rlHerschelBulkley});
+  const char* const consistency = "/liquidViscosityC";
+  struct TConstant {
+    QString Caption;
+    std::string Path;
+    std::function<bool(const TJson& item)> IsShown = {};
+  };
+  const TConstant constants[] = {
+      {Text("_DBYieldStress", "Yield Stress (Pa)"), "/liquidViscosityBorRefTemp",
+       isOneOf({rlCasson, rlHerschelBulkley, rlBinghamPlastic})},
+      {Text("_DBPlasticViscosity", "Plastic Viscosity (Pa s)"), consistency,
+       isOneOf({rlBinghamPlastic})},
+      {Text("_DBCassonViscosity", "Root of Plastic Viscosity"), consistency, isOneOf({rlCasson})},
+      {Text("_DBConsistency", "Consistency (Pa s^n)"), consistency, bends},
+      {Text("_DBIndex", "Exponent of the Shear Rate"), "/liquidViscosityD", bends},
+      // The law of Casson and that of Herschel and Bulkley are fitted over this range.
+      {Text("_DBMinShearRate", "Lowest Shear Rate (1/s)"), "/gasTKMinTemperature"},
+      {Text("_DBMaxShearRate", "Highest Shear Rate (1/s)"), "/gasTKMaxTemperature"}};
+  form.Fields.push_back(
+      {.Caption = Text("_DBRheology", "Rheology"),
+       .Paths = {"/liquidViscosityVquation"},
+       .Editor = etPickList,
+       .Choices = {{Text("_DBCasson", "Casson"), rlCasson},
+                   {Text("_DBPowerLaw", "Power law"), rlPowerLaw},
+                   {Text("_DBHerschelBulkley", "Herschel-Bulkley"), rlHerschelBulkley},
+                   {Text("_DBBingham", "Bingham plastic"), rlBinghamPlastic}}});
+  for (const auto& [caption, path, isShown] : constants)
+    form.Fields.push_back({.Caption = caption,
+                           .Paths = {path},
+                           .Min = 0,
+                           .Max = 1e9,
+                           .IsShown = isShown,
+                           .IsNeeded = path == consistency || path == "/liquidViscosityD"});
+}
+
+void CompleteFluid(TJson& item, const std::vector<TFormCurve>& curves) {
+  if (IsMixture(item)) {
+    // It boils and condenses as its components do.
+    SetValueAt(item, "/fluidType", int(ftPure));
+    SetValueAt(item, "/status", 0);
+    if (!FindValue(item, "/mixtureData")) SetValueAt(item, "/mixtureData", TJson::array());
+    return;
+  }
+  FollowKind(item);
+  // Another unit gives the same numbers another meaning.
+  for (const TFormCurve& curve : curves) {
+    const TCurveFitRecord fit = FitAt(item, curve.Fit);
+    ChangeFit(item, curve, fit.EqnType, fit.PolyOrder);
+  }
+  StoreFluid(item);
+}
+
+// Gives them the ids that belong to their names.
+void StoreComponents(TJson& mixture, const TStringIntList& names) {
+  TJson components = TJson::array();
+  for (const TJson& component : mixture.at("mixtureData")) {
+    const int index = names.IndexOf(JsonReadString(component, "name"));
+    components.push_back({{"id", index < 0 ? 0 : names[index].Id},
+                          {"name", component.at("name")},
+                          {"percent", component.at("percent")}});
+  }
+  SetValueAt(mixture, "/mixtureData", std::move(components));
+}
+
 TRowForm FluidForm(const TJson& row, const TStringIntList& names) {
   TRowForm form;
-  form.Fields = {
-      {.Caption = Text("_DBName", "Name"), .Paths = {"/name"}, .Editor = etText},
-      {.Caption = Text("_DBFormula", "Formula"), .Paths = {"/formula"}, .Editor = etText},
-      {.Caption = Text("_DBOtherNames", "Other Names"),
-       .Paths = {"/alternateName"},
-       .Editor = etText},
-      {.Caption = Text("_DBComposition", "Composition"),
-       .Paths = {"/mixtureType"},
-       .Editor = etPickList,
-       .Choices = {{Text("_DBOneFluid", "One fluid"), 0},
-                   {Text("_DBMixtureByMass", "Mixture, by mass"), 1},
-                   {Text("_DBMixtureByMole", "Mixture, by mole"), 2}},
-       .MakesForm = true}};
-  const auto isOne = [](const TJson& item) { return !IsMixture(item); };
-  const auto unit = [&](const QString& caption, std::vector<std::string> paths) {
-    form.Fields.push_back(
-        {.Caption = caption, .Paths = std::move(paths), .Editor = etUnitList, .IsShown = isOne});
-  };
-  form.Fields.push_back({.Caption = Text("_DBKind", "Kind"),
-                         .Paths = {"/fluidType"},
-                         .Editor = etPickList,
-                         .Choices = KindChoices(row),
-                         .IsShown = isOne,
-                         .MakesForm = true});
+  form.Fields = FirstFluidFields(row);
   if (IsPetroleum(row)) {
-    form.Fields.push_back({.Caption = Text("_DBGravity", "Specific Gravity at 15 °C"),
-                           .Paths = {"/igcp1"},
-                           .Min = 0.5,
-                           .Max = 1.2,
-                           .IsShown = isOne});
-    form.Fields.push_back({.Caption = Text("_DBDistillation", "Distillation"),
-                           .Paths = {"/flags1"},
-                           .Editor = etPickList,
-                           .Choices = {{Text("_DBDistillationD86", "ASTM D86"), 0},
-                                       {Text("_DBDistillationTBP", "True boiling points"), 1}},
-                           .IsShown = isOne});
-    form.XCaption = Text("_DBDistilled", "Distilled");
-    form.Curves = {{.Caption = Text("_DBBoilingPoint", "Boiling Point"),
-                    .Points = PathOf(fpDistillation, "tableData"),
-                    .Fit = PathOf(fpDistillation, "curveFit")}};
+    AddDistillation(form);
   } else {
-    if (IsGas(row))
-      form.Fields.push_back({.Caption = Text("_DBMolecularWeight", "Molecular Weight"),
-                             .Paths = {"/molecularWeight"},
-                             .Min = 1,
-                             .Max = 1000,
-                             .FixedUnit = "g/mol",
-                             .IsShown = isOne});
-    std::vector<std::string> temperatures;
-    for (const TStoredProperty& stored : PropertiesOf(row))
-      temperatures.push_back(PathOf(stored.Property, "curveFit/xUnit"));
-    unit(Text("_DBTemperatureUnit", "Temperature Unit"), temperatures);
-    form.XCaption = Text("_DBTemperature", "Temperature");
-    form.Curves = IsGas(row) ? GasCurves() : LiquidCurves();
-    // Its vapour follows its own equations: who has data for a gas has to choose that kind.
-    if (IntegerAt(row, "/fluidType") == ftPure)
-      for (TFormCurve& curve : form.Curves)
-        if (curve.Points != PathOf(fpVaporPressure, "tableData"))
-          curve.Caption = Text("_DBOfLiquid", "Liquid %1").arg(curve.Caption);
+    AddProperties(form, row);
   }
-  // The viscosity of a non-Newtonian liquid is a law over the shear rate.
-  if (IntegerAt(row, "/fluidType") == ftNonNewtonian) {
-    form.Curves.erase(form.Curves.begin() + 1);
-    const auto isOneOf = [](std::initializer_list<int> laws) {
-      return [laws = std::vector(laws)](const TJson& item) {
-        return std::ranges::count(laws, IntegerAt(item, "/liquidViscosityVquation")) > 0;
-      };
-    };
-    const auto bends = isOneOf({rlPowerLaw, rlHerschelBulkley});
-    const char* const consistency = "/liquidViscosityC";
-    struct TConstant {
-      QString Caption;
-      std::string Path;
-      std::function<bool(const TJson& item)> IsShown = {};
-    };
-    const TConstant constants[] = {
-        {Text("_DBYieldStress", "Yield Stress (Pa)"), "/liquidViscosityBorRefTemp",
-         isOneOf({rlCasson, rlHerschelBulkley, rlBinghamPlastic})},
-        {Text("_DBPlasticViscosity", "Plastic Viscosity (Pa s)"), consistency,
-         isOneOf({rlBinghamPlastic})},
-        {Text("_DBCassonViscosity", "Root of Plastic Viscosity"), consistency, isOneOf({rlCasson})},
-        {Text("_DBConsistency", "Consistency (Pa s^n)"), consistency, bends},
-        {Text("_DBIndex", "Exponent of the Shear Rate"), "/liquidViscosityD", bends},
-        // The law of Casson and that of Herschel and Bulkley are fitted over this range.
-        {Text("_DBMinShearRate", "Lowest Shear Rate (1/s)"), "/gasTKMinTemperature"},
-        {Text("_DBMaxShearRate", "Highest Shear Rate (1/s)"), "/gasTKMaxTemperature"}};
-    form.Fields.push_back(
-        {.Caption = Text("_DBRheology", "Rheology"),
-         .Paths = {"/liquidViscosityVquation"},
-         .Editor = etPickList,
-         .Choices = {{Text("_DBCasson", "Casson"), rlCasson},
-                     {Text("_DBPowerLaw", "Power law"), rlPowerLaw},
-                     {Text("_DBHerschelBulkley", "Herschel-Bulkley"), rlHerschelBulkley},
-                     {Text("_DBBingham", "Bingham plastic"), rlBinghamPlastic}}});
-    for (const auto& [caption, path, isShown] : constants)
-      form.Fields.push_back({.Caption = caption,
-                             .Paths = {path},
-                             .Min = 0,
-                             .Max = 1e9,
-                             .IsShown = isShown,
-                             .IsNeeded = path == consistency || path == "/liquidViscosityD"});
-  }
+  if (IntegerAt(row, "/fluidType") == ftNonNewtonian) AddRheology(form);
   for (const TFormCurve& curve : form.Curves)
-    unit(Text("_DBUnitOf", "Unit of %1").arg(curve.Caption), {curve.Fit + "/yUnit"});
-  form.HasCurves = isOne;
+    AddUnit(form, Text("_DBUnitOf", "Unit of %1").arg(curve.Caption), {curve.Fit + "/yUnit"});
+  form.HasCurves = IsOneFluid;
   form.ChartsOneCurve = true;
   form.List = "/mixtureData";
   form.Columns = {{.Caption = Text("_DBFluid", "Fluid"),
@@ -638,32 +684,9 @@ TRowForm FluidForm(const TJson& row, const TStringIntList& names) {
                    .Choices = names.Texts()},
                   {.Caption = Text("_DBShare", "Share"), .Key = "percent", .FixedUnit = "%"}};
 
-  form.Complete = [curves = form.Curves](TJson& item) {
-    if (!IsMixture(item)) {
-      FollowKind(item);
-      // Another unit gives the same numbers another meaning.
-      for (const TFormCurve& curve : curves) {
-        const TCurveFitRecord fit = FitAt(item, curve.Fit);
-        ChangeFit(item, curve, fit.EqnType, fit.PolyOrder);
-      }
-      StoreFluid(item);
-      return;
-    }
-    // A mixture boils and condenses as its components do.
-    SetValueAt(item, "/fluidType", int(ftPure));
-    SetValueAt(item, "/status", 0);
-    if (!FindValue(item, "/mixtureData")) SetValueAt(item, "/mixtureData", TJson::array());
-  };
+  form.Complete = [curves = form.Curves](TJson& item) { CompleteFluid(item, curves); };
   form.CurveChanged = [names](TJson& item) {
-    if (!IsMixture(item)) return StoreFluid(item);
-    TJson components = TJson::array();
-    for (const TJson& component : item.at("mixtureData")) {
-      const int index = names.IndexOf(JsonReadString(component, "name"));
-      components.push_back({{"id", index < 0 ? 0 : names[index].Id},
-                            {"name", component.at("name")},
-                            {"percent", component.at("percent")}});
-    }
-    SetValueAt(item, "/mixtureData", std::move(components));
+    IsMixture(item) ? StoreComponents(item, names) : StoreFluid(item);
   };
   form.FindFault = [curves = form.Curves](const TJson& item) {
     const QString fault = FindNameFault(TextAt(item, "/name"));

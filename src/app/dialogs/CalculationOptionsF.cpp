@@ -88,7 +88,7 @@ class TCalculationOptionsForm : public TDialog {
                                   FOptions.Reset();
                                   FPages->ClearForAll();
                                 })),
-        FDefault(new QCheckBox(Text("_Default", "Default"))),
+        FDefault(NewDefaultBox(document)),
         FPulps(AppRDBDatabase().Get(fkTAPPIPulpRDB)) {
     const QString name =
         document ? QFileInfo(document->FileName()).fileName() : Text("_GlobalOptions", "Global");
@@ -103,9 +103,6 @@ class TCalculationOptionsForm : public TDialog {
     FPages->Finish();
     Content().addWidget(FPages);
     AddAtLeft(FDefault);
-    FDefault->setToolTip(Text("_DefaultHint", "New flowsheets begin with these settings"));
-    FDefault->setChecked(!document);
-    FDefault->setEnabled(document);
     FOptions.Load(FOld);
     FPages->setCurrentIndex(AppSettings().GetIniFile().ReadInteger(PageSection, PageKey));
   }

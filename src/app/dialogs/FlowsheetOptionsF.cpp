@@ -24,7 +24,7 @@ class TFlowsheetOptionsForm : public TDialog {
         FOld(document ? document->FlowsheetSettings() : AppSettings().Flowsheet),
         FPages(new TOptionPages(Text("_FlowForAll", "Apply Changes to All Open Flowsheets"),
                                 Text("_FlowReset", "&Reset to Defaults"), [this] { Reset(); })),
-        FDefault(new QCheckBox(Text("_Default", "Default"))) {
+        FDefault(NewDefaultBox(document)) {
     setWindowTitle(
         windowTitle() + ": " +
         (document ? QFileInfo(document->FileName()).fileName() : Text("_GlobalOptions", "Global")));
@@ -37,9 +37,6 @@ class TFlowsheetOptionsForm : public TDialog {
     FPages->Finish();
     Content().addWidget(FPages);
     AddAtLeft(FDefault);
-    FDefault->setToolTip(Text("_DefaultHint", "New flowsheets begin with these settings"));
-    FDefault->setChecked(!document);
-    FDefault->setEnabled(document);
     Load(FOld);
     FSortByName->setChecked(!AppSettings().Environment.SortResultPropertiesByRowNo);
   }

@@ -3,6 +3,8 @@
 #include <QHBoxLayout>
 #include <QVBoxLayout>
 
+#include "foundation/TextsU.h"
+
 TOptionPages::TOptionPages(const QString& applyToAll, const QString& reset,
                            std::function<void()> onReset)
     : FLine(new QWidget), FForAll(new QCheckBox(applyToAll)) {
@@ -36,4 +38,12 @@ void TOptionPages::Finish() {
 void TOptionPages::MoveLine() {
   static_cast<QVBoxLayout*>(currentWidget()->layout())->addWidget(FLine);
   FLine->show();
+}
+
+QCheckBox* NewDefaultBox(bool hasDocument) {
+  auto* box = new QCheckBox(Text("_Default", "Default"));
+  box->setToolTip(Text("_DefaultHint", "New flowsheets begin with these settings"));
+  box->setChecked(!hasDocument);
+  box->setEnabled(hasDocument);
+  return box;
 }

@@ -22,3 +22,7 @@ class TOptionPages : public QTabWidget {
   QWidget* FLine;
   QCheckBox* FForAll;
 };
+
+// The switch that makes them those with which new flowsheets begin. Without a document there are no
+// others.
+QCheckBox* NewDefaultBox(bool hasDocument);

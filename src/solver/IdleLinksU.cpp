@@ -1,20 +1,15 @@
-// What has no flow takes no part in the equations: dead ends, what lies behind a closed valve or a
-// pump that stands still, and what closed on the way to the solution. Its fluid stands, and so has
-// the pressure of the point where it joins the rest, with the weight of its column.
+#include "solver/IdleLinksU.h"
 
 #include <algorithm>
 #include <map>
 #include <queue>
-#include <span>
-#include <unordered_set>
 
 #include "foundation/ElementKindsU.h"
 #include "foundation/PropertyIdsU.h"
 #include "network/NetworkIntf.h"
 #include "solver/ControllerLinkU.h"
-#include "solver/SolutionCheckU.h"
-#include "solver/SolveRunU.h"
-#include "solver/TimetableU.h"
+#include "solver/NetworkWalksU.h"
+#include "solver/SolverNetworkU.h"
 
 namespace {
 
@@ -36,8 +31,11 @@ TControllerLink* BarrierOf(TResistancePipe& link) {
 // leaves there; a pump may raise what had a pressure from elsewhere.
 class TStandingFluid {
  public:
-  TStandingFluid(TSolverNetwork& network, std::span<TResistancePipe* const> links, double gravity)
-      : FNetwork(network), FLinks(links), FWays(links), FGravity(gravity) {}
+  TStandingFluid(TSolverNetwork& network, std::span<TResistancePipe* const> links)
+      : FNetwork(network),
+        FLinks(links),
+        FWays(links),
+        FGravity(network.Context().Options.Gravity) {}
 
   void Settle(std::span<TBoundaryNode* const> users) {
     Begin();
@@ -169,30 +167,29 @@ class TStandingFluid {
 
 }  // namespace
 
-bool TSolveRun::HasIdlePressure() const {
-  return std::ranges::any_of(FIdleLinks, [](const TResistancePipe* link) {
+void TIdleLinks::Add(std::span<TResistancePipe* const> links) {
+  FLinks.insert(FLinks.end(), links.begin(), links.end());
+}
+
+bool TIdleLinks::HavePressure() const {
+  return std::ranges::any_of(FLinks, [](const TResistancePipe* link) {
     return GivesPressure(*link->FSupplyNode) || GivesPressure(*link->FDemandNode);
   });
 }
 
-void TSolveRun::SettleIdleParts() {
-  TStandingFluid(FObjects, FIdleLinks, FContext.Options.Gravity).Settle(FKnownFlows);
+void TIdleLinks::Settle() {
+  TStandingFluid(FNetwork, FLinks).Settle(FUsers);
   // What opens either way would do so towards the lower pressure.
-  for (TResistancePipe* link : FIdleLinks) {
+  for (TResistancePipe* link : FLinks) {
     const TControllerLink* barrier = BarrierOf(*link);
     if (barrier && barrier->OpensEitherWay() && barrier->Point().Drop() < 0) link->SwapNodes(true);
   }
 }
 
-TResistancePipe* TSolveRun::FindWayToUser(const TBoundaryNode& user) const {
+TResistancePipe* TIdleLinks::FindWayTo(
+    const TBoundaryNode& user,
+    const std::function<bool(const TResistancePipe&)>& hasLackedPressure) const {
   if (!user.FAttachedPipes.empty()) return nullptr;
-  // The others may have had no choice, but a controller that found too little pressure when it shut
-  // may find enough by now.
-  const auto hasFailed = [this](const TResistancePipe& link) {
-    return std::ranges::find(FClosedControllers, link.ElementId(), &TClosedElement::ElementId) !=
-           FClosedControllers.end();
-  };
-  const std::span closed = std::span(FIdleLinks).subspan(FIdleWhenBuilt);
   const auto opensFrom = [](const TBaseNode& from, TControllerLink& link) {
     if (!from.HasPressure()) return false;
     if (!link.HasDirection() && link.FSupplyNode != &from) link.SwapNodes(true);
@@ -202,13 +199,14 @@ TResistancePipe* TSolveRun::FindWayToUser(const TBoundaryNode& user) const {
   std::vector<const TBaseNode*> reached = {&user};
   std::unordered_set<const TBaseNode*> seen = {&user};
   WalkOn(
-      reached, TIdleWays(closed),
+      reached, TIdleWays(Closed()),
       [&](TResistancePipe& link, const TBaseNode& from) {
         if (found) return false;
         const TBaseNode& other = link.OtherEnd(from);
         TControllerLink* barrier = BarrierOf(link);
-        // Another one who chokes takes all that there is.
-        const bool mayFeed = user.IsChokedUser() || hasFailed(link);
+        // Another one who chokes takes all that there is. The others may have had no choice, but a
+        // controller that found too little pressure when it shut may find enough by now.
+        const bool mayFeed = user.IsChokedUser() || hasLackedPressure(link);
         const bool isFed = mayFeed && (barrier ? opensFrom(other, *barrier)
                                                : other.HasPressure() && !other.IsChokedUser());
         if (isFed) found = &link;
@@ -218,51 +216,41 @@ TResistancePipe* TSolveRun::FindWayToUser(const TBoundaryNode& user) const {
   return found;
 }
 
-bool TSolveRun::ReopenWays() {
-  constexpr int mostTrials = 3;
-  if (FIdleLinks.size() == FIdleWhenBuilt || FReopenCount == mostTrials) return false;
-  SettleIdleParts();
-  const std::span closed = std::span(FIdleLinks).subspan(FIdleWhenBuilt);
-  std::vector<TResistancePipe*> opened = FindShutWays(FObjects, closed, FContext);
-  for (TBoundaryNode* user : FKnownFlows)
-    if (TResistancePipe* way = FindWayToUser(*user)) opened.push_back(way);
-  if (opened.empty()) return false;
-  ++FReopenCount;
-  Reopen(std::move(opened));
-  return true;
-}
-
-void TSolveRun::Reopen(std::vector<TResistancePipe*> opened) {
-  const std::span closed = std::span(FIdleLinks).subspan(FIdleWhenBuilt);
-  const TIdleWays ways(closed);
-  std::unordered_set<const TResistancePipe*> isOpened;
-  // Several users may have asked for the same one.
-  std::erase_if(opened, [&](TResistancePipe* link) { return !isOpened.insert(link).second; });
+std::vector<TBaseNode*> TIdleLinks::AddNeighbours(std::vector<TResistancePipe*>& links) const {
+  // A machine that passes its own flow or none could not have it, and would only shut the others
+  // again. One that adds a pressure starts as soon as there is a way for it.
+  const auto hasGivenUp = [](TResistancePipe& link) {
+    return link.IsBooster() && link.HasTurned() && !ControllerOf(link)->PassesRest();
+  };
+  const TIdleWays ways(Closed());
+  std::unordered_set<const TResistancePipe*> isAdded(links.begin(), links.end());
   std::vector<TBaseNode*> nodes;
   std::unordered_set<const TBaseNode*> isKnown;
-  for (size_t i = 0; i < opened.size(); ++i)
-    for (TBaseNode* end : {opened[i]->FSupplyNode, opened[i]->FDemandNode}) {
+  for (size_t i = 0; i < links.size(); ++i)
+    for (TBaseNode* end : {links[i]->FSupplyNode, links[i]->FDemandNode}) {
       const std::vector<TResistancePipe*>& around = ways.At(*end);
       if (!end->FAttachedPipes.empty() || around.empty() || !isKnown.insert(end).second) continue;
       nodes.push_back(end);
-      for (TResistancePipe* link : around) {
-        // A machine that passes its own flow or none could not have it, and would only shut the
-        // others again. One that adds a pressure starts as soon as there is a way for it.
-        const TControllerLink* controller = ControllerOf(*link);
-        const bool hasGivenUp = link->IsBooster() && link->HasTurned() && !controller->PassesRest();
-        if (!hasGivenUp && isOpened.insert(link).second) opened.push_back(link);
-      }
+      for (TResistancePipe* link : around)
+        if (!hasGivenUp(*link) && isAdded.insert(link).second) links.push_back(link);
     }
+  return nodes;
+}
 
-  // What stands in a line with a relief device opens together with it, or not at all.
-  const bool hasDevice = std::ranges::any_of(opened, &TResistancePipe::IsReliefDevice);
+std::unordered_set<int> TIdleLinks::Reopen(std::vector<TResistancePipe*> links) {
+  std::unordered_set<const TResistancePipe*> isOpened;
+  // Several users may have asked for the same one.
+  std::erase_if(links, [&](TResistancePipe* link) { return !isOpened.insert(link).second; });
+  const std::vector<TBaseNode*> nodes = AddNeighbours(links);
   std::unordered_set<int> elements;
   for (TBaseNode* node : nodes) {
     node->FStatus = node->FOrigStatus;
     elements.insert(node->ElementId());
-    FObjects.Nodes.push_back(node);
+    FNetwork.Nodes.push_back(node);
   }
-  for (TResistancePipe* link : opened) {
+  // What stands in a line with a relief device opens together with it, or not at all.
+  const bool hasDevice = std::ranges::any_of(links, &TResistancePipe::IsReliefDevice);
+  for (TResistancePipe* link : links) {
     link->FStatus = link->FOrigStatus;
     link->FSwapCount = link->FLateTurns = 0;
     link->FCloseRequest = link->FHasReversed = link->FHoldsOneFluid = false;
@@ -271,27 +259,16 @@ void TSolveRun::Reopen(std::vector<TResistancePipe*> opened) {
     elements.insert(link->ElementId());
     link->FSupplyNode->FAttachedPipes.push_back(link);
     link->FDemandNode->FAttachedPipes.push_back(link);
-    FObjects.Pipes.push_back(link);
+    FNetwork.Pipes.push_back(link);
   }
-  std::erase_if(FIdleLinks, [&](const TResistancePipe* link) { return isOpened.contains(link); });
-  for (std::vector<TClosedElement>* list :
-       {&FClosedPipes, &FClosedControllers, &FClosedTees, &FClosedBoundaries})
-    std::erase_if(*list, [&](const TClosedElement& closedElement) {
-      return elements.contains(closedElement.ElementId);
-    });
-  // The others may have been numbered anew while these stood still.
-  NumberSubNetworks(FindPlaces(FObjects));
-  ResetSolvedSubNetworks();
-  FContext.JunctionSettling.BeginAnew(ReopenedJunctionPatience);
-  // Who was closed with the others has lost his flow.
-  for (TBoundaryNode* user : FKnownFlows)
-    if (user->FKind == ekKnownFlow && user->FMassFlow == 0 && !user->FAttachedPipes.empty())
-      user->TakeEnteredFlow();
-  Rebuild();
+  isOpened.insert(links.begin(), links.end());
+  std::erase_if(FLinks, [&](const TResistancePipe* link) { return isOpened.contains(link); });
+  return elements;
 }
 
-void TSolveRun::StopBlockedMachines() {
-  for (TResistancePipe* link : FIdleLinks) {
+std::vector<int> TIdleLinks::StopBlockedMachines() {
+  std::vector<int> overloaded;
+  for (TResistancePipe* link : FLinks) {
     TControllerLink* machine = ControllerOf(*link);
     // One that has sucked its inlet empty has nothing to send.
     const TBaseNode& inlet = *link->FSupplyNode;
@@ -303,34 +280,36 @@ void TSolveRun::StopBlockedMachines() {
     machine->Enter(TControllerLink::TRange::Shut);
     // Its pressure would rise until something breaks.
     if (machine->FOriginalKind == ekPDPump || machine->FOriginalKind == ekPDCompressor)
-      FStrandedBoosters.push_back(machine->ElementId());
+      overloaded.push_back(machine->ElementId());
   }
+  return overloaded;
 }
 
-void TSolveRun::AssignIdleLinks() {
-  for (TResistancePipe* link : FIdleLinks)
+void TIdleLinks::WriteLinks(TNetwork& network) const {
+  for (TResistancePipe* link : FLinks)
     if (link->FSupplyNode->HasPressure() || link->FDemandNode->HasPressure())
-      link->AssignDefaultResults(RowOf(*link));
+      link->AssignDefaultResults(network.Row(link->ElementId()));
 }
 
-void TSolveRun::AssignIdleNodes() {
-  for (const TResistancePipe* link : FIdleLinks)
+void TIdleLinks::WriteNodes(TNetwork& network) const {
+  for (const TResistancePipe* link : FLinks)
     for (const TBaseNode* node : {link->FSupplyNode, link->FDemandNode})
       if (node->HasPressure() && node->FAttachedPipes.empty() && node->HasOwnResults())
-        node->AssignRestResults(RowOf(*node));
+        node->AssignRestResults(network.Row(node->ElementId()));
+  WriteShutElements(network);
 }
 
 // A valve or pump that is shut shows what stands before and behind it.
-void TSolveRun::AssignShutElements() {
+void TIdleLinks::WriteShutElements(TNetwork& network) const {
   struct TSides {
     const TBaseNode *Inlet = nullptr, *Outlet = nullptr;
   };
   std::map<int, TSides> shut;
-  for (const TResistancePipe* link : FIdleLinks)
+  for (const TResistancePipe* link : FLinks)
     for (const TBaseNode* node : {link->FSupplyNode, link->FDemandNode}) {
       if (!node->FVirtual || !node->HasPressure() || link->ElementId() == node->ElementId())
         continue;
-      const TElementRow element = RowOf(*node);
+      const TElementRow element = network.Row(node->ElementId());
       if (GetRequiredConnectionCount(element.Kind(), false) != 2) continue;
       TSides& sides = shut[node->ElementId()];
       const bool isOutlet = HasExitPipe(element.Kind())
@@ -339,7 +318,7 @@ void TSolveRun::AssignShutElements() {
       (isOutlet ? sides.Outlet : sides.Inlet) = node;
     }
   for (auto& [id, sides] : shut) {
-    const TElementRow element = FNetwork.Row(id);
+    const TElementRow element = network.Row(id);
     const auto pressure = [](const TBaseNode* side) {
       return side ? side->FState.StagnationPressure : 0;
     };

@@ -1,0 +1,60 @@
+// What has no flow takes no part in the equations: dead ends, what lies behind a closed valve or a
+// pump that stands still, and what closed on the way to the solution. Its fluid stands, and so has
+// the pressure of the point where it joins the rest, with the weight of its column.
+#pragma once
+
+#include <functional>
+#include <span>
+#include <unordered_set>
+#include <vector>
+
+#include "solver/SolverLinkU.h"
+
+class TBoundaryNode;
+class TNetwork;
+class TSolverNetwork;
+
+class TIdleLinks {
+ public:
+  // The users are those that were entered with a flow to or from the network.
+  TIdleLinks(TSolverNetwork& network, const std::vector<TBoundaryNode*>& users)
+      : FNetwork(network), FUsers(users) {}
+
+  // Those that were taken out of the equations.
+  void Add(std::span<TResistancePipe* const> links);
+  const std::vector<TResistancePipe*>& All() const { return FLinks; }
+  // What is added from now on may open again.
+  void BuildingIsDone() { FFirstClosed = FLinks.size(); }
+  std::span<TResistancePipe* const> Closed() const {
+    return std::span(FLinks).subspan(FFirstClosed);
+  }
+
+  bool HavePressure() const;  // one that is known there
+  // Finds the pressures of what stands still.
+  void Settle();
+
+  // Where pressure stands before a user to whom the others left nothing on the way here, or before
+  // a controller that lacked it when it shut; or null.
+  TResistancePipe* FindWayTo(
+      const TBoundaryNode& user,
+      const std::function<bool(const TResistancePipe&)>& hasLackedPressure) const;
+  // Brings links back into the equations, with what stands still around them. Returns the elements
+  // that they belong to.
+  std::unordered_set<int> Reopen(std::vector<TResistancePipe*> links);
+
+  // Machines that would send a flow of their own against what is shut. Returns the elements whose
+  // pressure would rise until something breaks.
+  std::vector<int> StopBlockedMachines();
+  void WriteLinks(TNetwork& network) const;
+  void WriteNodes(TNetwork& network) const;
+
+ private:
+  // Adds what stands still around the links to them. Returns the nodes there.
+  std::vector<TBaseNode*> AddNeighbours(std::vector<TResistancePipe*>& links) const;
+  void WriteShutElements(TNetwork& network) const;
+
+  TSolverNetwork& FNetwork;
+  const std::vector<TBoundaryNode*>& FUsers;
+  std::vector<TResistancePipe*> FLinks;
+  size_t FFirstClosed = 0;  // the others never took part
+};

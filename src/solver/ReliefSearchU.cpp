@@ -1,0 +1,158 @@
+#include "solver/ReliefSearchU.h"
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <limits>
+
+#include "solver/ControllerLinkU.h"
+#include "solver/NetworkWalksU.h"
+#include "solver/SolverNetworkU.h"
+
+namespace {
+
+// Whether it stands as it was drawn. Others have their vessel where the pressure is higher.
+bool KnowsItsVessel(const TResistancePipe& device) {
+  return device.OneWay() != TResistancePipe::TOneWay::No;
+}
+
+}  // namespace
+
+void LevelUnfedNodes(const TSolverNetwork& network, const TResistancePipe& device) {
+  const std::vector<char> isFed = FindFedNodes(network);
+  const TBaseNode& vessel = *device.FSupplyNode;
+  double pressure = vessel.FState.StagnationPressure;
+  // Its own may be any, too, and rises no further than it takes to lift the device.
+  const bool isKnown = vessel.FAttachedPipes.empty() || isFed[vessel.FInternalNumber];
+  if (!isKnown) pressure += std::min(device.MissingToLift(), 0.0);
+  for (TBaseNode* node : network.Nodes)
+    if (!isFed[node->FInternalNumber])
+      node->SetStagnationPressure(std::max(pressure, node->AtmosphericPressure()));
+}
+
+TReliefSearch::TReliefSearch(const TSolverNetwork& network, const TIdleLinks& idle,
+                             const TControllers& controllers, TAllotment& allotment)
+    : FNetwork(network),
+      FControllers(controllers),
+      FAllotment(allotment),
+      FIsFed(FindFedNodes(network)),
+      FDevices(network.Pipes) {
+  FDevices.insert(FDevices.end(), idle.Closed().begin(), idle.Closed().end());
+  std::erase_if(FDevices, [](const TResistancePipe* link) {
+    return !link->IsReliefDevice() || link->FOrigStatus == esClosed;
+  });
+}
+
+std::vector<TResistancePipe*> TReliefSearch::Find() {
+  for (TResistancePipe* device : FDevices) Consider(*device);
+  // What stands above its set pressure on the side that is known lifts, whatever becomes of the
+  // other one.
+  for (TResistancePipe* device : FUndecided)
+    if (FUrged.empty() && device->UrgeToLift() > 0) Ask(*device);
+  if (FUrged.empty()) {
+    const std::vector<char> isFull = FClosedSpace
+                                         ? SpreadFrom(FNetwork, *FClosedSpace, FollowsPressures)
+                                         : FAllotment.FindOverfilled();
+    if (TResistancePipe* device = FindReliefOf(isFull)) return {device};
+    if (FClosedSpace) return {};
+    for (TResistancePipe* device : FUndecided) Ask(*device);
+  }
+  std::ranges::stable_sort(FUrged, std::ranges::greater(), &TResistancePipe::UrgeToLift);
+  return KeepOneOfEachSpace();
+}
+
+double TReliefSearch::PressureAt(const TBaseNode& node) const {
+  const bool isIdle = node.FAttachedPipes.empty();
+  const bool hasPressure = isIdle ? node.HasPressure() : FIsFed[node.FInternalNumber];
+  return hasPressure ? node.FState.StagnationPressure : 0;
+}
+
+bool TReliefSearch::IsShutIn(const TBaseNode& node) const {
+  if (node.FAttachedPipes.empty()) return false;
+  const std::vector<char> isBeside = SpreadFrom(
+      FNetwork, node,
+      [](const TResistancePipe& pipe, const TBaseNode&) { return !pipe.IsReliefDevice(); });
+  return std::ranges::none_of(FNetwork.Nodes, [&](const TBaseNode* other) {
+    return isBeside[other->FInternalNumber] &&
+           (other->FKind == ekKnownPressure || other->FKind == ekKnownFlow);
+  });
+}
+
+bool TReliefSearch::IsIdle(const TResistancePipe& device) const {
+  return std::abs(device.FMassFlow) < FNetwork.Context().Options.AssumedZeroFlow;
+}
+
+void TReliefSearch::TurnToVessel(TResistancePipe& device) const {
+  if (KnowsItsVessel(device)) return;
+  const double before = PressureAt(*device.FSupplyNode);
+  const double behind = PressureAt(*device.FDemandNode);
+  // What others force through it tells where its vessel is if the pressures do not.
+  const bool arePressuresKnown = before > 0 && behind > 0;
+  const bool isTurned =
+      IsIdle(device) || arePressuresKnown ? before < behind : device.FMassFlow < 0;
+  if (isTurned) device.SwapNodes(true);
+}
+
+void TReliefSearch::Consider(TResistancePipe& device) {
+  TurnToVessel(device);
+  const double before = PressureAt(*device.FSupplyNode);
+  const double behind = PressureAt(*device.FDemandNode);
+  if (!(before > 0)) {
+    if (!IsIdle(device) && device.FMassFlow > 0) FClosedSpace = device.FSupplyNode;
+    return;
+  }
+  if (!KnowsItsVessel(device)) {
+    if (!(behind > 0)) {
+      if (!(device.UrgeToLift() > 0) && IsShutIn(*device.FDemandNode)) return;
+      if (FControllers.IsPushed(*device.FDemandNode)) return FUndecided.push_back(&device);
+    }
+    // Between equal pressures nothing tells yet where its vessel is, nor is there anything to
+    // relieve.
+    constexpr double leastDrop = 1e-5;  // of the pressure
+    if (before - behind <= leastDrop * before) return;
+  }
+  Ask(device);
+}
+
+void TReliefSearch::Ask(TResistancePipe& device) {
+  device.KeepInlet();
+  if (device.UrgeToLift() > 0) FUrged.push_back(&device);
+}
+
+TResistancePipe* TReliefSearch::FindReliefOf(const std::vector<char>& isFull) const {
+  const auto standsInside = [&](const TBaseNode& node) {
+    const TBaseNode* on = node.FRestsOn;
+    return on && !on->FAttachedPipes.empty() && isFull[on->FInternalNumber];
+  };
+  double least = std::numeric_limits<double>::infinity();
+  TResistancePipe* found = nullptr;
+  for (TResistancePipe* device : FDevices) {
+    const bool leadsIn = !standsInside(*device->FSupplyNode) && standsInside(*device->FDemandNode);
+    if (leadsIn && !KnowsItsVessel(*device)) device->SwapNodes(true);
+    if (!standsInside(*device->FSupplyNode) || device->MissingToLift() >= least) continue;
+    least = device->MissingToLift();
+    found = device;
+  }
+  if (found) found->KeepInlet();
+  return found;
+}
+
+std::vector<TResistancePipe*> TReliefSearch::KeepOneOfEachSpace() const {
+  const auto joins = [](const TResistancePipe& link, const TBaseNode& from) {
+    const TControllerLink* device = link.IsReliefDevice() ? ControllerOf(link) : nullptr;
+    return from.FKind != ekKnownPressure &&
+           !(device && device->Range() == TControllerLink::TRange::Shut);
+  };
+  std::vector<char> isRelieved(FNetwork.Nodes.size(), false);
+  std::vector<TResistancePipe*> kept;
+  for (TResistancePipe* device : FUrged) {
+    // Where a closed one leads to is known once it is open again.
+    const bool isClosed = device->FStatus == esClosed;
+    if (!kept.empty() && (isClosed || isRelieved[device->FSupplyNode->FInternalNumber])) continue;
+    kept.push_back(device);
+    if (isClosed) break;
+    const std::vector<char> space = SpreadFrom(FNetwork, *device->FSupplyNode, joins);
+    std::ranges::transform(isRelieved, space, isRelieved.begin(), std::logical_or());
+  }
+  return kept;
+}

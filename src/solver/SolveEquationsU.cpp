@@ -96,7 +96,8 @@ bool TSolveRun::FindPressures() {
     for (TBaseNode* node : FObjects.Nodes)
       if (!PartOf(*node).IsSolved) node->FBoilsInVacuum = false;
   if (FContext.HasFixedHeat && FContext.IterationCount > UnsettledIteration)
-    for (TResistancePipe* pipe : FObjects.Pipes) pipe->UpdateHeatStiffness();
+    for (TResistancePipe* pipe : FObjects.Pipes)
+      if (!FSwings.Holds(pipe->FSubnetNumber)) pipe->UpdateHeatStiffness();
   if (!FCarriesOneLiquid)
     for (size_t i = 0; i < FObjects.Pipes.size(); ++i) FEquations.Linearise(int(i));
   if (!FEquations.Solve()) return false;

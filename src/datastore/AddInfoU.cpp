@@ -70,17 +70,19 @@ TAddInfoPDPump::TAddInfoPDPump(int kind) {
 }
 
 TAddInfoControlValve::TAddInfoControlValve(double sizingXt) {
-  // Extended precision, so that 0.29 counts as below its bound, as it always has.
+  // Extended precision, so that 0.29 counts as below its bound, as it always has. The style
+  // modifiers are those of the shipped valves: with others, a valve sized for a thick liquid would
+  // not pass it.
   struct {
     long double Below;
     double Recovery, Laminar, Style;
-  } static const factors[] = {{0.19L, 0.55, 1.3, 1}, {0.29L, 0.5, 1.3, 1},
-                              {0.37L, 0.6, 1.2, 1},  {0.59L, 0.68, 0.97, 0.7},
-                              {0.69L, 0.8, 1.1, 1},  {0.74L, 0.85, 1.1, 1}};
+  } static const factors[] = {{0.19L, 0.55, 1.3, 1},   {0.29L, 0.5, 1.3, 1},
+                              {0.37L, 0.6, 1.2, 0.98}, {0.59L, 0.68, 0.97, 0.5},
+                              {0.69L, 0.8, 1.1, 0.42}, {0.74L, 0.85, 1.1, 0.46}};
   PressureLossRatioFactor = sizingXt;
   PressureRecoveryFactor = 0.9;
   LaminarFlowFactor = 1;
-  ValveStyleModifier = 1;
+  ValveStyleModifier = 0.41;
   for (const auto& row : factors)
     if (sizingXt < row.Below) {
       PressureRecoveryFactor = row.Recovery;

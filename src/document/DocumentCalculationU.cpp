@@ -7,11 +7,11 @@
 #include <exception>
 
 #include "datastore/RDBDatabaseU.h"
-#include "dictionary/PropertyTableU.h"
 #include "dictionary/ResultRowU.h"
 #include "document/BusyGuardU.h"
 #include "document/DocumentObjectsU.h"
 #include "document/DocumentU.h"
+#include "document/ElementEditingU.h"
 #include "document/ElementScriptsU.h"
 #include "document/FormulaStatusU.h"
 #include "document/InputChecksU.h"
@@ -154,34 +154,6 @@ void AddHints(TNetwork& network, const TNetworkPreparation& prepared, TDocumentM
                     Text("_NoLossScript",
                          "This element has no script for its pressure loss, and loses none."),
                     id});
-  }
-}
-
-// What the elements of a kind hold as long as they have no results.
-TPropertyValues NoResultsOf(int kind) {
-  // These are there before the first calculation.
-  QSet<int> kept = {PropertyColumn(fmComponentNumber), PropertyColumn(fmPipeSiDiameter),
-                    PropertyColumn(fmCalculatedDensity)};
-  TPropertyValues results;
-  for (const TPropertyDefinition& row : TPropertyTable::Shipped().Definitions(TUnitSystem::SI)) {
-    if (row.ComponentId != kind) continue;
-    if (row.IsInput())
-      kept += {PropertyColumn(row.PropertyId), PropertyColumn(row.UnitPropertyId)};
-    else
-      results.push_back({row.PropertyId, QVariant()});
-  }
-  // A result may be what the user has entered.
-  results.removeIf([&](const auto& result) { return kept.contains(PropertyColumn(result.first)); });
-  return results;
-}
-
-void ForgetResults(TNetwork& network, const std::vector<int>& ids) {
-  QHash<int, TPropertyValues> ofKind;
-  for (const int id : ids) {
-    const TElementRow element = network.Row(id);
-    const int kind = element.Kind();
-    if (!ofKind.contains(kind)) ofKind[kind] = NoResultsOf(kind);
-    element.SetProperties(ofKind[kind]);
   }
 }
 

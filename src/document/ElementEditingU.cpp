@@ -9,6 +9,7 @@
 
 #include "datastore/PaletteU.h"
 #include "dictionary/EditManagerU.h"
+#include "dictionary/PropertyTableU.h"
 #include "document/ChartsU.h"
 #include "document/DocumentObjectsU.h"
 #include "document/ElementSettersU.h"
@@ -131,7 +132,35 @@ void FollowInCharts(TNetwork& network, TNetworkClipboard& clipboard, const QVect
   }
 }
 
+// What the elements of a kind hold as long as they have no results.
+TPropertyValues NoResultsOf(int kind) {
+  // These are there before the first calculation.
+  QSet<int> kept = {PropertyColumn(fmComponentNumber), PropertyColumn(fmPipeSiDiameter),
+                    PropertyColumn(fmCalculatedDensity)};
+  TPropertyValues results;
+  for (const TPropertyDefinition& row : TPropertyTable::Shipped().Definitions(TUnitSystem::SI)) {
+    if (row.ComponentId != kind) continue;
+    if (row.IsInput())
+      kept += {PropertyColumn(row.PropertyId), PropertyColumn(row.UnitPropertyId)};
+    else
+      results.push_back({row.PropertyId, QVariant()});
+  }
+  // A result may be what the user has entered.
+  results.removeIf([&](const auto& result) { return kept.contains(PropertyColumn(result.first)); });
+  return results;
+}
+
 }  // namespace
+
+void ForgetResults(TNetwork& network, std::span<const int> ids) {
+  QHash<int, TPropertyValues> ofKind;
+  for (const int id : ids) {
+    const TElementRow element = network.Row(id);
+    const int kind = element.Kind();
+    if (!ofKind.contains(kind)) ofKind[kind] = NoResultsOf(kind);
+    element.SetProperties(ofKind[kind]);
+  }
+}
 
 void Paste(TDocument& document, TNetworkClipboard& clipboard, QPoint at, TUndoOp step) {
   if (clipboard.IsEmpty()) return;
@@ -143,6 +172,9 @@ void Paste(TDocument& document, TNetworkClipboard& clipboard, QPoint at, TUndoOp
   const bool splitsPipes = document.FlowsheetSettings().SplitPipeOnInsertion;
   document.Edit(step, [&](TNetwork& network) {
     const QVector<int> pasted = network.InternalPasteClipDataEx(clipboard, at);
+    // Those that were copied are not how these will work here.
+    ForgetResults(network, pasted);
+    for (const int id : pasted) network.Row(id).SetText(fmComponentWarnings, {});
     FollowInCharts(network, clipboard, pasted);
     const auto isOpenEnd = [&](int id) { return network.Row(id).Kind() == ekOpenPipe; };
     QVector<int> cutOff = pasted;

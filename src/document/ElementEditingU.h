@@ -20,6 +20,8 @@ void FitNodesToPipes(TNetwork& network, const QVector<int>& elements);
 
 // --- The selection
 void DeleteSelection(TDocument& document, TUndoOp step = TUndoOp::uoDelete);
+// Leaves these elements as they are before their first calculation.
+void ForgetResults(TNetwork& network, std::span<const int> ids);
 // With the top-left corner at a point of the flowsheet, snapped to the grid. Nothing happens with
 // an empty clipboard.
 void Paste(TDocument& document, TNetworkClipboard& clipboard, QPoint at,

@@ -10,10 +10,6 @@
 
 namespace {
 
-bool IsWithin(double value, double low, double high) {
-  return value >= low && value <= high;
-}
-
 double RatioOf(double value, double reference) {
   return value > 0 && reference > 0 ? value / reference : 1;
 }
@@ -143,9 +139,10 @@ void TBoosterAffinityCorrection::DoViscosityCorrections(const TUnitServer& units
                                                         double viscosity) {
   constexpr double largestNumber = 40;  // hardly anything is left of the efficiency there
   const TChartPoint best = BestPoint(units, density);
-  if (!IsWithin(best.Flow, 10, 100000) || !IsWithin(best.Head, 6, 801)) return;
+  // It tells of small pumps and great heads as well, for which the chart has no lines.
   const double number =
       8 * std::sqrt(viscosity) / (std::pow(best.Flow, 0.25) * std::pow(best.Head, 0.125));
+  if (!std::isfinite(number)) return;
   FIsAboveChart = number > largestNumber;
   const double b = std::min(number, largestNumber);
 
@@ -183,11 +180,9 @@ void TBoosterAffinityCorrection::DoViscosityCorrections(const TUnitServer& units
   FindEnd();
 }
 
-void TBoosterAffinityCorrection::DoSolidsCorrections(const TUnitServer& units, double headRatio,
-                                                     double efficiencyRatio) {
+void TBoosterAffinityCorrection::DoSolidsCorrections(double headRatio, double efficiencyRatio) {
   Scale(FCorrectedCurves.eCurveFit, 1, std::min(efficiencyRatio, 1.0));
-  const TChartPoint best = BestPoint(units, 1000);
-  if (!(headRatio < 1) || !IsWithin(best.Flow, 10, 100000) || !IsWithin(best.Head, 6, 600)) return;
+  if (!(headRatio < 1)) return;
   Scale(FCorrectedCurves.cCurveFit, 1, headRatio);
   FIsSolidsCorrected = true;
   FindEnd();

@@ -43,10 +43,9 @@ class TBoosterAffinityCorrection {
   // Back to the curves for clean water, or for the gas that the curve was measured with. Each
   // correction goes on from the ones before it.
   void Reset();
-  // By the chart of the Hydraulic Institute. Nothing changes for a pump that is not in it. Density
-  // in kg/m³, viscosity in cSt.
+  // By the chart of the Hydraulic Institute. Density in kg/m³, viscosity in cSt.
   void DoViscosityCorrections(const TUnitServer& units, double density, double viscosity);
-  void DoSolidsCorrections(const TUnitServer& units, double headRatio, double efficiencyRatio);
+  void DoSolidsCorrections(double headRatio, double efficiencyRatio);
   void DoDensityCorrections(double densityRatio);
 
  private:

@@ -346,8 +346,7 @@ void TVirtualCentrifugalPump::DerateForSolids() {
   if (FSolidsDerationBy == TDerating::None) return;
   if (FSolidsDerationBy != TDerating::Fixed)
     FSolidsDeration = FSolidsEfficiencyDeration = SolidsHeadRatio();
-  FAffinityLawCorrector.DoSolidsCorrections(Context().Units, FSolidsDeration,
-                                            FSolidsEfficiencyDeration);
+  FAffinityLawCorrector.DoSolidsCorrections(FSolidsDeration, FSolidsEfficiencyDeration);
 }
 
 double TVirtualCentrifugalPump::SolidsHeadRatio() const {
@@ -422,16 +421,20 @@ void TVirtualCentrifugalPump::AssignAdjustedRecord(const TElementRow& element,
 }
 
 void TVirtualCentrifugalPump::AssignSystemCurve(const TElementRow& element) const {
+  const double column = Inlet().Density * Context().Options.Gravity;
+  // A pump that starts has to lift its liquid to the end, also where it boils or warms up later.
+  const auto headAt = [&](const TBaseNode& node) {
+    return node.FState.StagnationPressure / column + node.FElevation;
+  };
   double lowest = std::numeric_limits<double>::max();
   for (const TBaseNode* node : GetUpstreamBoundaryNodes(std::numeric_limits<int>::max()))
-    lowest = std::min(lowest, node->TotalPressure());
+    lowest = std::min(lowest, headAt(*node));
   double highest = std::numeric_limits<double>::lowest();
   for (const TBaseNode* node : GetDownstreamBoundaryNodes())
-    highest = std::max(highest, node->TotalPressure());
-  const double column = Inlet().Density * Context().Options.Gravity;
+    highest = std::max(highest, headAt(*node));
   const bool hasBoth = lowest < std::numeric_limits<double>::max() &&
                        highest > std::numeric_limits<double>::lowest();
-  const double lift = hasBoth ? (highest - lowest) / column : 0;
+  const double lift = hasBoth ? highest - lowest : 0;
   const double flow = VolumeFlow();
   element.SetFloat(fmBoosterStaticLift, lift);
   element.SetFloat(fmSystemCurveK, (PressureRise() / column - lift) / (flow * flow));

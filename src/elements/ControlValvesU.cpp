@@ -70,7 +70,10 @@ void TVirtualControlValve::TakeValve(const TElementRow& element,
   };
   take(FValve.PressureDifferentialRatio, record.PressureLossRatioFactor);
   take(FValve.PressureRecovery, record.PressureRecoveryFactor);
-  take(FValve.StyleModifier, record.ValveStyleModifier);
+  FValve.StyleModifier =
+      record.ValveStyleModifier > 0
+          ? record.ValveStyleModifier
+          : TAddInfoControlValve(FValve.PressureDifferentialRatio).ValveStyleModifier;
   if (!(FValve.Cv > 0) && !IsSized())
     throw TError("_ValveWithoutCoefficient",
                  "The valve [%1] has no flow coefficient. Choose another component.",

@@ -450,14 +450,19 @@ bool TTeeJunction::IsOutsideMethod(const TPattern& pattern) const {
 
 QString TTeeJunction::Reference(const TPattern& pattern, TLeg leg) const {
   const TResistancePipe& pipe = *FPipes[leg];
-  const bool isInflow =
-      pattern.Flow == TTeeFlow::CombineInRun || pattern.Flow == TTeeFlow::CombineInBranch;
+  const bool isInflow = pattern.IsCombining();
   // In a run that was taken apart, the tee's own end is named.
   const bool namesTee = pattern.IsInRun() && FLinks[leg];
   const TBaseNode& far = isInflow ? *pipe.FSupplyNode : *pipe.FDemandNode;
   const int node = namesTee ? FUserNumber : far.ElementId();
   const char* text = isInflow != namesTee ? " from node " : " to node ";
   return PipeReference(&pipe) + QLatin1String(text) + QString::number(node);
+}
+
+double TTeeJunction::LossAlong(const TPattern& pattern, TLeg leg) const {
+  const TResistancePipe& link = *FLinks[leg];
+  return (link.FDemandNode == this) == pattern.IsCombining() ? link.FPressureLoss
+                                                             : -link.FPressureLoss;
 }
 
 void TTeeJunction::AssignRunResults(const TElementRow& element, const TPattern& pattern) const {
@@ -469,9 +474,9 @@ void TTeeJunction::AssignRunResults(const TElementRow& element, const TPattern& 
   element.SetText(fmJunctionStraightReference, Reference(pattern, straight));
   if (!FLinks[Branch]) return;
   const TLegValues coefficients = Coefficients(Flows(), pattern);
-  element.SetFloats({{fmJunctionBranchLoss, FLinks[Branch]->FPressureLoss},
+  element.SetFloats({{fmJunctionBranchLoss, LossAlong(pattern, Branch)},
                      {fmBranchJunctionK, coefficients[Branch]},
-                     {fmJunctionStraightLoss, FLinks[straight]->FPressureLoss},
+                     {fmJunctionStraightLoss, LossAlong(pattern, straight)},
                      {fmStraightJunctionK, coefficients[straight]}});
 }
 
@@ -489,9 +494,9 @@ void TTeeJunction::AssignSideResults(const TElementRow& element, const TPattern&
   element.SetText(fmJunctionSide2Reference, Reference(pattern, side2));
   if (!FLinks[Branch]) return;
   const TLegValues coefficients = Coefficients(Flows(), pattern);
-  element.SetFloats({{fmJunctionSide1Loss, FLinks[side1]->FPressureLoss},
+  element.SetFloats({{fmJunctionSide1Loss, LossAlong(pattern, side1)},
                      {fmSide1JunctionK, coefficients[side1]},
-                     {fmJunctionSide2Loss, FLinks[side2]->FPressureLoss},
+                     {fmJunctionSide2Loss, LossAlong(pattern, side2)},
                      {fmSide2JunctionK, coefficients[side2]}});
 }
 

@@ -59,6 +59,9 @@ class TTeeJunction final : public TBaseNode {
     bool IsInRun() const {
       return Flow == TTeeFlow::CombineInRun || Flow == TTeeFlow::DivideFromRun;
     }
+    bool IsCombining() const {
+      return Flow == TTeeFlow::CombineInRun || Flow == TTeeFlow::CombineInBranch;
+    }
     TLeg Straight() const { return Channel == Run1 ? Run2 : Run1; }
     // Of a flow that is not in the run, the two legs that share the channel's.
     TLeg Side1() const { return Channel == Run1 ? Branch : Run1; }
@@ -76,6 +79,8 @@ class TTeeJunction final : public TBaseNode {
   TLegValues Rises(const TLegValues& flows) const;
   bool IsOutsideMethod(const TPattern& pattern) const;
   QString Reference(const TPattern& pattern, TLeg leg) const;
+  // The way the whole flow takes, though the link of an idle leg may stand either way round.
+  double LossAlong(const TPattern& pattern, TLeg leg) const;
   void AssignRunResults(const TElementRow& element, const TPattern& pattern) const;
   void AssignSideResults(const TElementRow& element, const TPattern& pattern) const;
 

@@ -213,7 +213,6 @@ double TKnockOutPot::PressureBefore(TResistancePipe& link, double first,
 
 void TKnockOutPot::DeliverLiquid(const TEnthalpyState& leaving,
                                  const std::function<void()>& deliver) {
-  FLiquidPressure = 0;
   deliver();
   TBoundaryNode& node = *FLiquid.Node;
   if (FFluid->Count() > 1 || !Context().CanConverge() || FLiquid.Pipe->FSupplyNode != &node) return;
@@ -387,6 +386,7 @@ void TKnockOutPot::BoilOnItsWayOut(double massFlow, double temperature, int phas
 
 void TKnockOutPot::UpdateOutlets() {
   if (!FFeedPipe || !FFluid || FPassesLiquid) return;
+  FLiquidPressure = 0;  // also where none leaves any more
   if (FAttachedPipes.empty()) {
     // Its feed has been closed since.
     FLiquid.Node->SetBoundaryFlow(0);
@@ -413,7 +413,7 @@ void TKnockOutPot::UpdateOutlets() {
     FLiquid.Node->SetBoundaryFlow(0);
     FVapor.Node->SetBoundaryFlow(0);
     if (isGas) {
-      Deliver(FVapor, feed, temperature, psFixedGas, 1);
+      Deliver(FVapor, feed, temperature, psGas, 1);
     } else {
       DeliverLiquid({temperature - subcooling, 0, psLiquid}, [&] {
         Deliver(FLiquid, feed, temperature - subcooling, psLiquid, 0);
@@ -447,8 +447,8 @@ void TKnockOutPot::UpdateOutlets() {
   const double vapor = FCalculatedQuality * feed;
   DeliverLiquid({FState.Temperature, 0, psTwoPhasePure},
                 [&] { DeliverBoilingLiquid(feed - vapor); });
-  const bool isMixture = FFluid->Count() > 1;
-  Deliver(FVapor, vapor, flash.Temperature + (isMixture ? 0 : Superheat), psFixedGas, 1);
+  // It may condense again behind the pot.
+  Deliver(FVapor, vapor, flash.Temperature + (FFluid->Count() > 1 ? 0 : Superheat), psGas, 1);
   UpdateSeparation(ofPressure);
 }
 

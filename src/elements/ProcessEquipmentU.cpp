@@ -142,7 +142,10 @@ void TVirtualInlineFilter::ReadEquipment(const TElementRow& element) {
   const auto filter = ReadEquipmentData<TAddInfoInlineFilter>(element);
   FDecomposedKind = TDecomposedKind::dkInlineFilter;
   FQuantity = element.Integer(fmComponentQuantity, FQuantity);
-  FKValue = CurveFitRecordValueAt(filter.CurveFit, element.Float(fmInlineFilterHoleAreaRatio));
+  // Some curves end long before the filter is all hole, and would soon be below 0.
+  const double ratio =
+      std::min(element.Float(fmInlineFilterHoleAreaRatio), filter.CurveFit.MaxLimit);
+  FKValue = std::max(CurveFitRecordValueAt(filter.CurveFit, ratio), 0.0);
 }
 
 TResistanceResult TVirtualInlineFilter::Loss(const TResistanceInput& link) const {

@@ -12,6 +12,7 @@
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "losses/PipeMathU.h"
+#include "losses/TwoPhaseU.h"
 #include "network/ElementU.h"
 #include "platform/ErrorU.h"
 #include "solver/NetworkWalksU.h"
@@ -320,9 +321,21 @@ TReliefInput TVirtualReliefDevice::InputAt(double inletPressure, double backPres
           .CombinationCoefficient = FDesignCoefficientKc};
 }
 
-TReliefFlux TVirtualReliefDevice::FluxAt(double inletPressure, double backPressure) const {
-  return CalculateReliefFlux(InputAt(inletPressure, backPressure),
-                             TMixtureFluid(*FSupplyNode->FFluid));
+TReliefInput TVirtualReliefDevice::InputBefore(double inletPressure) const {
+  const TMixtureFluid fluid(*FSupplyNode->FFluid);
+  TReliefInput input = InputAt(inletPressure, 0);
+  const TFluidState& in = Inlet();
+  if (IsTwoPhase(in.PhaseState) && inletPressure != in.StagnationPressure) {
+    // With another pressure before the valve, more or less gas comes there.
+    const TEnthalpyState there = fluid.Flash({in.Temperature, in.Quality, in.PhaseState},
+                                             in.StagnationPressure, inletPressure, 0);
+    input.Temperature = there.Temperature;
+    input.Quality = there.Quality;
+    input.Density = CalculateHomogeneousDensity(
+        fluid.PhaseDensities(there.Temperature, inletPressure), there.Quality);
+  }
+  if (!IsGasPhase(in.PhaseState) && input.Boils()) input.Omega = FindOmega(input, fluid);
+  return input;
 }
 
 double TVirtualReliefDevice::DesignFlow() const {
@@ -333,7 +346,12 @@ double TVirtualReliefDevice::LiftedFlow(double inletPressure, double backPressur
   if (FAutoSize != 0) return DesignFlow();
   // Nothing flows against a higher pressure.
   if (!FSupplyNode->FFluid || !(inletPressure > backPressure)) return 0;
-  const TReliefFlux flux = FluxAt(inletPressure, backPressure);
+  return LiftedFlow(InputBefore(inletPressure), backPressure);
+}
+
+double TVirtualReliefDevice::LiftedFlow(TReliefInput before, double backPressure) const {
+  before.BackPressure = backPressure;
+  const TReliefFlux flux = CalculateReliefFlux(before, TMixtureFluid(*FSupplyNode->FFluid));
   return CalculateRatedFlow(FReliefArea, flux.AtInlet, LiquidViscosity());
 }
 
@@ -344,12 +362,15 @@ bool TVirtualReliefDevice::IsResistance() const {
 }
 
 double TVirtualReliefDevice::DropAt(double flow, double inletPressure) const {
+  if (FAutoSize != 0) return DesignFlow() < flow ? inletPressure : 0;
+  if (!FSupplyNode->FFluid) return inletPressure;
   constexpr int steps = 30;
+  const TReliefInput before = InputBefore(inletPressure);
   double low = 0;
   double high = inletPressure;
   for (int i = 0; i < steps; ++i) {
     const double middle = (low + high) / 2;
-    (LiftedFlow(inletPressure, inletPressure - middle) < flow ? low : high) = middle;
+    (LiftedFlow(before, inletPressure - middle) < flow ? low : high) = middle;
   }
   return high;
 }

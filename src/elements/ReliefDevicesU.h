@@ -54,7 +54,9 @@ class TVirtualReliefDevice final : public TVirtualSonicSizeChange {
   bool PassesAll(const TPoint& point) const;
   // For static pressures at either side.
   TReliefInput InputAt(double inletPressure, double backPressure) const;
-  TReliefFlux FluxAt(double inletPressure, double backPressure) const;
+  // With the fluid as it is at that pressure, which takes longer to find than a flow from there.
+  TReliefInput InputBefore(double inletPressure) const;
+  double LiftedFlow(TReliefInput before, double backPressure) const;
   double LiftedFlow(double inletPressure, double backPressure) const;
   bool IsResistance() const;  // which a valve is to a liquid once it has lifted
   double DropAt(double flow, double inletPressure) const;  // that such a flow takes

@@ -10,6 +10,7 @@
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/ElementU.h"
+#include "physprops/PhaseSplitU.h"
 #include "physprops/RoutedFluidU.h"
 #include "solver/NetworkWalksU.h"
 #include "solver/PhysicalPipeU.h"
@@ -166,7 +167,9 @@ int TReservoir::WarningOfGas() const {
       return !IsGasPhase(end->FState.PhaseState);
     };
     if (std::ranges::any_of(ends, isForLiquid)) return swNoLiquidOutflow;
-    if (std::ranges::none_of(ends, isForAir)) return swAirAboveLiquid;
+    // What mostly consists of its vapour is no air, whoever gets it: a pressure is wrong.
+    const bool isVapor = FState.VaporPressure > FState.StagnationPressure / 2;
+    if (isVapor || std::ranges::none_of(ends, isForAir)) return swAirAboveLiquid;
   }
   return swNone;
 }
@@ -197,20 +200,17 @@ void TVirtualReservoirBoundary::Join(TReservoir& vessel, TResistancePipe& pipe, 
   FLevelDecides = level > 0;
   const bool isBoiling = IsBoiling(FLevelDecides);
   FIsAboveLevel = height > level;
-  // The vapour over a mixture is richer in what boils first.
-  if (isBoiling) SeparateTwoPhaseMixture(vessel, FIsAboveLevel ? psGas : psLiquid);
-  // No liquid is warmer than its boiling point: a pump would seem to lack suction head by metres.
-  // And no vapour is colder, or it would condense at the next node.
-  if (isBoiling && FFluid->Count() == 1) {
-    const double boiling = FFluid->PP().BPtInC(FState.StagnationPressure).Value;
-    FState.Temperature = FIsAboveLevel ? std::max(FState.Temperature, boiling + Superheat)
-                                       : std::min(FState.Temperature, boiling);
+  if (isBoiling) {
+    // The vapour over a mixture is richer in what boils first.
+    SeparateTwoPhaseMixture(vessel, FIsAboveLevel ? psGas : psLiquid);
+    FState.Temperature = SaturatedTemperature();
   }
   if (FIsAboveLevel) {
     FElevation += height;
     FTrueElevation += height;
     if (isBoiling) {
-      FState.PhaseState = FFluid->Count() == 1 ? psGas : psFixedGas;
+      FState.PhaseState = psGas;
+      FPhaseIsGiven = FFluid->Count() > 1;
     } else {
       TakeGas();
     }
@@ -221,18 +221,34 @@ void TVirtualReservoirBoundary::Join(TReservoir& vessel, TResistancePipe& pipe, 
     }
     FState.StagnationPressure += level * FState.Density * Context().Options.Gravity;
     // It boils on as its pressure falls.
-    if (isBoiling && FFluid->Count() == 1) {
+    if (isBoiling) {
       FState.PhaseState = psLiquid;
       FPhaseIsGiven = true;
     }
   }
   FOldStagnationPressure = FState.StagnationPressure;
   Deliver();
+  FContents = FState;
   if (!pipe.IsPhysicalPipe()) return;
   const double rise = std::abs(pipe.FSupplyNode->FElevation - pipe.FDemandNode->FElevation);
   constexpr double slack = 1.01;
   if (slack * static_cast<const TPhysicalPipe&>(pipe).FLength + level < rise)
     pipe.AddWarning(swPipeShorterThanRise);
+}
+
+// No liquid is warmer than its boiling point: a pump would seem to lack suction head by metres. And
+// no vapour is colder, or it would condense at the next node.
+double TVirtualReservoirBoundary::SaturatedTemperature() const {
+  const double own = FState.Temperature;
+  const double pressure = FState.StagnationPressure;
+  if (FFluid->Count() > 1) {
+    // The liquid of a mixture has parted from its vapour at this temperature.
+    return FIsAboveLevel
+               ? std::max(own, TemperatureAtQuality(FFluid->Mixture(), 1, pressure) + Superheat)
+               : own;
+  }
+  const double boiling = FFluid->PP().BPtInC(pressure).Value;
+  return FIsAboveLevel ? std::max(own, boiling + Superheat) : std::min(own, boiling);
 }
 
 void TVirtualReservoirBoundary::Deliver() {
@@ -283,6 +299,13 @@ void TVirtualReservoirBoundary::AssignResults(const TElementRow& element) {
     if (warning != swNone) AddWarning(warning);
   TBoundaryNode::AssignResults(element);
   AssignFlows(element);
+  // Feed water is no measure of a boiler; a tank that only fills shows what arrives.
+  if (OnlySupplies() || !(FVessel->Flows().VolumeOut > 0)) return;
+  element.SetInteger(fmPhaseState, FContents.PhaseState);
+  element.SetFloats({{fmTemperature, FContents.Temperature},
+                     {fmCalculatedDensity, FContents.Density},
+                     {fmCalculatedViscosity, FContents.Viscosity},
+                     {fmCalculatedSpecificHeat, FContents.SpecificHeat}});
 }
 
 // Where its own pipe is shut, others may still flow.

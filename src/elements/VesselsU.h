@@ -63,9 +63,11 @@ class TVirtualReservoirBoundary final : public TBoundaryNode {
   void AssignFlows(const TElementRow& element) const;
   void Deliver();
   bool IsBoiling(bool hasLevel) const;
+  double SaturatedTemperature() const;
   void TakeGas();
 
   const TReservoir* FVessel = nullptr;
+  TFluidState FContents;  // of the vessel, where the pipe is joined
   bool FLevelDecides = false;
 };
 

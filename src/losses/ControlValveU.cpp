@@ -123,14 +123,17 @@ double ViscosityFactor(const TThrottleValve& valve, double size, const TValveFlu
   return transitional > 0 ? std::min(laminar, transitional) : laminar;
 }
 
-TRequiredCoefficient RequiredViscousCoefficient(const TThrottleValve& valve, double size,
-                                                const TValveFluid& fluid, double flow,
-                                                double turbulent) {
+TRequiredCoefficient RequiredViscousCoefficient(const TThrottleValve& valve,
+                                                const TValvePipes& pipes, const TValveFluid& fluid,
+                                                double flow, double turbulent) {
   constexpr double step = 1.3;
   constexpr int mostSteps = 100;  // a coefficient as wide as that is none
   constexpr double precision = 1e-6;
+  const double size = SizeOf(valve, pipes);
   const auto isEnough = [&](double kv) {
-    return kv * ViscosityFactor(valve, size, fluid, flow, kv) >= turbulent;
+    return kv * PipingGeometryFactor(valve, pipes, KvToCv * kv) *
+               ViscosityFactor(valve, size, fluid, flow, kv) >=
+           turbulent;
   };
   double low = turbulent;
   double high = step * low;
@@ -165,7 +168,7 @@ TRequiredCoefficient LiquidFlowCoefficient(const TThrottleValve& valve, const TV
   double kv = flow / N1Kv * std::sqrt(gravity / usefulDrop(fl));
 
   if (ViscosityFactor(valve, size, fluid, flow, kv) < 1)
-    return RequiredViscousCoefficient(valve, size, fluid, flow, kv);
+    return RequiredViscousCoefficient(valve, pipes, fluid, flow, kv);
 
   const auto differs = [&](double pipe) {
     return std::abs(size - 1000 * pipe) > similarSize * 1000 * pipe;

@@ -155,13 +155,15 @@ double SpeedFactor(double massFlux, double density, double pressure) {
 }
 
 // With the mean of its densities at both ends p1² - p2² = 2·p1·loss, until next to no pressure is
-// left.
+// left. It is taken to be as fast all the way as where it has lost half of that.
 double LossOfExpanding(const TResistanceInput& link, double flow, double loss) {
   constexpr double most = 0.45;  // of the pressure; from there on it grows along a line
   const double pressure = link.ExpandsFrom;
   if (!(pressure > 0 && link.Density > 0)) return loss;
-  const double share =
-      std::abs(loss) / pressure * SpeedFactor(flow / link.FlowArea(), link.Density, pressure);
+  const double flux = flow / link.FlowArea();
+  const double atRest = std::abs(loss) / pressure;
+  const double half = std::min(atRest * SpeedFactor(flux, link.Density, pressure), 2 * most);
+  const double share = atRest * SpeedFactor(flux, link.Density, (1 - half) * pressure);
   const double left = std::sqrt(1 - 2 * std::min(share, most));
   const double ofGas =
       std::copysign(pressure * (1 - left + std::max(share - most, 0.0) / left), loss);
@@ -193,8 +195,11 @@ static double LossWithoutExpansion(const TResistanceInput& link, const TKvRefere
   const double measured = reference.PressureDrop;
   const double pressure = link.ExpandsFrom * reference.Density / link.Density;
   if (!(pressure > 0)) return measured;
-  const double ofGas = measured * (1 - std::min(measured / pressure, 1.0) / 2) /
-                       SpeedFactor(reference.Flow / link.FlowArea(), reference.Density, pressure);
+  const double share = measured / pressure * (1 - std::min(measured / pressure, 1.0) / 2);
+  const double half = std::min(share, 0.5);
+  const double ofGas =
+      share * pressure /
+      SpeedFactor(reference.Flow / link.FlowArea(), reference.Density, (1 - half) * pressure);
   return measured + link.GasShare * (ofGas - measured);
 }
 

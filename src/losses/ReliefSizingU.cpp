@@ -16,6 +16,7 @@ constexpr double Bar = 1e5;
 constexpr double Psi = 6894.757;
 constexpr double MolecularWeightOfAir = 29;
 constexpr double LargestCompressibility = 1.5;
+constexpr double LeastOmega = 1e-3;  // with less of it, a mixture is a liquid
 
 // Of superheated steam, in thousandths; a row for each pressure, a column for each temperature. API
 // 520 part I. Just above saturation, where that still has 1, the factor of an isentropic nozzle.
@@ -231,43 +232,39 @@ TFlashed Flash(const TReliefInput& input, const TPipeFluid& fluid, double pressu
 
 double OmegaOf(double density, double flashed) {
   const double omega = 9 * (density / flashed - 1);
-  return std::isfinite(omega) && omega > 0 ? omega : 1;
+  // What loses its gas at the higher pressure passes as a liquid.
+  return std::isfinite(omega) ? std::max(omega, LeastOmega) : 1;
 }
 
-double BoilingFlux(const TReliefInput& input, const TPipeFluid& fluid, double pressure) {
-  TOmegaFlow flow{
-      .InletPressure = pressure, .BackPressure = input.BackPressure, .Density = input.Density};
-  if (IsTwoPhase(input.PhaseState)) {
-    const TFlashed flashed = Flash(input, fluid, input.InletPressure, input.Quality);
-    flow.Omega = OmegaOf(input.Density, flashed.Density);
-    // A gas that never was in the liquid expands as well.
-    if (input.PhaseState == psTwoPhase && flashed.GasDensity > 0)
-      flow.Omega = std::max(flow.Omega, input.Quality * input.Density / flashed.GasDensity);
-    return input.BackPressureCorrection * CalculateTwoPhaseFlux(flow);
-  }
+double BoilingFlux(const TReliefInput& input, double pressure) {
   const double saturation = input.VaporPressure;
-  if (!(saturation > 0)) return LiquidFlux(input, pressure);
-  flow.Omega = OmegaOf(input.Density, Flash(input, fluid, saturation, 0).Density);
-  return input.BackPressureCorrection * CalculateSubcooledFlux(flow, saturation);
+  const bool isTwoPhase = IsTwoPhase(input.PhaseState);
+  if (!isTwoPhase && !(saturation > 0)) return LiquidFlux(input, pressure);
+  const TOmegaFlow flow{.Omega = *input.Omega,
+                        .InletPressure = pressure,
+                        .BackPressure = input.BackPressure,
+                        .Density = input.Density};
+  return input.BackPressureCorrection *
+         (isTwoPhase ? CalculateTwoPhaseFlux(flow) : CalculateSubcooledFlux(flow, saturation));
 }
 
 double ReynoldsNoOf(double massFlow, double area, double viscosity) {
   return massFlow * std::sqrt(4 / (3.14159265358979 * area)) / viscosity;
 }
 
-// After API 520 part I.
-double ViscosityCorrection(double re) {
-  if (!(re > 0.1)) return 1;
-  return std::min(1 / (0.9935 + 2.878 / std::sqrt(re) + 342.75 / std::pow(re, 1.5)), 1.0);
+// After API 520 part I. By its formula, what creeps would take ever more pressure the slower it is.
+// It is laminar: from `laminar` down, the loss goes on to grow with the flow alone.
+double ViscosityCorrection(double re, double laminar) {
+  const double known = std::max(re, laminar);
+  return std::min(1 / (0.9935 + 2.878 / std::sqrt(known) + 342.75 / std::pow(known, 1.5)), 1.0) *
+         std::sqrt(std::min(re / laminar, 1.0));
 }
 
-// Of a valve that has its size. There, what creeps would lose the more the slower it is by this
-// correlation. It is laminar: from where the loss grows with the flow alone, it goes on to do so.
+// Of a valve that has its size. No more flow may ever lose less.
 double FlowCorrection(double massFlow, double area, double viscosity) {
   constexpr double laminar = 78.1;
   if (!(viscosity > 0 && massFlow > 0)) return 1;
-  const double re = ReynoldsNoOf(massFlow, area, viscosity);
-  return ViscosityCorrection(std::max(re, laminar)) * std::sqrt(std::min(re / laminar, 1.0));
+  return ViscosityCorrection(ReynoldsNoOf(massFlow, area, viscosity), laminar);
 }
 
 }  // namespace
@@ -279,6 +276,19 @@ double IdealSpecificHeatRatio(const TReliefInput& input, const TPipeFluid& fluid
   return ClampSpecificHeatRatio(cv > 0 ? cp / cv : input.SpecificHeatRatio);
 }
 
+double FindOmega(const TReliefInput& input, const TPipeFluid& fluid) {
+  if (!IsTwoPhase(input.PhaseState))
+    return input.VaporPressure > 0
+               ? OmegaOf(input.Density, Flash(input, fluid, input.VaporPressure, 0).Density)
+               : 1;
+  const TFlashed flashed = Flash(input, fluid, input.InletPressure, input.Quality);
+  const double omega = OmegaOf(input.Density, flashed.Density);
+  // A gas that never was in the liquid expands as well.
+  return input.PhaseState == psTwoPhase && flashed.GasDensity > 0
+             ? std::max(omega, input.Quality * input.Density / flashed.GasDensity)
+             : omega;
+}
+
 TReliefFlux CalculateReliefFlux(const TReliefInput& input, const TPipeFluid& fluid) {
   TReliefInput at = input;
   TReliefFlux result;
@@ -288,9 +298,10 @@ TReliefFlux CalculateReliefFlux(const TReliefInput& input, const TPipeFluid& flu
     at.BackPressure = input.AtmosphericPressure;
     result.Warning = swBackpressureTooHigh;
   }
+  if (!isGas && input.Boils() && !at.Omega) at.Omega = FindOmega(input, fluid);
   const auto fluxFrom = [&](double pressure) {
     const double flux = isGas           ? GasFlux(at, fluid, pressure)
-                        : input.Boils() ? BoilingFlux(at, fluid, pressure)
+                        : input.Boils() ? BoilingFlux(at, pressure)
                                         : LiquidFlux(at, pressure);
     return FiniteOr(input.DischargeCoefficient * input.CombinationCoefficient * flux, 0);
   };
@@ -309,14 +320,15 @@ TReliefFlux CalculateReliefFlux(const TReliefInput& input, const TPipeFluid& flu
 double CalculateReliefArea(double massFlow, double flux, double viscosity) {
   constexpr int mostSteps = 100;
   constexpr double precision = 1e-6;
+  constexpr double endOfChart = 35;
   if (!(flux > 0)) return 0;
   // The correction is that of the area that it leads to: the wider the valve, the slower a thick
   // liquid, and the more area it takes.
   const double ofThin = massFlow / flux;
   double area = ofThin;
   for (int i = 0; i < mostSteps; ++i) {
-    const double re = viscosity > 0 ? ReynoldsNoOf(massFlow, area, viscosity) : 0;
-    const double next = ofThin / ViscosityCorrection(re);
+    const double re = ReynoldsNoOf(massFlow, area, viscosity);
+    const double next = ofThin / ViscosityCorrection(re, endOfChart);
     if (!(next > (1 + precision) * area)) break;
     area = next;
   }
@@ -340,9 +352,11 @@ double CalculateLiquidReliefLoss(const TReliefInput& input, double massFlow, dou
 }
 
 double GetSteamSuperheatFactor(double temperature, double pressure) {
-  if (!(pressure >= LeastPressure && temperature >= Temperatures[0])) return 1;
-  const auto row = std::min(std::size_t(std::lround((pressure - LeastPressure) / PressureStep)),
-                            std::size(SuperheatFactors) - 1);
+  if (!(temperature >= Temperatures[0])) return 1;
+  // Thinner steam is nearly an ideal gas: the superheat counts no less for it.
+  const double above = std::max(0.0, pressure - LeastPressure);
+  const auto row =
+      std::min(std::size_t(std::lround(above / PressureStep)), std::size(SuperheatFactors) - 1);
   size_t column = 0;
   while (column + 1 < std::size(Temperatures) &&
          temperature > (Temperatures[column] + Temperatures[column + 1]) / 2)
@@ -352,11 +366,12 @@ double GetSteamSuperheatFactor(double temperature, double pressure) {
 
 // API 520 part I, annex C; where the curve of that and the exact solution differ, the lower one.
 double CalculateOmegaCriticalRatio(double omega) {
-  const double w = std::clamp(omega, 0.05, 20.0);
+  constexpr double leastFitted = 0.05;
+  const double w = std::clamp(omega, LeastOmega, 20.0);
   const double fitted = 0.60138021 + 0.11227348 * std::log(w);
   const double exact = std::pow(1 + (1.0446 - 0.0093431 * std::sqrt(w)) * std::pow(w, -0.56261),
                                 -0.70356 + 0.014685 * std::log(w));
-  return std::min(fitted, exact);
+  return w < leastFitted ? exact : std::min(fitted, exact);
 }
 
 double CalculateTwoPhaseFlux(const TOmegaFlow& flow) {

@@ -5,6 +5,8 @@
 // standards are those of the nozzle equations in their units.
 #pragma once
 
+#include <optional>
+
 #include "losses/PipeFluidU.h"
 
 struct TReliefInput {
@@ -25,6 +27,9 @@ struct TReliefInput {
   double SpecificHeat = 0;  // of the liquid
   double VaporPressure = 0;
   double Quality = 0;
+  // How what boils expands, by the pressure before the valve. Found where it is not given: whoever
+  // asks for many back pressures need not have it found anew.
+  std::optional<double> Omega = std::nullopt;
 
   double DischargeCoefficient = 1;    // Kd
   double BackPressureCorrection = 1;  // Kb, Kw
@@ -42,6 +47,7 @@ struct TReliefFlux {
   int Warning = 0;
 };
 TReliefFlux CalculateReliefFlux(const TReliefInput& input, const TPipeFluid& fluid);
+double FindOmega(const TReliefInput& input, const TPipeFluid& fluid);
 // What the standards reckon with is the ratio of the ideal gas. That of the real one is higher, and
 // would make the valve too small.
 double IdealSpecificHeatRatio(const TReliefInput& input, const TPipeFluid& fluid);

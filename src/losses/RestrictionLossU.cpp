@@ -1,5 +1,6 @@
 #include "losses/RestrictionLossU.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
@@ -18,13 +19,25 @@ double VelocityHead(double massFlow, double density, double area) {
   return flux * flux / (2 * density);
 }
 
+// With what creeps through a hole, which loses 24·μ·Q/d³ by its viscosity alone (Sampson, 1891),
+// and on its way through a bore what it does in a pipe.
+double WithCreeping(double loss, const TRestrictionInput& input, double bore, double length = 0) {
+  const auto perFlow = [&](double diameter) {
+    return (24 + 128 / std::numbers::pi * length / diameter) / (diameter * diameter * diameter);
+  };
+  const double creeping = input.Viscosity * input.MassFlow / input.Density *
+                          (perFlow(bore) - perFlow(input.PipeDiameter));
+  return std::hypot(loss, creeping);
+}
+
 }  // namespace
 
 // ISO 5167-2.
 TOrificeLoss CalculateOrificeLoss(const TRestrictionInput& input, double bore) {
   if (!IsPossible(input, bore)) return {};
   const TOrificeTappings taps = CalculateTapDifferentials(input, bore);
-  return {.Loss = (1 - std::pow(bore / input.PipeDiameter, 1.9)) * taps.Corner, .Taps = taps};
+  const double loss = (1 - std::pow(bore / input.PipeDiameter, 1.9)) * taps.Corner;
+  return {.Loss = WithCreeping(loss, input, bore), .Taps = taps};
 }
 
 // Idelchik, Handbook of Hydraulic Resistance, diagram 4-15.
@@ -39,8 +52,11 @@ double CalculateThickOrificeLoss(const TRestrictionInput& input, double bore, do
   constexpr double thinPlateCoefficient = 0.6;
   const double liquidDrop =
       (1 - Power4(bore / input.PipeDiameter)) * head / Square(thinPlateCoefficient);
-  return FiniteOr(
-      k * head * ExpansionFactor(input, bore, liquidDrop, CalculateOrificeExpansibilityFactor), 0);
+  const double loss =
+      k * head * ExpansionFactor(input, bore, liquidDrop, CalculateOrificeExpansibilityFactor);
+  // The rest of its length has its friction in K.
+  const double length = std::min(thickness, ReattachmentBores * bore);
+  return FiniteOr(WithCreeping(loss, input, bore, length), 0);
 }
 
 // ISO 5167-3:2003, whose loss is 2 to 5 % above that of the edition before.
@@ -56,7 +72,7 @@ double CalculateNozzleLoss(const TRestrictionInput& input, double throat, TNozzl
       liquidDrop * ExpansionFactor(input, throat, liquidDrop, CalculateNozzleExpansibilityFactor);
   const double root = std::sqrt(1 - ratio4 * (1 - c * c));
   const double jet = c * ratio * ratio;
-  return FiniteOr(tapDrop * (root - jet) / (root + jet), 0);
+  return FiniteOr(WithCreeping(tapDrop * (root - jet) / (root + jet), input, throat), 0);
 }
 
 double CalculateVenturiLoss(const TRestrictionInput& input, double throat,

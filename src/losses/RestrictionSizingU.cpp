@@ -220,11 +220,10 @@ double CalculateThickOrificeK(double diameterRatio, double thicknessRatio, doubl
   const double jet = 1 + 0.622 * (1 - 0.215 * b2 - 0.785 * b5);
   const double entry = 0.0696 * (1 - b5) * jet * jet;
   const double attached = (jet - 1) * (jet - 1) + (1 - b2) * (1 - b2);
-  constexpr double reattachment = 1.4;  // bore lengths until the jet fills the bore
-  if (thicknessRatio > reattachment) {
-    return entry + attached + (thicknessRatio - reattachment) * frictionFactor;
+  if (thicknessRatio > ReattachmentBores) {
+    return entry + attached + (thicknessRatio - ReattachmentBores) * frictionFactor;
   }
-  const double t = thicknessRatio / reattachment;
+  const double t = thicknessRatio / ReattachmentBores;
   const double free = std::pow(std::max(1 - 0.5 * std::pow(t, 2.5) - 0.5 * t * t * t, 0.0), 4.5);
   return (jet - b2) * (jet - b2) * free + entry + attached * (1 - free);
 }

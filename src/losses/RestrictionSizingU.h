@@ -88,4 +88,6 @@ struct TVenturiShape {
 };
 TRestrictionSize SizeVenturiThroat(const TRestrictionInput& input, const TVenturiShape& shape);
 TRestrictionSize SizeThickOrificeBore(const TRestrictionInput& input, double plateThickness);
+// So many bore lengths behind the edge the jet fills the bore again.
+inline constexpr double ReattachmentBores = 1.4;
 double CalculateThickOrificeK(double diameterRatio, double thicknessRatio, double frictionFactor);

@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "losses/ExpandedStatesU.h"
 #include "losses/PipeMathU.h"
 #include "losses/TwoPhaseLossU.h"
 #include "platform/FloatGuardU.h"
@@ -136,7 +137,8 @@ TTwoPhaseLossResult WholePipeLoss(const TTwoPhaseInput& pipe) {
 // of the pressure.
 class TExpandingFlow {
  public:
-  TExpandingFlow(const TTwoPhaseInput& pipe, const TPipeFluid& fluid) : FPipe(pipe), FFluid(fluid) {
+  TExpandingFlow(const TTwoPhaseInput& pipe, const TPipeFluid& fluid, TExpandedStates& states)
+      : FPipe(pipe), FFluid(fluid), FStates(states) {
     constexpr double leastEndShare = 0.05;  // while the pressures are not settled
     const double inlet = pipe.StagnationPressure;
     FEnd = pipe.EndPressure != 0 ? std::max(pipe.EndPressure, leastEndShare * inlet) : inlet;
@@ -176,7 +178,8 @@ class TExpandingFlow {
     if (IsFalling()) {
       TTwoPhaseInput faster = FPipe;
       faster.MassFlow *= SecondFlowRatio;
-      result.SecondLoss = result.PressureLoss + TExpandingFlow(faster, FFluid).FInlet - FInlet;
+      result.SecondLoss =
+          result.PressureLoss + TExpandingFlow(faster, FFluid, FStates).FInlet - FInlet;
       result.InletPerOutlet = FInletPerOutlet;
     } else {
       result.SecondLoss = SecondLossOf(result);
@@ -447,25 +450,25 @@ class TExpandingFlow {
                               : state.Density / (1 + gas * growth);
   }
 
-  TEnthalpyState FlashAt(double pressure, double heat) const {
-    return FFluid.Flash({FPipe.Temperature, FPipe.Quality, FPipe.PhaseState},
-                        FPipe.StagnationPressure, pressure, heat);
-  }
   double DensityAt(double pressure) const {
-    if (!(pressure > 0)) return FPipe.Density;
-    const TEnthalpyState flashed = FlashAt(pressure, 0);
-    return CalculateHomogeneousDensity(FFluid.PhaseDensities(flashed.Temperature, pressure),
-                                       flashed.Quality);
+    return pressure > 0 ? FStates.DensityAt(pressure) : FPipe.Density;
+  }
+  TExpandedStates::TState StateWith(double heat, double pressure) const {
+    if (heat == 0) return FStates.At(pressure);
+    const TEnthalpyState state = FFluid.Flash({FPipe.Temperature, FPipe.Quality, FPipe.PhaseState},
+                                              FPipe.StagnationPressure, pressure, heat);
+    return {state.Temperature, state.Quality,
+            FFluid.TwoPhaseProperties(state.Temperature, pressure)};
   }
 
   // The pipe with the fluid as it is at a static pressure, after a part of the way.
   TTwoPhaseInput InputAt(double pressure, double way) const {
     TTwoPhaseInput here = FPipe;
     if (!(pressure > 0)) return here;
-    const TEnthalpyState flashed = FlashAt(pressure, way * FPipe.Heat);
-    here.Quality = flashed.Quality;
-    here.Temperature = flashed.Temperature;
-    here.Fluid = FFluid.TwoPhaseProperties(flashed.Temperature, pressure);
+    const TExpandedStates::TState state = StateWith(way * FPipe.Heat, pressure);
+    here.Quality = state.Quality;
+    here.Temperature = state.Temperature;
+    here.Fluid = state.Fluid;
     DefaultTwoPhaseSpecificHeats(here.Fluid);
     here.Density = CalculateHomogeneousDensity(here.Fluid, here.Quality);
     return here;
@@ -486,6 +489,7 @@ class TExpandingFlow {
 
   const TTwoPhaseInput& FPipe;
   const TPipeFluid& FFluid;
+  TExpandedStates& FStates;
   double FEnd = 0;  // the pressure there
   // Of a falling pipe
   double FInlet = 0;
@@ -498,7 +502,9 @@ class TExpandingFlow {
 TTwoPhaseLossResult CalculateTwoPhasePressureLoss(const TTwoPhaseInput& pipe,
                                                   const TPipeFluid& fluid, TPipeProfile* profile) {
   if (!(pipe.Diameter > 0 && pipe.Area > 0 && std::abs(pipe.MassFlow) > 0)) return {};
-  TTwoPhaseLossResult result = TExpandingFlow(pipe, fluid).Result(profile);
+  TExpandedStates states(fluid, {pipe.Temperature, pipe.Quality, pipe.PhaseState},
+                         pipe.StagnationPressure);
+  TTwoPhaseLossResult result = TExpandingFlow(pipe, fluid, states).Result(profile);
   // The pattern of the map is shown with every method.
   if (profile) result.FlowPattern = DetermineLinkFlowPattern(pipe).Pattern;
   result.UpdateOutlet = true;
@@ -537,8 +543,14 @@ std::optional<TChokedEnd> FindChokedEnd(const TTwoPhaseInput& pipe, const TPipeF
   if (!(velocityPressure > slow * end)) return {};
   constexpr double far = 0.6;
   double low = far * end, high = inlet;
-  const double excessOutside = at(low).Excess;
-  if (!(excessOutside > 0)) return {};
+  TExit outside = at(low);
+  const double excessOutside = outside.Excess;
+  // With its speed, what chokes far below the pressure outside may still need some of that.
+  constexpr double none = 0.5;
+  while (outside.Excess <= 0 && low > LeastExitShare * end &&
+         low + flux * flux * outside.Volume / 2 > none * end)
+    outside = at(low *= far);
+  if (!(outside.Excess > 0)) return {};
   const auto isNarrow = [&] { return !(high - low > precision * high); };
   TExit exit = at(high);
   if (exit.Excess > 0) {
@@ -549,7 +561,7 @@ std::optional<TChokedEnd> FindChokedEnd(const TTwoPhaseInput& pipe, const TPipeF
   } else {
     // By halves; the states of a mixture take long to find, so mostly by secants of the logarithms
     // there. Where one side stays, its excess counts half, or it would do so to the end.
-    double ofLow = excessOutside;
+    double ofLow = outside.Excess;
     double ofHigh = exit.Excess;
     bool wasTooLow = false;
     for (int pass = 0; pass < mostPasses && !isNarrow(); ++pass) {
@@ -558,6 +570,10 @@ std::optional<TChokedEnd> FindChokedEnd(const TTwoPhaseInput& pipe, const TPipeF
       const double way = std::clamp(ofLow / (ofLow - ofHigh), least, 1 - least);
       const double pressure = isByHalves ? std::sqrt(low * high) : low * std::pow(high / low, way);
       exit = at(pressure);
+      if (std::abs(exit.Excess) < precision) {
+        high = pressure;
+        break;
+      }
       const bool isTooLow = exit.Excess > 0;
       if (pass > 0 && isTooLow == wasTooLow) (isTooLow ? ofHigh : ofLow) /= 2;
       (isTooLow ? low : high) = pressure;
@@ -570,6 +586,7 @@ std::optional<TChokedEnd> FindChokedEnd(const TTwoPhaseInput& pipe, const TPipeF
     return fluid.Flash(entering, inlet, pressure, pipe.Heat).Quality > 0;
   };
   if (!boilsAt(high)) {
+    if (!(excessOutside > 0)) return {};
     low = far * end;
     for (int pass = 0; pass < mostPasses && !isNarrow(); ++pass) {
       const double middle = std::sqrt(low * high);

@@ -10,7 +10,7 @@ enum TCompositeChartType : int { ccGradeLines = 0, ccBoosters = 1 };
 enum TBoosterCombination : int { bcSeries = 0, bcParallel = 1 };
 enum TPathSearchResult : int { psFound = 0, psNoPath = 3 };
 
-// A node of the path. Grade lines are heads above elevation 0 in m of fluid.
+// A node of the path. Grade lines are heads above elevation 0, in m of the densest fluid on it.
 struct TPathNode {
   int NodeId = 0;
   double Elevation = 0;  // m

@@ -1,4 +1,7 @@
 // What the solver needs to know before it starts, and what charts show along a flow path.
+#include <algorithm>
+#include <cmath>
+
 #include "foundation/AtmosphereU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
@@ -117,18 +120,15 @@ QVector<int> TNetwork::AddPipeConnections(const QVector<int>& nodes) const {
   return elements;
 }
 
-TPathNode TNetwork::GradeLinesAt(int id) {
+TPathNode TNetwork::GradeLinesAt(int id, double density) {
   const TElementRow node = Row(id);
   const int kind = node.Kind();
   const double atmosphere = CurrentAtmosphere().At(GetElevationInMetres(node));
   const auto heads = [&](int pressureIn, int pressureOut) {
     const double in = node.Float(pressureIn);
     const double out = node.Float(pressureOut);
-    const double densityIn = node.Float(fmCalculatedDensity);
-    const double densityOut = node.Float(fmCalculatedOutDensity);
-    return std::pair(
-        HeadOf(in, densityIn, atmosphere),
-        HeadOf(out > 0 ? out : in, densityOut > 0 ? densityOut : densityIn, atmosphere));
+    return std::pair(HeadOf(in, density, atmosphere),
+                     HeadOf(out > 0 ? out : in, density, atmosphere));
   };
   const auto [stagnationIn, stagnationOut] = heads(fmStagnationPressure, fmOutStagnationPressure);
   const auto [staticIn, staticOut] = heads(fmStaticPressure, fmOutStaticPressure);
@@ -136,11 +136,15 @@ TPathNode TNetwork::GradeLinesAt(int id) {
   const QVector<int> pipes = GetAttachedPipeNumbers(id);
   double velocityIn = 0;
   double velocityOut = 0;
-  for (int pipe : pipes) {
+  for (int pipeId : pipes) {
     // There the liquid stands still, and both lines start at its level.
     if (kind == ekAccumulator) break;
-    const bool flowsHere = Row(pipe).Integer(fmCalculatedExitNodeNumber) == id;
-    (flowsHere ? velocityIn : velocityOut) = Row(pipe).Float(fmVelocity);
+    const TElementRow pipe = Row(pipeId);
+    const bool flowsHere = pipe.Integer(fmCalculatedExitNodeNumber) == id;
+    const double own = pipe.Float(fmCalculatedDensity);
+    // With which the fluid of the heads has as much energy
+    (flowsHere ? velocityIn : velocityOut) =
+        pipe.Float(fmVelocity) * (own > 0 && density > 0 ? std::sqrt(own / density) : 1);
   }
 
   TPathNode result;
@@ -173,8 +177,14 @@ void TNetwork::ChartFlowPath(TCompositeChartObject& chart) {
     chart.ErrCode = psNoPath;
     return;
   }
+  // One fluid for all heads, or the lines would leap where it boils or expands. The densest one
+  // makes least of what a gas rises.
+  double density = 0;
+  for (const int id : *path)
+    density = std::max(
+        {density, Row(id).Float(fmCalculatedDensity), Row(id).Float(fmCalculatedOutDensity)});
   for (qsizetype i = 0; i < path->size(); ++i) {
-    chart.Nodes.append(GradeLinesAt(path->at(i)));
+    chart.Nodes.append(GradeLinesAt(path->at(i), density));
     if (i == 0) continue;
     const int pipe = FData.PipeBetween(path->at(i - 1), path->at(i));
     chart.Pipes.append({pipe, MetresOf(Row(pipe), fmPipeLength, fmPipeLengthUnit)});

@@ -392,6 +392,11 @@ TEnthalpyState OutletState(const TPPMixture& mixture, const TStateChange& change
   return TExpansion(mixture).OutletState(change);
 }
 
+double CoolingByThrottling(const TPPMixture& mixture, const TEnthalpyState& gas, double PinPa,
+                           double fall) {
+  return (gas.Temperature - OutletState(mixture, {gas, PinPa, PinPa - fall}).Temperature) / fall;
+}
+
 double TExpansion::InletEnthalpy(const TStateChange& change) {
   const TEnthalpyState &in = change.Inlet, &last = FLast.Inlet;
   const bool isSame = in.Temperature == last.Temperature && in.Quality == last.Quality &&

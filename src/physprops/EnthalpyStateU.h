@@ -46,6 +46,9 @@ bool FollowsEnthalpy(const TPPMixture& mixture, const TStateChange& change);
 double OutletEnthalpy(const TPPMixture& mixture, const TStateChange& change);
 // A phase that somebody has set stays as it is.
 TEnthalpyState OutletState(const TPPMixture& mixture, const TStateChange& change);
+// K/Pa that a gas cools, on the mean, as it is throttled by some of its pressure.
+double CoolingByThrottling(const TPPMixture& mixture, const TEnthalpyState& gas, double PinPa,
+                           double fall);
 
 // What a flow becomes at one pressure after another, as along a pipe. Each state of a mixture tells
 // where the next one is to be found, which saves most of the work.

@@ -157,6 +157,7 @@ void TBoundaryPair::AssignPairResults(const TElementRow& element) {
                            .Velocity = PairOutVelocity(),
                            .Area = FPairOutCSA},
                    .Gas = supply.FGas,
+                   .Mixture = supply.FFluid,
                    .MassFlow = std::abs(supply.FMassFlow),
                    .PressureLoss = in.StagnationPressure - out.StagnationPressure,
                    .HeatTransferred =

@@ -491,7 +491,8 @@ void TBoundaryNode::AssignResults(const TElementRow& element) {
     direction = isSupply ? -1 : 1;
     staticPressure =
         isSupply ? pipe->StaticPressure() : FState.StagnationPressure - pipe->OutVelocityPressure();
-    if (FOriginalKind == ekAccumulator) staticPressure = FState.StagnationPressure;
+    if (FOriginalKind == ekAccumulator || (!isSupply && pipe->ExpandsOutside()))
+      staticPressure = FState.StagnationPressure;
     element.SetFloat(fmStaticPressure, staticPressure);
   }
   element.SetInteger(fmCalculatedFlowDirection, direction);

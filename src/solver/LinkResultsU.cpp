@@ -114,8 +114,10 @@ void TResistancePipe::AssignResults(const TElementRow& element) {
                            .Density = outDensity,
                            .Viscosity = OutletViscosity(),
                            .Velocity = outVelocity,
-                           .Area = FOutCSA},
+                           .Area = FOutCSA,
+                           .ChokedPressure = ExpandsOutside() ? FExitStaticPressure : 0},
                    .Gas = Gas(),
+                   .Mixture = FSupplyNode->FFluid,
                    .MassFlow = flow,
                    .PressureLoss = FPressureLoss,
                    .HeatTransferred = FHeatLossModel != hlNone ? std::abs(FHeatTransferred) : 0};

@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr int MostBoils = 2;
+constexpr int MostBoils = 10;
 constexpr double LargestJouleThomson = 1e-4;  // °C/Pa; steam of 1 bar has half of it
 
 using TInPipes = std::span<TResistancePipe* const>;
@@ -453,8 +453,10 @@ void TBaseNode::TakeLiquidProperties(const TLiquidProperties& liquid) {
 double TBaseNode::PhasePressure(double pressure) const {
   // Pressures on the way to the solution may be lower than any that the network ends with, and a
   // cold liquid that boils there takes the flows away from it. Where it keeps boiling and
-  // condensing there is no steady state with vapour.
-  const bool staysLiquid = !Context().CanConverge() || FBoilCount > MostBoils || !FBoilsInVacuum;
+  // condensing there is no steady state with vapour. A vacuum that the user entered is one from the
+  // start.
+  const bool staysLiquid = FKind != ekKnownPressure &&
+                           (!Context().CanConverge() || FBoilCount > MostBoils || !FBoilsInVacuum);
   return pressure > 0 && !staysLiquid ? pressure : std::max(pressure, AtmosphericPressure());
 }
 

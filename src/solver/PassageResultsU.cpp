@@ -4,6 +4,8 @@
 #include <cmath>
 
 #include "network/ElementU.h"
+#include "physprops/EnthalpyStateU.h"
+#include "solver/SolverMixtureU.h"
 
 namespace {
 
@@ -93,6 +95,15 @@ double TPassageEnd::StaticTemperature() const {
   return heat > 0 ? Fluid.Temperature - Velocity * Velocity / (2 * heat) : Fluid.Temperature;
 }
 
+// K/Pa. The flow has cooled by that on its way.
+double TPassage::JouleThomsonCoefficient() const {
+  constexpr double fall = 0.01;  // of the pressure
+  const TFluidState& gas = In.Fluid;
+  if (!Mixture || !IsGasPhase(gas.PhaseState)) return 0;
+  return CoolingByThrottling(Mixture->Mixture(), {gas.Temperature, 1, gas.PhaseState},
+                             In.StagnationPressure, fall * In.StagnationPressure);
+}
+
 void TPassage::Write(const TElementRow& element) const {
   WriteEnd(element, Inlet, In, MassFlow);
   WriteEnd(element, Outlet, Out, MassFlow);
@@ -101,7 +112,7 @@ void TPassage::Write(const TElementRow& element) const {
                      {fmStaticPressureLoss, In.StaticPressure() - Out.StaticPressure()},
                      {fmStagnationPressureLoss, In.StagnationPressure - Out.StagnationPressure},
                      {fmCalculatedHeatTransferred, HeatTransferred},
-                     {fmJTCoefficient, Gas.JouleThomsonCoefficient},
+                     {fmJTCoefficient, JouleThomsonCoefficient()},
                      {fmCompressibilityFactorZ, Gas.Compressibility},
                      {fmMolecularWeightMW, Gas.MolecularWeight},
                      {fmSpecificHeatRatioCpCv, Gas.SpecificHeatRatio}});

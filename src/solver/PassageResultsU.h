@@ -5,6 +5,7 @@
 #include "solver/FluidStateU.h"
 
 class TElementRow;
+class TNodeMixture;
 
 struct TPassageEnd {
   const TFluidState& Fluid;
@@ -15,9 +16,12 @@ struct TPassageEnd {
   double Velocity = 0;
   double Area = 0;
   double MachNumber = 0;
+  double ChokedPressure = 0;  // static, where the flow gets that of its surroundings only outside
 
   double VelocityPressure() const { return Density * Velocity * Velocity / 2; }
-  double StaticPressure() const { return StagnationPressure - VelocityPressure(); }
+  double StaticPressure() const {
+    return ChokedPressure > 0 ? ChokedPressure : StagnationPressure - VelocityPressure();
+  }
   // The faster it flows, the colder it is.
   double StaticTemperature() const;
 };
@@ -26,11 +30,15 @@ struct TPassage {
   TPassageEnd In;
   TPassageEnd Out;
   const TGasState& Gas;
+  const TNodeMixture* Mixture = nullptr;
   double MassFlow = 0;
   double PressureLoss = 0;
   double HeatTransferred = 0;
 
   void Write(const TElementRow& element) const;
+
+ private:
+  double JouleThomsonCoefficient() const;
 };
 
 // Of an element through which nothing flows.

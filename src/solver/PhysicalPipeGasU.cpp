@@ -41,11 +41,23 @@ double TPhysicalPipe::CoolingOnTheWay() const {
   const double fall = std::clamp(inlet - FDemandNode->FState.StagnationPressure, leastFall * inlet,
                                  mostFall * inlet);
   const TEnthalpyState gas{in.Temperature, 1, in.PhaseState};
-  const TPPMixture& mixture = FSupplyNode->FFluid->Mixture();
-  return (in.Temperature - OutletState(mixture, {gas, inlet, inlet - fall}).Temperature) / fall;
+  return CoolingByThrottling(FSupplyNode->FFluid->Mixture(), gas, inlet, fall);
+}
+
+// What counts as the vapour of a separator, and is far too cold for that on the way to the
+// solution.
+bool TPhysicalPipe::IsCondensedGas() const {
+  constexpr double ofLiquids = 0.1;  // up to which they are compressible; no gas falls below 0.2
+  const double compressibility = Gas().Compressibility;
+  return compressibility > 0 && compressibility < ofLiquids;
 }
 
 double TPhysicalPipe::GetGasPressureLoss() {
+  if (IsCondensedGas()) {
+    FIsFast = false;
+    FSonicState = TSonicState::ssBelowSonic;
+    return TakePipeLoss(CalculateDarcyPressureLoss(LossInput()));
+  }
   FPressureLossCorrelationName = "Duxbury";
   if (FMassFlow == 0) return FPressureLoss;
   if (FSpecial) FSpecial->Surroundings.FixedHeatTransferred = FixedHeat();
@@ -346,7 +358,7 @@ void TPhysicalPipe::ReleaseChokedExit() {
                          (FSupplyNode->FKind == ekKnownPressure) &&
                          static_cast<TBoundaryNode*>(FSupplyNode)->FIsSonic;
   // Nor does a dense gas that may condense choke as one.
-  const bool isDense = !FDemandNode->IsChokedUser() && ChangesByEnthalpy();
+  const bool isDense = !FDemandNode->IsChokedUser() && (ChangesByEnthalpy() || IsCondensedGas());
   if (!hasTurned && IsGasPhase(Inlet().PhaseState) && !isDense) return;
   FSonicState = TSonicState::ssBelowSonic;
   const int end = FDemandNode->FKind;

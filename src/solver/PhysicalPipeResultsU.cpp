@@ -114,10 +114,6 @@ void TPhysicalPipe::AssignResults(const TElementRow& element) {
   if (IsTwoPhase(phase) || IsTwoPhase(FOut.PhaseState)) AssignTwoPhaseResults(element);
   AssignWallResults(element);
   if (FHeatLossModel != hlNone && FSpecial) AssignHeatResults(element);
-  if (ExpandsOutside()) {
-    element.SetFloat(fmOutStaticPressure, FExitStaticPressure);
-    element.SetFloat(fmStaticPressureLoss, element.Float(fmStaticPressure) - FExitStaticPressure);
-  }
   AddMaxPressureWarning(element);
   element.SetText(fmComponentWarnings, WarningText());
 
@@ -141,6 +137,10 @@ void TPhysicalPipe::AssignResults(const TElementRow& element) {
 }
 
 bool TPhysicalPipe::ExpandsOutside() const {
+  return IsGasChokedAtExit() || (FSpecial && FSpecial->Phases.ChokedDensity > 0);
+}
+
+bool TPhysicalPipe::IsGasChokedAtExit() const {
   return IsGasPhase(FOut.PhaseState) && FOut.SonicVelocity > 0 &&
          FExitVelocity >= FOut.SonicVelocity && FDemandNode->FAttachedPipes.size() > 1;
 }
@@ -159,7 +159,7 @@ void TPhysicalPipe::AddWarnings() {
       FReynoldsNo < options.Friction.TurbulentStart)
     AddWarning(swCriticalFlowRegime);
   // A boundary of its own tells so itself.
-  if (ExpandsOutside()) AddWarning(swChokedAtPipeExit);
+  if (IsGasChokedAtExit()) AddWarning(swChokedAtPipeExit);
   if (1.01 * FLength < std::abs(FDemandNode->FElevation - FSupplyNode->FElevation))
     AddWarning(swPipeShorterThanRise);
   if (FFrictionLossEquation == fmoHazenWilliams) {

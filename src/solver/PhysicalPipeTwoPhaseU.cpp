@@ -14,24 +14,30 @@
 #include "solver/SeparatorsU.h"
 #include "solver/SolverMixtureU.h"
 
+double TPhysicalPipe::BoilingPressure() const {
+  const TNodeMixture* fluid = FSupplyNode->FFluid;
+  const TFluidState& in = Inlet();
+  return fluid && fluid->Count() > 1 ? fluid->BoilingPressure(in.Temperature) : in.VaporPressure;
+}
+
 // What a liquid needs at the end of its pipe above the pressure at which it boils, or it would do
 // so for the speed with which it leaves. Cold ones, which would only boil in a vacuum, are let
 // through with a warning, and a flow that was asked for is what it is.
 double TPhysicalPipe::HeadToLeaveWith(double end) const {
   const TFluidState& in = Inlet();
   const double head = Square(FMassFlow / FCSA) / (2 * in.Density);
-  const bool mayBoil = in.VaporPressure > FDemandNode->AtmosphericPressure() &&
-                       end < in.VaporPressure + head && EndsAtKnownPressure();
+  const double boiling = BoilingPressure();
+  const bool mayBoil =
+      boiling > FDemandNode->AtmosphericPressure() && end < boiling + head && EndsAtKnownPressure();
   return mayBoil ? head : 0;
 }
 
 bool TPhysicalPipe::BoilsAsItFalls(double end, double head) const {
-  const TFluidState& in = Inlet();
-  if (!(WeightOf(1) > 0) || HeatTaken(FMassFlow) != 0 ||
-      in.VaporPressure < FDemandNode->AtmosphericPressure())
-    return false;
-  const double inlet = end + FPressureLoss - WeightOf(in.Density);
-  return inlet < in.VaporPressure || end < in.VaporPressure + head;
+  if (!(WeightOf(1) > 0) || HeatTaken(FMassFlow) != 0) return false;
+  const double boiling = BoilingPressure();
+  if (boiling < FDemandNode->AtmosphericPressure()) return false;
+  const double inlet = end + FPressureLoss - WeightOf(Inlet().Density);
+  return inlet < boiling || end < boiling + head;
 }
 
 // It weighs what a liquid does on all of the way.
@@ -60,15 +66,11 @@ void TPhysicalPipe::BoilOnTheWay() {
     return;
   }
   const bool arrivesBoiling = IsTwoPhase(FOut.PhaseState) || IsGasPhase(FOut.PhaseState);
-  if (isHeated ? !arrivesBoiling : end >= in.VaporPressure + head) return;
+  const double inlet = in.StagnationPressure;
+  const double boiling = isHeated ? inlet : BoilingPressure();
+  if (isHeated ? !arrivesBoiling : end >= boiling + head) return;
 
   const TMixtureFluid fluid(*FSupplyNode->FFluid);
-  const double inlet = in.StagnationPressure;
-  const double boiling = isHeated            ? inlet
-                         : fluid.IsMixture() ? BubblePressure(FSupplyNode->FFluid->Mixture(),
-                                                              in.Temperature, std::max(inlet, end))
-                                             : in.VaporPressure;
-  if (!isHeated && end >= boiling + head) return;
   SetPipeOrientation();
   TTwoPhaseInput pipe = TwoPhaseInput();
   pipe.EndPressure = end;
@@ -195,7 +197,7 @@ TTwoPhaseInput TPhysicalPipe::TwoPhaseInput() const {
           .Gravity = options.Gravity,
           .Correlation = options.TwoPhaseCorrelation,
           .StagnationPressure =
-              isLiquid ? std::max(in.StagnationPressure, in.VaporPressure) : in.StagnationPressure,
+              isLiquid ? std::max(in.StagnationPressure, BoilingPressure()) : in.StagnationPressure,
           .EndPressure = FDemandNode->FState.StagnationPressure,
           .Temperature = in.Temperature,
           .Density = in.Density,
@@ -234,7 +236,6 @@ std::optional<TChokedEnd> TPhysicalPipe::ChokeAtEnd(TTwoPhaseInput& pipe) {
   phases.IsChoked = expands && choked->Pressure > end;
   // A flow that was asked for is what it is.
   if (!EndsAtKnownPressure()) return {};
-  if (phases.IsChoked) phases.ChokedDensity = choked->Density;
   // One pressure takes over from the other without a bend, at which flows would turn back. A liquid
   // has no part in either until it boils.
   const auto join = [end, &choked](double pressure) {
@@ -242,6 +243,10 @@ std::optional<TChokedEnd> TPhysicalPipe::ChokeAtEnd(TTwoPhaseInput& pipe) {
     return end * std::pow(1 + std::pow(pressure / end, ChokingPower), 1 / ChokingPower);
   };
   pipe.EndPressure = join(choked->Pressure);
+  if (phases.IsChoked) {
+    phases.ChokedDensity = choked->Density;
+    phases.ChokedPressure = pipe.EndPressure;
+  }
   return TChokedEnd{.Pressure = pipe.EndPressure,
                     .SecondPressure = join(choked->SecondPressure),
                     .Density = choked->Density,

@@ -66,6 +66,7 @@ class TPhysicalPipe final : public TResistancePipe {
   double DiameterFor(double gradient) const;
 
   bool IsBeyondChoking() const override;
+  bool ExpandsOutside() const override;
   void AssignResults(const TElementRow& element) override;
   void AssignDefaultResults(const TElementRow& element) override;
 
@@ -97,6 +98,7 @@ class TPhysicalPipe final : public TResistancePipe {
   bool UpdateChokedExit(const TGasPipeResult& choked);
   bool UpdateChokedInside(const TGasPipeResult& choked);
   bool IsGasAtAtmosphere() const;
+  bool IsCondensedGas() const;
   void SetChokedState(const TGasPipeResult& choked, double outlet);
   bool IsLeftOut();
   void ReleaseChokedExit();
@@ -108,6 +110,7 @@ class TPhysicalPipe final : public TResistancePipe {
   void KeepWay();
   void ReachOverTransition(double loss, double driving, double perPressure);
   void BoilOnTheWay();
+  double BoilingPressure() const;  // of the liquid that enters
   double HeadToLeaveWith(double end) const;
   bool BoilsAsItFalls(double end, double head) const;
   void BoilWhereItLeaves(const TChokedEnd& end);
@@ -132,7 +135,7 @@ class TPhysicalPipe final : public TResistancePipe {
   void TakeSolids();  // of the slurry that enters
   void QuickenSlide();
   // Whether gas leaves at the speed of sound, above the pressure of the node that it reaches.
-  bool ExpandsOutside() const;
+  bool IsGasChokedAtExit() const;
   void AddWarnings();
   void AddMaxPressureWarning(const TElementRow& element);
   void AssignTwoPhaseResults(const TElementRow& element);

@@ -18,8 +18,13 @@ bool KnowsItsVessel(const TResistancePipe& device) {
 
 }  // namespace
 
-void LevelUnfedNodes(const TSolverNetwork& network, double pressure) {
+void LevelUnfedNodes(const TSolverNetwork& network, const TResistancePipe& device) {
   const std::vector<char> isFed = FindFedNodes(network);
+  const TBaseNode& vessel = *device.FSupplyNode;
+  double pressure = vessel.FState.StagnationPressure;
+  // Its own may be any, too, and rises no further than it takes to lift the device.
+  const bool isKnown = vessel.FAttachedPipes.empty() || isFed[vessel.FInternalNumber];
+  if (!isKnown) pressure += std::min(device.MissingToLift(), 0.0);
   for (TBaseNode* node : network.Nodes)
     if (!isFed[node->FInternalNumber])
       node->SetStagnationPressure(std::max(pressure, node->AtmosphericPressure()));

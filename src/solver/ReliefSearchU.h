@@ -48,6 +48,6 @@ class TReliefSearch {
   const TBaseNode* FClosedSpace = nullptr;  // from which others force a flow through a device
 };
 
-// Lets all nodes whose pressure follows from no known one begin with this. Theirs may be any, and
-// would drive any flow.
-void LevelUnfedNodes(const TSolverNetwork& network, double pressure);
+// Lets all nodes whose pressure follows from no known one begin with that before this device, which
+// is about to lift. Theirs may be any, and would drive any flow.
+void LevelUnfedNodes(const TSolverNetwork& network, const TResistancePipe& device);

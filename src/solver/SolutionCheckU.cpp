@@ -59,7 +59,7 @@ class TSolutionCheck {
   // How far a relief device that has not lifted is above its set pressure, as a multiple of what
   // it may be.
   double LiftingShare(const TResistancePipe& link) const {
-    const double urge = link.FSupplyNode->HasPressure() ? link.UrgeToLift() : 0;
+    const double urge = KnowsPressure(*link.FSupplyNode) ? link.UrgeToLift() : 0;
     constexpr double tolerance = 0.03;  // of the set pressure, which no device keeps better
     // Where nothing leads on from it, it may as well stand open.
     return urge > 0 && LeadsOn(link) ? (urge - 1) / tolerance : 0;
@@ -100,6 +100,14 @@ class TSolutionCheck {
   }
 
  private:
+  // What lies between shut devices may have any pressure.
+  bool KnowsPressure(const TBaseNode& node) const {
+    const TBaseNode* on = node.FRestsOn;
+    if (!on || on->FAttachedPipes.empty()) return on;
+    if (FIsFed.empty()) FIsFed = FindFedNodes(FNetwork);
+    return FIsFed[on->FInternalNumber];
+  }
+
   const TIdleWays& IdleWays() const {  // which few networks need
     if (!FIdleWays) FIdleWays.emplace(FIdleLinks);
     return *FIdleWays;
@@ -183,14 +191,26 @@ class TSolutionCheck {
 
   // By how much heat changes the density of what stands in a link, at most.
   static double ChangeByHeat(const TResistancePipe& link) {
-    constexpr double most = 0.05;  // of the density, where it may take any share of a fixed heat
     const TFluidState& in = link.Inlet();
-    if (link.FHeatLossModel == hlFixedHeat || !link.FSupplyNode->FFluid) return most * in.Density;
-    const double changed =
-        link.FSupplyNode->FFluid->PP()
-            .Density(in.PhaseState, in.Temperature + link.FTemperatureChange, in.StagnationPressure)
-            .Value;
-    return FiniteOr(std::abs(changed - in.Density), 0);
+    constexpr double usual = 0.05;  // of the density
+    if (!link.FSupplyNode->FFluid) return usual * in.Density;
+    const TPPMixture& fluid = link.FSupplyNode->FFluid->Mixture();
+    const auto changeAt = [&](double temperature) {
+      const double changed =
+          fluid.PP().Density(in.PhaseState, temperature, in.StagnationPressure).Value;
+      return FiniteOr(std::abs(changed - in.Density), 0);
+    };
+    if (link.FHeatLossModel != hlFixedHeat)
+      return changeAt(in.Temperature + link.FTemperatureChange);
+    // The slower it flows, the larger its share of a fixed heat: it boils, or gets as cold as it
+    // can.
+    const bool mayBoil = link.FHeatDirection > 0 && IsLiquidPhase(in.PhaseState) &&
+                         HeatToEvaporate(fluid, in.Temperature) > 0;
+    if (mayBoil) return in.Density;
+    const double coldest = fluid.PP().MPtInC().Value;
+    const bool hasColdest = link.FHeatDirection < 0 && IsLiquidPhase(in.PhaseState) &&
+                            coldest > AbsoluteZero && coldest < in.Temperature;
+    return std::max(usual * in.Density, hasColdest ? changeAt(coldest) : 0);
   }
 
   // A flow that heat drives back whichever way it goes has no steady state. Its way has been shut
@@ -378,6 +398,7 @@ class TSolutionCheck {
   const std::span<TResistancePipe* const> FIdleLinks;
   const TSolveContext& FContext;
   mutable std::optional<TIdleWays> FIdleWays;
+  mutable std::vector<char> FIsFed;  // once a relief device asks
   double FLargestFlow = 0;
   double FNegligibleFlow = 0;
   double FTrickle = 0;  // up to which controllers take a flow for none

@@ -136,7 +136,14 @@ bool TSolveRun::RunIteration() {
       return FConverged = true;
     }
     if (!FindPressures()) {
-      FErrors.push_back(ceNotSolvable);
+      // Flows that take all pressure leave nothing to reckon with.
+      constexpr double vacuum = 1;  // Pa
+      const TBaseNode& lowest = **std::ranges::min_element(
+          FObjects.Nodes, {},
+          [](const TBaseNode* node) { return node->FState.StagnationPressure; });
+      const bool isEmpty = lowest.FState.StagnationPressure < vacuum;
+      if (isEmpty) ReportError(ceNegativePressure, lowest.ElementId());
+      FErrors.push_back(isEmpty ? ceNotConverged : ceNotSolvable);
       return FConverged = false;
     }
     UpdateFlows();

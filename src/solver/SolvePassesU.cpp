@@ -173,7 +173,7 @@ bool TSolveRun::UpdateReliefDevices() {
   const std::vector<TResistancePipe*> lifted =
       TReliefSearch(FObjects, FIdle, FControllers, FAllotment).Find();
   if (lifted.empty()) return false;
-  LevelUnfedNodes(FObjects, lifted.front()->Inlet().StagnationPressure);
+  LevelUnfedNodes(FObjects, *lifted.front());
   for (TResistancePipe* device : lifted) {
     const TBaseNode* vessel = device->FSupplyNode->FRestsOn;
     device->Lift(vessel && FControllers.IsPushed(*vessel));

@@ -111,8 +111,9 @@ TSolveResult TSolveRun::Run(int trial) {
 
 bool TSolveRun::IsWorthAnotherTrial() const {
   constexpr double mostWork = 1e6;  // iterations times links, about a second
-  // As many times as long a mixture takes that boils: it is parted again and again on its way.
-  constexpr double ofBoilingMixture = 500;
+  // A mixture that boils takes longer, since it is parted again and again on its way, and is worth
+  // some seconds.
+  constexpr double ofBoilingMixture = 100;
   const bool isWithoutEnd = FErrors.empty() && !NonConverged.empty();
   if ((FResult.Error != ceNotConverged && !isWithoutEnd) || IsCancelled) return false;
   const auto boiling = std::ranges::count_if(FObjects.Pipes, [](const TResistancePipe* link) {

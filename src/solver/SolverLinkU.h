@@ -206,6 +206,8 @@ class TResistancePipe : public TSolverAbstractBase {
   // Whether a boiling flow that was asked for is far from getting through: no pressure is left at
   // its end, or it would be faster than sound in its vapour.
   virtual bool IsBeyondChoking() const { return false; }
+  // Whether it holds more pressure at its end than there is behind it, as its flow has choked.
+  virtual bool ExpandsOutside() const { return false; }
   // How much more than it takes to open it there is at the pressures that have settled, 0 where it
   // stays as it is.
   virtual double UrgeToLift() const { return 0; }

@@ -84,6 +84,17 @@ bool TNodeMixture::FindLiquid(double temperature, double pressure,
   return true;
 }
 
+double TNodeMixture::BoilingPressure(double temperature) const {
+  const size_t key = std::hash<double>()(temperature);
+  TBoiling& known = FBoiling[(key ^ (key >> 17)) % FBoiling.size()];
+  if (known.Temperature == temperature) return known.Pressure;
+  known = {temperature, PP().VaporPressure(temperature).Value};
+  const double upper = 2 * known.Pressure;
+  if (Count() > 1 && MixturePhaseState(FMixture, temperature, upper) == psLiquid)
+    known.Pressure = BubblePressure(FMixture, temperature, upper);
+  return known.Pressure;
+}
+
 TNodeMixture& TMixturePool::New() {
   FMixtures.push_back(std::make_unique<TNodeMixture>());
   FMixtures.back()->FMixture.SetIncludeSteamTraps(FIncludeSteamTraps);
@@ -171,6 +182,7 @@ const TNodeMixture* TMixturePool::Fill(TNodeMixture*& place, double total) {
         place->FGasPropertiesDefined && share.Fluid->GasPropertiesDefined();
   }
   place->FRanges = {};
+  place->FBoiling = {};
   ++place->FVersion;
   return place;
 }

@@ -32,6 +32,9 @@ class TNodeMixture {
   // interpolated between the ends of the range, which is exact to seven digits. False when it is
   // not, or when the range was not met before: the caller then asks PP().
   bool FindLiquid(double temperature, double pressure, TLiquidProperties& properties) const;
+  // Below which a liquid of this temperature boils. The vapour pressures of the parts of a mixture
+  // tell it only nearly, and a pipe would have its phases later than the node where it ends.
+  double BoilingPressure(double temperature) const;
 
  private:
   friend class TMixturePool;
@@ -49,6 +52,11 @@ class TNodeMixture {
   bool FGasPropertiesDefined = false;
   int FVersion = 0;
   mutable std::array<TLiquidRange, 16> FRanges;
+  struct TBoiling {
+    double Temperature = -1e9;
+    double Pressure = 0;
+  };
+  mutable std::array<TBoiling, 16> FBoiling;
 };
 
 // Owns the mixtures of one solve.

@@ -139,9 +139,9 @@ TEST(AddInfo, DefaultsOfTheKinds) {
   EXPECT_EQ(TAddInfoValve(619).MultiwayType, 3);
   const struct {
     double Xt, Recovery, Laminar, Style;
-  } factors[] = {{0.1, 0.55, 1.3, 1},    {0.19, 0.5, 1.3, 1}, {0.29, 0.5, 1.3, 1},
-                 {0.5, 0.68, 0.97, 0.7}, {0.6, 0.8, 1.1, 1},  {0.65, 0.8, 1.1, 1},
-                 {0.74, 0.85, 1.1, 1},   {0.75, 0.9, 1, 1}};
+  } factors[] = {{0.1, 0.55, 1.3, 1},     {0.19, 0.5, 1.3, 1},   {0.29, 0.5, 1.3, 1},
+                 {0.5, 0.68, 0.97, 0.5},  {0.6, 0.8, 1.1, 0.42}, {0.65, 0.8, 1.1, 0.42},
+                 {0.74, 0.85, 1.1, 0.46}, {0.75, 0.9, 1, 0.41}};
   for (const auto& [xt, recovery, laminar, style] : factors) {
     const TAddInfoControlValve valve(xt);
     EXPECT_EQ(valve.PressureRecoveryFactor, recovery) << xt;

@@ -112,6 +112,16 @@ TEST_F(TDocumentTest, KeepsItsResultsWhenDrawingsComeAndGo) {
   EXPECT_EQ(document.CalculationStatus(), csCalculationOK);
 }
 
+TEST_F(TDocumentTest, SelectsNothingButWhatComesBack) {
+  TDocument document;
+  const TPipeline line(document.Network());
+  document.SelectOnly({line.End});
+  DeleteSelection(document);
+  document.SelectOnly({line.Tank});
+  ASSERT_TRUE(document.Undo());
+  EXPECT_EQ(document.Network().Selection().GetSelectedElementNumbers(), QVector<int>{line.End});
+}
+
 TEST_F(TDocumentTest, TakesBackAnEditThatFails) {
   TDocument document;
   TPipeline line(document.Network());
@@ -272,7 +282,8 @@ TEST_F(TDocumentTest, HasNoResultsWhereNothingWasSolved) {
   reopened.Open(Path("failed.RV3"));
   ASSERT_GE(reopened.Messages().Count(), 1);
   const TMessageItem& message = reopened.Messages().Items()[0];
-  EXPECT_TRUE(message.Text.endsWith("Calculate it again to see why.")) << message.Text.toStdString();
+  EXPECT_TRUE(message.Text.endsWith("Calculate it again to see why."))
+      << message.Text.toStdString();
   EXPECT_EQ(MessageNote(message), QString());
   document.Network().Row(line.Tank).SetInteger(fmStatus, esOpen);
   ASSERT_EQ(document.Calculate(), crSolved);

@@ -69,6 +69,21 @@ TEST_F(TEditing, DeletingAndPastingAreOneStepEach) {
   EXPECT_EQ(Network.NodeCount(), 4);
 }
 
+TEST_F(TEditing, PastedElementsHaveNoResultsYet) {
+  const TPipeline line(Network);
+  ASSERT_EQ(Document.Calculate(), crSolved);
+  Network.Row(line.Pipe).SetText(fmComponentWarnings, QStringLiteral("27"));
+  TNetworkClipboard clipboard;
+  Network.InternalGetClipDataEx(clipboard, false);
+  Paste(Document, clipboard, {800, 800});
+  for (const int pipe : Network.GetPipeNumbers()) {
+    const bool isPasted = pipe != line.Pipe;
+    EXPECT_EQ(Network.Row(pipe).Float(fmInternalFlow) == 0, isPasted);
+    EXPECT_EQ(Network.Row(pipe).Text(fmComponentWarnings).isEmpty(), isPasted);
+    EXPECT_EQ(Network.Row(pipe).Float(fmPipeLength), 50);
+  }
+}
+
 TEST_F(TEditing, ACopiedChartShowsTheElementThatWasCopiedWithIt) {
   const int pump = Node(ekPump, 300);
   TChartObject chart;

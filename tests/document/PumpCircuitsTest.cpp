@@ -128,6 +128,74 @@ TEST_F(TPumpCircuits, SuckNoVapour) {
   EXPECT_EQ(Document.Calculate(), ceNegativePressure);
 }
 
+// A refrigerant of several components, too, boils where it is heated and condenses where it cools.
+TEST_F(TPumpCircuits, EvaporateAndCondenseMixtures) {
+  const int separator = Place(ekAccumulator), evaporator = Place(ekShellAndTubeExchanger);
+  const int compressor = Place(ekPDCompressor), condenser = Place(ekShellAndTubeExchanger);
+  const int receiver = Place(ekAccumulator), end = Place(ekKnownPressure);
+  Join({separator, compressor, condenser, receiver});
+  TNetwork& network = Document.Network();
+  const int suction = network.GetAttachedPipeNumbers(separator).value(0);
+  Join({separator, Place(ekPump), evaporator, end});
+  const struct {
+    int Node;
+    double Temperature, Pressure;
+  } boundaries[] = {{separator, -10, 2.6}, {end, -10, 2.6}, {receiver, 35, 9.8}};
+  for (const auto& boundary : boundaries) {
+    SetNodeFluidByName(network, boundary.Node, "LPG mixture");
+    network.Row(boundary.Node)
+        .SetProperties({{fmBoundaryTemperature, boundary.Temperature},
+                        {fmBoundaryPressureUnit, utBarAbsolute},
+                        {fmBoundaryPressure, boundary.Pressure}});
+  }
+  TAccumulatorAttachedPipesArray pipes;
+  network.FillAccumulatorPipeConnectionData(separator, pipes, false);
+  pipes[0].PipeNumber = suction;
+  pipes[0].BranchHeight = 1.5;
+  network.UpdateAccumulatorPipeConnectionData(separator, pipes);
+  network.Row(compressor)
+      .SetProperties({{fmAutoSize, 1},
+                      {fmSelectionDesignFlowUnit, utKilogramPerSecond},
+                      {fmSelectionDesignFlow, 0.28},
+                      {fmHeatLossModel, hlAdiabatic}});
+  for (const auto& [exchanger, watt] : {std::pair{evaporator, -2e5}, {condenser, 6e4}})
+    network.Row(exchanger).SetProperties({{fmHeatLossModel, hlFixedHeat},
+                                          {fmHeatDirection, watt > 0 ? 1 : -1},
+                                          {fmHeatTransferred, std::abs(watt)}});
+  ASSERT_EQ(Document.Calculate(), crSolved);
+  // J/kg and J/(kg·K) of propane and butane
+  constexpr double latent = 370e3, capacity = 2400;
+  const TElementRow boiling = network.Row(evaporator), condensing = network.Row(condenser);
+  const double heat = 2e5 / boiling.Float(fmInternalFlow);
+  const double warms = boiling.Float(fmOutTemperature) - boiling.Float(fmTemperature);
+  EXPECT_NEAR(latent * boiling.Float(fmOutTwoPhaseQuality) + capacity * warms, heat, 0.1 * heat);
+  EXPECT_LT(warms, 12);
+  EXPECT_NEAR(condensing.Float(fmOutTwoPhaseQuality), 1 - 6e4 / latent / 0.28, 0.1);
+  EXPECT_GT(condensing.Float(fmOutTemperature), 20);
+}
+
+// The vapour behind the evaporator weighs next to nothing, but liquid has to get there first.
+TEST_F(TPumpCircuits, LiftLiquidThatBoilsBehindThem) {
+  const int source = Place(ekKnownPressure), pump = Place(ekPump);
+  const int evaporator = Place(ekShellAndTubeExchanger), end = Place(ekKnownPressure);
+  Join({source, pump, evaporator, end});
+  SetPipes({{fmPipeLength, 20.0}});
+  TNetwork& network = Document.Network();
+  for (const int boundary : {source, end}) {
+    SetNodeFluidByName(network, boundary, "ammonia");
+    network.Row(boundary).SetProperties({{fmBoundaryTemperature, -10.0},
+                                         {fmBoundaryPressureUnit, utBarAbsolute},
+                                         {fmBoundaryPressure, 3.5}});
+  }
+  for (const int high : {evaporator, end}) network.Row(high).SetProperty(fmElevation, 10.0);
+  network.Row(evaporator)
+      .SetProperties(
+          {{fmHeatLossModel, hlFixedHeat}, {fmHeatDirection, -1}, {fmHeatTransferred, 300e3}});
+  EXPECT_EQ(Document.Calculate(), crSolved);
+  EXPECT_GT(network.Row(evaporator).Float(fmOutTwoPhaseQuality), 0.05);
+  EXPECT_NEAR(network.Row(pump).Float(fmBoosterStaticLift), 10, 0.01);
+}
+
 // Its bubble point is at 6.3 bar, so at the rounded pressure a little of it is vapour, which stands
 // over the liquid.
 TEST_F(TPumpCircuits, DrawLiquidFromADrumOfLPG) {

@@ -238,6 +238,8 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   drawAgain("steam", 302454);
   // A line that a pressure controller shuts, in which the rest of a flow went on until it opened.
   drawAgain("air", 318281);
+  // A pipe that all but chokes, whose pressure at the end jumped as soon as it did.
+  drawAgain("wet steam", 930246);
   // Users behind a lifted relief valve, who together take more than it passes.
   drawAgain("wet steam", 146);
   // A pump that sucked water through a shut relief valve, since it sends it to a vessel.
@@ -256,6 +258,11 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
 }
 
 TEST_F(TRandomDocuments, AreRelievedOfTheSame) {
+  // A device behind a shut valve and a fan, where nobody can tell a pressure that might lift it.
+  DrawTwice(Medium("natural gas"), TElements::Relief, 830010, 830011);
+  // A valve that seemed to pass less of water with air the more pressure it had.
+  DrawTwice(Medium("water with air"), TElements::Relief, 820090, 820091);
+
   const auto [first, end] = Seeds(0, 20);
   for (const char* medium :
        {"water", "cold and warm water", "air", "natural gas", "steam", "oil", "sludge"})
@@ -343,6 +350,8 @@ TEST_F(TRandomDocuments, FindTheSameWithAnyElement) {
   drawAgain("wet steam", 401901);
   // One that took the sum of its outlets for settled while its vapour still changed.
   drawAgain("wet steam", 731154);
+  // One that remembered the liquid of its first iterations when nothing but steam came any more.
+  drawAgain("wet steam", 930004);
   // A tee that was off by just as much as it may be until its losses were calculated in the end.
   drawAgain("wet steam", 733841);
   // Its liquid, which seemed to gain too much from the steam that it joins in a tee.
@@ -375,6 +384,9 @@ TEST_F(TRandomDocuments, FindTheSameWhereTheyBoil) {
   // Users who take more through a relief valve or a reducer than gets past its seat as it boils.
   drawAgain("propane", TElements::Relief, 5035);
   drawAgain("propane", TElements::Relief, 5057);
+  // A pump that works against a shut one. Its pressure may be any until that lifts, and was far
+  // beyond all for which the fluid has properties.
+  drawAgain("propane", TElements::Relief, 930008);
   // Gas that meets cold liquid: what they bring decides how much boils behind them, and that what
   // they bring.
   drawAgain("R134a", TElements::Usual, 840094);

@@ -214,6 +214,38 @@ TEST(Pumps, LoseHeadWithViscousLiquids) {
   }
 }
 
+struct TPumpedFlow : TBoosterFixture {
+  TPumpedFlow(const TAddInfoPump& pump, double viscosity, double flow,
+              const TPropertyValues& values = {}) {
+    Liquid(1000, viscosity).Equipment("p", 501, pump, values);
+    Pressure("s", 9).Flow("t", flow / 3.6);
+    Line("s", "p", 0.1, 200).Line("p", "t", 0.1, 200).Solve();
+  }
+};
+
+// The chart for viscous liquids begins at 10 usgpm and ends at 600 feet, its formula does not.
+TEST(Pumps, OfAnySizeFeelThickLiquidsAndSolids) {
+  const struct {
+    TAddInfoPump Pump;
+    double Viscosity, Flow, Head, Efficiency;  // cP, m³/h, m
+  } pumps[] = {{Pump({{0, 24}, {1.2, 22.5}, {1.6, 21.4}, {2, 20}, {2.4, 18.1}},
+                     {{0, 0}, {1.2, 35}, {1.6, 39}, {2, 40}, {2.4, 38}}),
+                100, 2 * 0.759, 20 * 0.8, 40 * 0.327},
+               {Pump({{0, 360}, {60, 338}, {80, 321}, {100, 300}, {120, 272}},
+                     {{0, 0}, {60, 60}, {80, 68}, {100, 70}, {120, 68}}),
+                220, 100 * 0.966, 300 * 0.932, 70 * 0.696}};
+  const TPropertyValues ninetyPercent{{fmPumpSolidDerationBy, 1},
+                                      {fmSlurryPumpDerationFactor, 0.9}};
+  for (const auto& [pump, viscosity, flow, head, efficiency] : pumps) {
+    TPumpedFlow thick(pump, viscosity, flow);
+    EXPECT_NEAR(thick.Metres("p"), head, 0.02 * head);
+    EXPECT_NEAR(thick.Result("p", fmBoosterDutyEfficiency), efficiency, 0.6);
+    TPumpedFlow clean(pump, 1, flow);
+    TPumpedFlow derated(pump, 1, flow, ninetyPercent);
+    EXPECT_NEAR(derated.Metres("p"), 0.9 * clean.Metres("p"), 1e-3 * head);
+  }
+}
+
 TEST(Pumps, GiveTheLessTheThickerTheLiquidIs) {
   double last = 1e6;
   for (const double viscosity : {50.0, 300.0, 1000.0, 3000.0, 30000.0}) {

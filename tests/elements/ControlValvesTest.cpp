@@ -251,6 +251,39 @@ TEST(ControlValves, NeedThePublishedCoefficients) {
   }
 }
 
+// 9000 kg/h of an oil through DN 80 at 2 bar.
+struct TOilValve : TElementFixture {
+  TOilValve(double viscosity, double openCv, const TPropertyValues& values = {}) {
+    // Data that do not tell the style modifier have that of their style.
+    TAddInfoControlValve valve = Kv(openCv / 1.156604);
+    valve.ValveStyleModifier = 0;
+    Liquid(900, viscosity).Equipment("v", 707, valve, Passes(2.5) + values);
+    Pressure("s", 8).Pressure("t", 6);
+    Line("s", "v", 0.01, 80).Line("v", "t", 0.01, 80);
+    Solve();
+  }
+};
+
+TEST(ControlValves, AreSizedForThickLiquidsByTheirStyle) {
+  enum TStyle : int { Globe, Angle, Ball, Butterfly };
+  struct TCase {
+    TStyle Style;
+    double Viscosity, Cv;  // cP; by hand after IEC 60534-2-1
+  };
+  const TCase cases[] = {{Globe, 1, 7.76},    {Globe, 100, 10.37},     {Globe, 500, 13.46},
+                         {Angle, 500, 12.74}, {Butterfly, 500, 11.70}, {Ball, 500, 10.15}};
+  for (const TCase& c : cases) {
+    TOilValve sized(c.Viscosity, 0, ToBeSized + TPropertyValues{{fmAutoSizeValveType, c.Style}});
+    const double cv = sized.Result("v", fmCalculatedSize);
+    EXPECT_NEAR(cv, c.Cv, 0.005 * c.Cv) << c.Style << ", " << c.Viscosity;
+    if (c.Style != Globe) continue;
+    // One that is bought for it passes the flow.
+    TOilValve bought(c.Viscosity, 1.01 * cv);
+    EXPECT_NEAR(bought.Result("v", fmInternalFlow), 2.5, 1e-3) << c.Viscosity;
+    EXPECT_NEAR(bought.Result("v", fmCalculatedValveOpening), 99, 1) << c.Viscosity;
+  }
+}
+
 // Any of them, in a short line between two pressures.
 struct TLineWithValve : TElementFixture {
   TLineWithValve(int kind, double inlet, double outlet, const TPropertyValues& values,

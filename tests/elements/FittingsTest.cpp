@@ -151,6 +151,20 @@ TEST(Tees, ReportTheFlowsOfTheirLegs) {
   EXPECT_EQ(ignored.Type(), 2);
 }
 
+// What stands in a leg has lost the speed of the whole flow, whichever way rounding moves it.
+TEST(Tees, TellHowMuchLowerThePressureOfAnIdleLegIs) {
+  constexpr double rounding = 1e-9;
+  for (const double flow : {rounding, -rounding}) {
+    TTeeNet net(Idelchik, 0, flow, 10);
+    net.Solve();
+    const double lower = net.Result("a", fmStagnationPressure) -
+                         net.Result("a-tee", fmPressureLoss) -
+                         net.Result("b", fmStagnationPressure);
+    EXPECT_GT(lower, 500) << flow;
+    EXPECT_NEAR(net.Result("tee", fmJunctionBranchLoss), lower, 0.05 * lower) << flow;
+  }
+}
+
 // At 0.4 times the speed of sound 1.12 of its velocity heads: by as much its pressure rises at
 // rest.
 TEST(Tees, LoseMoreOfAFastGas) {

@@ -123,6 +123,21 @@ TEST(ProcessEquipment, PassesOnItsFluidWhereItLosesNothing) {
 }
 
 // But for a few velocity heads at its ends.
+// Its curve ends at 70 % of holes and would give pressure back from 83 % on.
+TEST(ProcessEquipment, FiltersNeverGivePressure) {
+  TAddInfoInlineFilter grid;
+  grid.CurveFit.C = {1, -1.2};
+  grid.CurveFit.PolyOrder = 1;
+  grid.CurveFit.MaxLimit = 0.7;
+  for (const double holes : {0.7, 0.95}) {
+    TElementFixture net;
+    net.Liquid(1000, 1).Equipment("f", 904, grid, {{fmInlineFilterHoleAreaRatio, holes}});
+    net.Pressure("s", 5).Flow("t", 15.708);
+    net.Line("s", "f", 0.01, 100).Line("f", "t", 0.01, 100).Solve();
+    EXPECT_NEAR(net.Result("f", fmPressureLoss), 0.16 * 2000, 1) << holes;
+  }
+}
+
 TEST(ProcessEquipment, OneTubeLosesWhatAPipeDoes) {
   const TPropertyValues paste{{fmFluid, "tailings paste 65 wt%"}};
   const TPropertyValues tube{{fmExchangerTubeCount, 1},

@@ -876,6 +876,8 @@ TEST(ReliefSizing, FollowsThePublishedTables) {
   EXPECT_EQ(GetSteamSuperheatFactor(500, 215), 0.724);
   EXPECT_EQ(GetSteamSuperheatFactor(900, 400), 0.627);
   EXPECT_EQ(GetSteamSuperheatFactor(200, 100), 1);
+  // An isentropic nozzle passes 0.862 of it.
+  EXPECT_EQ(GetSteamSuperheatFactor(340, 3), 0.857);
   EXPECT_LT(GetSteamSuperheatFactor(250, 25), 0.97);
 
   for (const auto& [omega, ratio] : {std::pair(0.5, 0.515), {2, 0.679}, {10, 0.8485}})
@@ -888,11 +890,28 @@ TEST(ReliefSizing, FollowsThePublishedTables) {
   EXPECT_NEAR(CalculateTwoPhaseFlux({2, 100 * psi, 80 * psi, 2 * density}), 450.5 * flux, 5 * flux);
   EXPECT_NEAR(CalculateSubcooledFlux({10, 150 * psi, 15 * psi, 60 * density}, 0.98 * 150 * psi),
               1790 * flux, 20 * flux);
+  // With next to no gas in it, it passes like a liquid.
+  EXPECT_NEAR(CalculateTwoPhaseFlux({1e-4, 10e5, 1e5, 1000}), std::sqrt(2 * 1000 * 9e5), 500);
   // 216560 kg/h of a mixture that expands from 0.01945 to 0.02265 m³/kg
   const double omega = 9 * (0.02265 / 0.01945 - 1);
   const double area =
       216560 / 3600.0 / 0.85 / CalculateTwoPhaseFlux({omega, 5.564e5, 2.045e5, 1 / 0.01945});
   EXPECT_NEAR(1e6 * area, 24400, 0.035 * 24400);
+}
+
+TEST(ReliefSizing, FindsTheAreaThatPassesTheFlowHoweverThickItIs) {
+  constexpr double flow = 0.1;  // kg/s
+  constexpr double flux = 3e4;
+  double last = 0;
+  for (const double viscosity : {0.0, 0.001, 0.1, 1.0, 10.0, 1000.0, 1e4}) {  // Pa·s
+    const double area = CalculateReliefArea(flow, flux, viscosity);
+    EXPECT_GE(area, last) << viscosity;
+    // API 520 is on the safe side.
+    const double rated = CalculateRatedFlow(area, flux, viscosity);
+    EXPECT_GT(rated, 0.999 * flow) << viscosity;
+    EXPECT_LT(rated, 1.5 * flow) << viscosity;
+    last = area;
+  }
 }
 
 TEST(ReliefSizing, LetsThickLiquidsLoseTheMoreTheMoreFlows) {

@@ -96,6 +96,15 @@ TEST(Restrictions, TakePressureFromThickLiquidsToo) {
     net.Line("s", "e", 0.1, 50).Line("e", "t", 0.1, 70.711).Solve();
     EXPECT_NEAR(net.Result("e", fmResultKValue), k, 0.2 * k) << reynoldsNo;
   }
+  // 1 l/s of 10 Pa·s creeps through 50 mm: 24·μ·Q·(1/d³ - 1/D³), and 128/π·μ·Q·l·(1/d⁴ - 1/D⁴).
+  const TPropertyValues length{{fmThickOrificeLength, 50.0}};
+  for (const auto& [kind, loss] :
+       {std::pair(ekSharpOrifice, 1680), {ekNozzle, 1680}, {ekThickOrifice, 1680 + 3056}}) {
+    TElementFixture net;
+    net.Liquid(1000, 10000).Element("e", kind, Bore(50) + length).Pressure("s", 900).Flow("t", 1);
+    net.Line("s", "e", 0.1, 100).Line("e", "t", 0.1, 100).Solve();
+    EXPECT_NEAR(net.Result("e", fmPressureLoss), loss, 0.015 * loss) << kind;
+  }
 }
 
 // Behind them hot water is a liquid again, so its pressure at rest tells nothing.

@@ -1,6 +1,7 @@
 // Every valve, booster and nozzle of the shipped databases, in a line with a fluid that suits it.
 #include <gtest/gtest.h>
 
+#include "datastore/AddInfoU.h"
 #include "datastore/RDBFileU.h"
 #include "elements/ElementModelsU.h"
 #include "foundation/JsonValueU.h"
@@ -55,6 +56,22 @@ TEST(ShippedEquipment, PassesItsFluid) {
     }
   }
   EXPECT_GT(count, 100);
+}
+
+// Else one that was sized for a thick liquid and then chosen from the list would not pass it.
+TEST(ShippedEquipment, ControlValvesAreSizedWithTheStyleModifiersOfTheShippedOnes) {
+  TPreparedFixture data;
+  int count = 0;
+  for (const TJson& item : data.Database.Get(fkControllerRDB)->Items()) {
+    if (JsonReadInt(item, "component") == 0) continue;
+    TAddInfoControlValve valve;
+    ASSERT_TRUE(valve.ReadFromJSON(item["addInfo"]));
+    EXPECT_EQ(valve.ValveStyleModifier,
+              TAddInfoControlValve(valve.PressureLossRatioFactor).ValveStyleModifier)
+        << qPrintable(JsonReadString(item, "name"));
+    ++count;
+  }
+  EXPECT_GT(count, 10);
 }
 
 }  // namespace

@@ -141,6 +141,17 @@ TEST(Reservoirs, ShowTheLiquidThatTheyHold) {
   }
 }
 
+TEST(Reservoirs, ShowBoilerWaterAndNotWhatFeedsIt) {
+  TVesselNet net;
+  net.Vessel("boiler", 1, 11.01, {{fmBoundaryTemperature, 184.1}}).Flow("steam", 0.5);
+  net.Pressure("pump", 12, {{fmBoundaryTemperature, 104.0}});
+  net.Line("boiler", "steam", 10, 100).Line("pump", "boiler", 10, 20);
+  net.Connect("boiler", "boiler-steam", 1.5, 0);
+  ASSERT_EQ(net.TrySolve().Error, 0);
+  EXPECT_NEAR(net.Result("boiler", fmTemperature), 184.1, 0.1);
+  EXPECT_NEAR(net.Result("boiler", fmCalculatedDensity), 882, 2);
+}
+
 TEST(Reservoirs, LetNoLiquidOutAboveTheirLevel) {
   TVesselNet net;
   net.Vessel("v", 2, 3).Pressure("s", 2.5).Flow("u", 0.2).Junction("j");
@@ -169,6 +180,11 @@ TEST(Reservoirs, LetNoLiquidOutAboveTheirLevel) {
   EXPECT_GT(vent.FlowOf("v-t"), 0.01);
   EXPECT_LT(vent.FlowOf("v-t"), 1);
   EXPECT_EQ(vent.Warnings("v"), "");
+  // Over hot water there is more steam than air.
+  vent["v"].SetFloat(fmBoundaryTemperature, 95);
+  vent.TrySolve();
+  EXPECT_EQ(vent.Warnings("v"), "135");
+  vent["v"].SetFloat(fmBoundaryTemperature, 20);
   // One who entered another fluid waits for its vapour.
   vent["t"].SetText(fmFluid, "water");
   vent.TrySolve();
@@ -529,6 +545,38 @@ TEST(KnockOutPots, LetTheirLiquidOutThroughACooler) {
     net.Solve();
     const TElementRow cooler = net["vessel-cooled"];
     EXPECT_NEAR(cooler.Float(fmTemperature) - cooler.Float(fmOutTemperature), cooling, 0.01);
+  }
+}
+
+// The more heat the user takes, the lower the pressure at which the condensate flashes.
+TEST(KnockOutPots, HeatWithTheirSteam) {
+  for (const double kilowatts : {20, 100, 150}) {
+    SCOPED_TRACE(kilowatts);
+    TElementFixture net;
+    net.Pressure("condensate", 8, {{fmBoundaryTemperature, 160.0}}).Pressure("tank", 1.013);
+    net.Element("trap", 903, Trap(2500, 5)).Element("vessel", 1206);
+    net.Element("heater", 1202,
+                {{fmHeatExchangerPressureLossModel, 2},
+                 {fmConstantHeadLoss, 5e3},
+                 {fmConstantHeadLossUnit, utPascal},
+                 {fmHeatLossModel, 2},
+                 {fmHeatDirection, 1},
+                 {fmHeatTransferred, 1000 * kilowatts},
+                 {fmHeatTransferredUnit, utWatt}});
+    net.Element("drain", 903, Trap(300, 0.5)).Pressure("return", 1.013);
+    net.Line("condensate", "trap", 10, 80).Line("trap", "vessel", 10, 100);
+    net.Line("vessel", "heater", 10, 50).Line("heater", "drain", 5, 25);
+    net.Line("drain", "return", 5, 25).Line("vessel", "tank", 25, 100);
+    net["vessel"].SetInteger(fmCrossStraightPipeExitNumber, net.Id("vessel-heater"));
+    net["vessel"].SetInteger(fmDirectionalExitPipeNumber, net.Id("vessel-tank"));
+    EXPECT_TRUE(net.Solve().Converged);
+    const double temperature = net.Result("vessel", fmTemperature);
+    // Steam tables, kJ/kg, from 110 to 150 °C
+    const double latent = 2560 - 3 * temperature, boils = 4.3 * (160 - temperature);
+    const double steam = net.FlowOf("vessel-heater");
+    const double condensed = 1 - net.Result("heater", fmOutTwoPhaseQuality);
+    EXPECT_NEAR(steam * condensed * latent, kilowatts, 0.02 * kilowatts);
+    EXPECT_NEAR(steam * latent, net.FlowOf("trap-vessel") * boils, 0.02 * steam * latent);
   }
 }
 

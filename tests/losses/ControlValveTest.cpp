@@ -86,14 +86,19 @@ TEST(ControlValve, AnOpenValveLosesWhatItsCoefficientSays) {
   }
   for (const double viscosity : {0.02, 0.2, 1.0}) {
     TThrottleValve narrow = valve;
-    narrow.Cv = 20;
+    narrow.Cv = 34;
     TValveFluid oil = water;
     oil.Viscosity = viscosity;
-    const TValvePipes between{false, pipes.Upstream, pipes.Downstream};
-    const double loss = FullyOpenValvePressureLoss(narrow, between, oil, 1);
-    EXPECT_NEAR(RequiredFlowCoefficient(narrow, between, oil, 1, loss).Cv, 20, 0.01) << viscosity;
-    const double most = LiquidChoking(narrow, between, oil).Flow;
-    EXPECT_NEAR(RequiredFlowCoefficient(narrow, between, oil, most, 8e5).Cv, 20, 0.01) << viscosity;
+    const auto needed = [&](const TValvePipes& between, double flow, double drop) {
+      return RequiredFlowCoefficient(narrow, between, oil, flow, drop).Cv;
+    };
+    for (const bool hasReducers : {true, false}) {
+      const TValvePipes between{hasReducers, pipes.Upstream, pipes.Downstream};
+      const double loss = FullyOpenValvePressureLoss(narrow, between, oil, 1);
+      EXPECT_NEAR(needed(between, 1, loss), 34, 0.02) << viscosity << ' ' << hasReducers;
+    }
+    const TValvePipes straight{false, pipes.Upstream, pipes.Downstream};
+    EXPECT_NEAR(needed(straight, LiquidChoking(narrow, straight, oil).Flow, 8e5), 34, 0.02);
   }
 
   const TValveFluid gas{

@@ -135,6 +135,23 @@ TEST(GeneralResistance, ReferencePoint) {
   EXPECT_GT(DoKvLoss(link, ofAir).PressureLoss, 61000);
 }
 
+// As adiabatic flow through a pipe with so many velocity heads of friction, from a Mach number up
+// to 0.6 (Fanno).
+TEST(GeneralResistance, AGasGathersSpeedOnItsWay) {
+  struct TCase {
+    double Mach, K, Share;  // of the pressure that is lost
+  };
+  for (const TCase& c : {TCase{0.2, 14.04, 0.599}, {0.3, 4.808, 0.416}, {0.5, 0.578, 0.1132}}) {
+    TResistanceInput link = Link();
+    link.Density = 6;
+    link.ExpandsFrom = 5e5;
+    link.MassFlow = link.Area * std::sqrt(1.4 * link.Density * link.ExpandsFrom) * c.Mach /
+                    std::pow(1 + 0.2 * c.Mach * c.Mach, 3);
+    EXPECT_NEAR(CalculateKLoss(link, c.K).PressureLoss / link.ExpandsFrom, c.Share, 0.055 * c.Share)
+        << c.Mach;
+  }
+}
+
 TEST(GeneralResistance, EquipmentByHand) {
   // Ergun: 150·0.36·0.001·v·H/(d²·0.064) + 1.75·0.6·1000·v²·H/(d·0.064), v 0.1 m/s
   TResistanceInput link = Link(1);

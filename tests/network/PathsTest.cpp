@@ -67,6 +67,11 @@ TEST_F(TFlowPath, GivesTheGradeLines) {
   EXPECT_NEAR(chart.Nodes[0].EGLIn, 5, 1e-3);
   EXPECT_NEAR(chart.Nodes[2].HGLIn, 30 - velocityHead, 1e-3);
 
+  // What has boiled behind the pump has as much energy as the water had.
+  Net["b"].SetFloat(fmCalculatedDensity, 2.0);
+  Net.Network.ChartFlowPath(chart);
+  EXPECT_NEAR(chart.Nodes[2].EGLIn, 30, 1e-3);
+
   const TPathSeries pressures = Net.Network.ChartFlowPath(Net.Id("a"), Net.Id("b"), 2, 1151);
   EXPECT_NEAR(pressures.Values[0], 101325, 1e-6);
   EXPECT_EQ(Net.Network.ChartFlowPath(Net.Id("b"), Net.Id("a"), 0, 1151).ErrCode, psNoPath);

@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "foundation/SolverWarningIdsU.h"
 #include "physprops/TestFluids.h"
 #include "solver/SolverFixture.h"
 
@@ -319,11 +320,35 @@ TEST(Phases, NoMoreBoilsOutThanChokes) {
   EXPECT_GT(between.FlowOf("in-out"), 50);
   EXPECT_LT(between.FlowOf("in-out"), 58);
   EXPECT_TRUE(between.Warnings("in-out").split(';').contains("87"));
+  // It has far more pressure where it leaves, and loses that outside.
+  EXPECT_GT(between.Result("in-out", fmOutStaticPressure), 2e5);
+  EXPECT_EQ(between.Result("out", fmStaticPressure), between.Result("out", fmStagnationPressure));
 
   TSolverFixture riser;
   riser.Pressure("in", 5, {{fmBoundaryTemperature, 130.0}}).Flow("out", 3, {{fmElevation, 35.0}});
   riser.Pipe("in", "out", {{fmPipeLength, 50.0}, {fmPipeDiameter, 50.0}});
   EXPECT_EQ(riser.TrySolve().Error, ceChokedFlow);
+}
+
+// As much of it as its heat allows, however little flows.
+TEST(Phases, WarmWaterBoilsInAVacuum) {
+  constexpr double latentPerHeat = 580;  // °C
+  struct TCase {
+    double Temperature, Vacuum, Flow;
+  };
+  for (const auto& [temperature, vacuum, flow] :
+       {TCase{50, 0.05, 0.3}, {65, 0.02, 0.3}, {65, 0.1, 0.3}, {80, 0.05, 1}, {80, 0.1, 4}}) {
+    TSolverFixture net;
+    net.Flow("in", -flow, {{fmBoundaryTemperature, temperature}});
+    net.Junction("joint").Pressure("out", vacuum);
+    net.Pipe("in", "joint", {{fmPipeLength, 20.0}, {fmPipeDiameter, 50.0}});
+    net.Pipe("joint", "out", {{fmPipeLength, 5.0}, {fmPipeDiameter, 50.0}});
+    net.Solve();
+    const double share = (temperature - net.Result("out", fmTemperature)) / latentPerHeat;
+    EXPECT_GT(share, 0.02) << temperature << ' ' << vacuum;
+    EXPECT_NEAR(net.Result("out", fmCalculatedQuality), share, 0.05 * share)
+        << temperature << ' ' << vacuum;
+  }
 }
 
 // Water that hardly begins to boil at the top makes its column far lighter.
@@ -375,6 +400,24 @@ TEST(Phases, AFallingPipeIsFullOnlyBelow) {
     }
 }
 
+// Its parts alone would tell that this one boils below 1.53 bar, and not below 1.61.
+TEST(Phases, MoreOfAMixtureFlowsOutAgainstLessPressure) {
+  double last = 0;
+  for (const double outlet : {1.62, 1.60, 1.58, 1.56, 1.54, 1.52, 1.50, 1.48}) {
+    TMixtureFixture net;
+    const TPropertyValues solvents =
+        net.Mixture({{"toluene", 0.7}, {"n-hexane", 0.3}}, 106.3, false);
+    net.Pressure("in", 1.8, solvents)
+        .Pressure("out", outlet, solvents + TPropertyValues{{fmElevation, 2.0}});
+    net.Pipe("in", "out", {{fmPipeLength, 60.0}, {fmPipeDiameter, 80.0}});
+    net.Solve();
+    const double flow = net.FlowOf("in-out");
+    EXPECT_GT(flow, last) << outlet;
+    EXPECT_TRUE(last == 0 || flow < 1.3 * last) << outlet;
+    last = flow;
+  }
+}
+
 // Warm ethanol takes more heat for each degree than cold.
 TEST(Phases, LiquidsThatMeetShareTheirHeat) {
   TMixtureFixture net;
@@ -385,6 +428,24 @@ TEST(Phases, LiquidsThatMeetShareTheirHeat) {
   // The fixture would weigh them by the heat capacities that they arrive with.
   EXPECT_EQ(net.TrySolve().Error, 0);
   EXPECT_NEAR(net.Result("tee", fmTemperature), 71.2, 0.5);
+}
+
+// On top of a hill it makes whichever leg the water leaves by the lighter one, and boils the less
+// of it the faster it flows. So there is no flow that lasts, and its way stands still.
+TEST(Phases, AHeaterOnAHillHoldsMoreThanWarmWaterWould) {
+  for (const double excess : {0.1, 0.2}) {  // bar
+    TSolverFixture net;
+    net.Pressure("in", 2 + excess).Pressure("out", 2).Junction("a", 10).Junction("b", 10);
+    net.Pipe("in", "a").Pipe("b", "out");
+    net.Pipe("a", "b",
+             {{fmHeatLossModel, int(hlFixedHeat)},
+              {fmHeatDirection, -1},
+              {fmHeatTransferred, 8e6},
+              {fmHeatTransferredUnit, 551}});
+    EXPECT_EQ(net.TrySolve().Error, 0) << excess;
+    EXPECT_NEAR(net.FlowOf("in-a"), 0, 1e-6) << excess;
+    EXPECT_EQ(net.Warnings("a-b"), QString::number(swPipeClosedInternally)) << excess;
+  }
 }
 
 // The pressures would drive more through it the colder it gets, and less once it is ice.

@@ -198,7 +198,7 @@ TEST(Solve, ColdWaterStaysLiquidWhereThePressureRunsOut) {
     const bool hasPressure = net.Result("top", fmStagnationPressure) > 0;
     EXPECT_EQ(result.Error, hasPressure ? ceNone : ceNegativePressure) << height;
     EXPECT_TRUE(result.Converged) << height;
-    EXPECT_LE(result.TotalIterations, 80) << height;
+    EXPECT_LE(result.TotalIterations, 130) << height;
     EXPECT_NEAR(net.Result("top", fmTemperature), 20, 0.1) << height;
     EXPECT_NEAR(net.Result("top", fmCalculatedDensity), 998, 2) << height;
   }

@@ -540,6 +540,22 @@ TEST(WorkedNetworks, HydrogenHotterThanAnyPipe) {
   EXPECT_NEAR(net.Result("in-out", fmCalculatedHeatTransferred), 4.3e6, 3e5);
 }
 
+// Hydrogen grows warmer, by 0.03 K for each bar; methane cools by 0.43.
+TEST(WorkedNetworks, GasesCoolByTheirJouleThomsonCoefficient) {
+  for (const auto& [gas, published] : {std::pair{"hydrogen", -0.03}, {"methane", 0.43}}) {
+    const TPropertyValues fluid{{fmFluid, gas}, {fmBoundaryTemperature, 25.0}};
+    TSolverFixture net;
+    net.Properties.Fluids().AddFluid(ShippedFluid(gas));
+    net.Pressure("in", 30, fluid).Pressure("out", 25, fluid).Pipe("in", "out", Bore(200, 50));
+    net.Solve();
+    const double perBar = 1e5 * net.Result("in-out", fmJTCoefficient);
+    EXPECT_NEAR(perBar, published, 0.15 * std::abs(published)) << gas;
+    const double cooled =
+        net.Result("in-out", fmTemperature) - net.Result("in-out", fmOutTemperature);
+    EXPECT_NEAR(cooled, 5 * perBar, 0.05 * std::abs(cooled)) << gas;
+  }
+}
+
 TEST(WorkedNetworks, AirChokesAtAnOpenEnd) {
   // Fanno flow with f·L/D = 9.44 from 8 bar and 20 °C
   const TPropertyValues air{{fmFluid, "air"}};

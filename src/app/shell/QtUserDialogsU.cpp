@@ -160,7 +160,11 @@ QStringList TQtUserDialogs::Run(const TFileDialog& dialog, bool save) {
         window.selectFile(named.completeBaseName() + u'.' + extension);
       window.setDefaultSuffix(extension);
     });
-  if (window.exec() != QDialog::Accepted) return {};
+  const bool isChosen = window.exec() == QDialog::Accepted;
+  // It closes together with its question whether to replace a file. Some window managers give the
+  // keys to no window then.
+  if (window.parentWidget()) window.parentWidget()->activateWindow();
+  if (!isChosen) return {};
   FLastFilters[dialog.Title] = window.selectedNameFilter();
   FLastFolder = window.directory().absolutePath();
   return window.selectedFiles();

@@ -1,0 +1,34 @@
+// What a fluid becomes along a pipe in which it takes up no heat: its pressure alone tells. That of
+// a mixture takes long to find, and a pipe asks for it at hundreds of pressures, so it is found for
+// a few of them and interpolated in between, which is exact to seven digits.
+#pragma once
+
+#include <map>
+#include <optional>
+
+#include "losses/PipeFluidU.h"
+
+class TExpandedStates {
+ public:
+  struct TState {
+    double Temperature = 0;
+    double Quality = 0;
+    TGasLiquid Fluid;
+  };
+
+  TExpandedStates(const TPipeFluid& fluid, const TEnthalpyState& inlet, double inletPressure)
+      : FFluid(fluid), FInlet(inlet), FInletPressure(inletPressure) {}
+
+  TState At(double pressure);
+  double DensityAt(double pressure);  // of both together
+
+ private:
+  TState Find(double pressure) const;
+  const TState& Known(int number);  // of one of those pressures
+  std::optional<TState> Interpolate(double place, int first);
+
+  const TPipeFluid& FFluid;
+  TEnthalpyState FInlet;
+  double FInletPressure;
+  std::map<int, TState> FKnown;
+};

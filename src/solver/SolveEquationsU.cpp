@@ -3,13 +3,10 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
-#include <span>
 
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "solver/SolveRunU.h"
-#include "solver/SolverMixtureU.h"
 #include "solver/StopwatchU.h"
 #include "solver/TemperatureLevelsU.h"
 #include "solver/TimetableU.h"

@@ -7,6 +7,7 @@
 #include "foundation/SolverWarningIdsU.h"
 #include "solver/SolveRunU.h"
 #include "solver/StopwatchU.h"
+#include "solver/TemperatureLevelsU.h"
 #include "solver/TimetableU.h"
 
 namespace {
@@ -108,7 +109,7 @@ bool TSolveRun::IsBlocked() const {
 bool TSolveRun::RunIteration() {
   StirIdlePipes();
   if (FWarmFlows.IsActive() && !FIsHeated && FContext.IterationCount < LastLegIteration)
-    WarmStandingLegs([this](const TBaseNode& node) {
+    WarmStandingLegs(FObjects, [this](const TBaseNode& node) {
       return FWarmFlows.Holds(node.FSubnetNumber) && !PartOf(node).IsSolved;
     });
   if (FControllers.Prepare()) FFlowOrder.Forget();
@@ -189,39 +190,6 @@ void TSolveRun::StirIdlePipes() {
         pipe->FSupplyNode->FUserNumber != static_cast<TPhysicalPipe*>(pipe)->FSupplyNumber;
     if (rise != 0 ? rise * pipe->FHeatDirection < 0 : isTurned) pipe->SwapNodes(true);
     FFlowOrder.Forget();
-  }
-}
-
-void TSolveRun::WarmStandingLegs(const std::function<bool(const TBaseNode&)>& mayStart) {
-  const auto stands = [this](const TResistancePipe* pipe) {
-    return std::abs(pipe->FMassFlow) <=
-           std::max(FContext.Options.AssumedZeroFlow, pipe->RoundingFlow());
-  };
-  std::vector<char> isKnown(FObjects.Nodes.size(), false);
-  std::vector<TBaseNode*> starts;
-  for (TBaseNode* node : FObjects.Nodes) {
-    const auto standing = std::ranges::count_if(node->FAttachedPipes, stands);
-    const bool isMoving = standing < std::ssize(node->FAttachedPipes);
-    isKnown[node->FInternalNumber] = isMoving || node->FKind == ekKnownPressure;
-    if (standing > 0 && isKnown[node->FInternalNumber] && mayStart(*node)) starts.push_back(node);
-  }
-  // Between two of them it is as warm as the warmer one, in whatever order they come.
-  std::ranges::sort(starts, std::ranges::greater(),
-                    [](const TBaseNode* node) { return node->FState.Temperature; });
-  const auto isOpen = [](const TResistancePipe& pipe, const TBaseNode&) {
-    const TControllerLink* link = ControllerOf(pipe);
-    return !(link && link->Range() == TControllerLink::TRange::Shut);
-  };
-  for (TBaseNode* start : starts) {
-    std::vector<TBaseNode*> reached{start};
-    WalkOn(reached, isOpen, [&](TBaseNode& node) {
-      if (isKnown[node.FInternalNumber] || node.FSetsLevel) return false;
-      isKnown[node.FInternalNumber] = true;
-      node.FState.Temperature = start->FState.Temperature;
-      int error = 0;
-      node.UpdatePhysicalProperties(error, 0);
-      return true;
-    });
   }
 }
 

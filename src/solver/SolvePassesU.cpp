@@ -3,9 +3,6 @@
 // changed the network, which then has to converge again.
 
 #include <algorithm>
-#include <cmath>
-#include <functional>
-#include <limits>
 
 #include "foundation/SolverWarningIdsU.h"
 #include "solver/ReliefSearchU.h"

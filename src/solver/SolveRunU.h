@@ -135,8 +135,6 @@ class TSolveRun {
   // Gives pipes that nothing but their own warmth could drive a flow to start with. From rest, what
   // is heated rises and what is cooled sinks.
   void StirIdlePipes();
-  // What stands in a line that carries nothing is as warm as what flows past.
-  void WarmStandingLegs(const std::function<bool(const TBaseNode&)>& mayStart);
   void BalanceDemandNode(TBaseNode& node, double shearRate);
   void LeaveOutReturns();  // of FInPipes
   void UpdateWarmFlows();

@@ -3,13 +3,10 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
-#include <span>
 
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "solver/SolveRunU.h"
-#include "solver/SolverMixtureU.h"
 #include "solver/StopwatchU.h"
 #include "solver/TemperatureLevelsU.h"
 #include "solver/TimetableU.h"
@@ -58,7 +55,7 @@ void TSolveRun::OrderNodesAndPipes() {
   const auto hasFixedHeat = [](const TSolverAbstractBase* object) {
     return object->FHeatLossModel == hlFixedHeat;
   };
-  FHasFixedHeat =
+  FContext.HasFixedHeat =
       std::ranges::any_of(nodes, hasFixedHeat) || std::ranges::any_of(FObjects.Pipes, hasFixedHeat);
   FFlowOrder.Forget();
 }
@@ -95,8 +92,9 @@ bool TSolveRun::FindPressures() {
   if (FContext.IterationCount == LastVacuumIteration)
     for (TBaseNode* node : FObjects.Nodes)
       if (!PartOf(*node).IsSolved) node->FBoilsInVacuum = false;
-  if (FHasFixedHeat && FContext.IterationCount > UnsettledIteration)
-    for (TResistancePipe* pipe : FObjects.Pipes) pipe->UpdateHeatStiffness();
+  if (FContext.HasFixedHeat && FContext.IterationCount > UnsettledIteration)
+    for (TResistancePipe* pipe : FObjects.Pipes)
+      if (!FSwings.Holds(pipe->FSubnetNumber)) pipe->UpdateHeatStiffness();
   if (!FCarriesOneLiquid)
     for (size_t i = 0; i < FObjects.Pipes.size(); ++i) FEquations.Linearise(int(i));
   if (!FEquations.Solve()) return false;

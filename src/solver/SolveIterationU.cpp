@@ -7,6 +7,7 @@
 #include "foundation/SolverWarningIdsU.h"
 #include "solver/SolveRunU.h"
 #include "solver/StopwatchU.h"
+#include "solver/TemperatureLevelsU.h"
 #include "solver/TimetableU.h"
 
 namespace {
@@ -49,7 +50,7 @@ void TSolveRun::Iterate() {
     ++FResult.TotalIterations;
     if (IsCancelled || !FErrors.empty()) return;
     // Where warmth drives the flows, many networks are solved for on the way to the one asked for.
-    const bool isBlocked = FBlockedCount > MostBlockedIterations;
+    const bool isBlocked = IsBlocked();
     const bool mayGoOn =
         !isBlocked && (FContext.IterationCount <= FContext.Options.MaxIterations || IsSearching());
     const bool mayWait = mayGoOn && FContext.IterationCount <= MostIterationsWithoutGas;
@@ -101,10 +102,14 @@ void TSolveRun::Iterate() {
   FConverged = false;
 }
 
+bool TSolveRun::IsBlocked() const {
+  return FBlockedCount > (FSeparators.Exist() ? MostBlockedBesideSeparator : MostBlockedIterations);
+}
+
 bool TSolveRun::RunIteration() {
   StirIdlePipes();
   if (FWarmFlows.IsActive() && !FIsHeated && FContext.IterationCount < LastLegIteration)
-    WarmStandingLegs([this](const TBaseNode& node) {
+    WarmStandingLegs(FObjects, [this](const TBaseNode& node) {
       return FWarmFlows.Holds(node.FSubnetNumber) && !PartOf(node).IsSolved;
     });
   if (FControllers.Prepare()) FFlowOrder.Forget();
@@ -188,45 +193,12 @@ void TSolveRun::StirIdlePipes() {
   }
 }
 
-void TSolveRun::WarmStandingLegs(const std::function<bool(const TBaseNode&)>& mayStart) {
-  const auto stands = [this](const TResistancePipe* pipe) {
-    return std::abs(pipe->FMassFlow) <=
-           std::max(FContext.Options.AssumedZeroFlow, pipe->RoundingFlow());
-  };
-  std::vector<char> isKnown(FObjects.Nodes.size(), false);
-  std::vector<TBaseNode*> starts;
-  for (TBaseNode* node : FObjects.Nodes) {
-    const auto standing = std::ranges::count_if(node->FAttachedPipes, stands);
-    const bool isMoving = standing < std::ssize(node->FAttachedPipes);
-    isKnown[node->FInternalNumber] = isMoving || node->FKind == ekKnownPressure;
-    if (standing > 0 && isKnown[node->FInternalNumber] && mayStart(*node)) starts.push_back(node);
-  }
-  // Between two of them it is as warm as the warmer one, in whatever order they come.
-  std::ranges::sort(starts, std::ranges::greater(),
-                    [](const TBaseNode* node) { return node->FState.Temperature; });
-  const auto isOpen = [](const TResistancePipe& pipe, const TBaseNode&) {
-    const TControllerLink* link = ControllerOf(pipe);
-    return !(link && link->Range() == TControllerLink::TRange::Shut);
-  };
-  for (TBaseNode* start : starts) {
-    std::vector<TBaseNode*> reached{start};
-    WalkOn(reached, isOpen, [&](TBaseNode& node) {
-      if (isKnown[node.FInternalNumber] || node.FSetsLevel) return false;
-      isKnown[node.FInternalNumber] = true;
-      node.FState.Temperature = start->FState.Temperature;
-      int error = 0;
-      node.UpdatePhysicalProperties(error, 0);
-      return true;
-    });
-  }
-}
-
 TSolveRun::TLossOutcome TSolveRun::CalculatePressureLosses() {
   if (FCarriesOneLiquid) {
     if (const std::optional<TLossOutcome> outcome = CalculateOneLiquidLosses()) return *outcome;
     FCarriesOneLiquid = false;
   }
-  FFlowOrder.Update(FTakesGasIn, FIsHeated || FHasFixedHeat);
+  FFlowOrder.Update(FTakesGasIn, FIsHeated || FContext.HasFixedHeat);
   TLossOutcome result = TLossOutcome::Done;
   FCriticalError = FCriticalElement = 0;
   for (TBaseNode* node : FObjects.Nodes) {
@@ -384,7 +356,8 @@ void TSolveRun::CloseLinksAboveLevel() {
     auto* boundary = dynamic_cast<TBoundaryNode*>(FObjects.Nodes[i]);
     if (!boundary || !boundary->FIsAboveLevel || boundary->FAttachedPipes.empty()) continue;
     TResistancePipe* pipe = boundary->FAttachedPipes[0];
-    if (pipe->FSupplyNode != boundary || !IsLiquidOutflow(boundary->FState.PhaseState)) continue;
+    // What has just turned still has the liquid that came.
+    if (pipe->FSupplyNode != boundary || !IsLiquidOutflow(boundary->FOriginal.PhaseState)) continue;
     boundary->FStatus = pipe->FStatus = esClosed;
     hasClosed = true;
     // The first real pipe tells the user.
@@ -406,7 +379,8 @@ void TSolveRun::UpdateWarmFlows() {
   if (FConverged || FCarriesOneLiquid) return;
   if (FWarmFlows.IsActive() && FWarmFlows.Review()) FFlowOrder.Forget();
   // What cools without the heat that has yet to come would be solved for at a standstill.
-  const int start = FHasFixedHeat ? FContext.HeatTransferStartIteration() + 1 : WarmFlowsIteration;
+  const int start =
+      FContext.HasFixedHeat ? FContext.HeatTransferStartIteration() + 1 : WarmFlowsIteration;
   // Heat that the pipes exchange may make differences later.
   if (FContext.IterationCount >= start) FWarmFlows.Begin();
   if (FContext.IterationCount != start + WidenIterations) return;

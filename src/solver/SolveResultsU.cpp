@@ -1,23 +1,13 @@
 // Writes what was found into the rows of the network.
 
 #include <algorithm>
-#include <cmath>
-#include <map>
-#include <mutex>
-#include <set>
 
-#include "datastore/EngineeringRecordsU.h"
-#include "foundation/PhysicalConstantsU.h"
 #include "foundation/SolverWarningIdsU.h"
-#include "foundation/UnitIdsU.h"
-#include "foundation/UnitServerU.h"
-#include "losses/PipeMathU.h"
 #include "network/NetworkIntf.h"
-#include "solver/FetchAheadU.h"
 #include "solver/ResultWriterU.h"
 #include "solver/SolutionCheckU.h"
 #include "solver/SolveRunU.h"
-#include "solver/SolverDataU.h"
+#include "solver/TemperatureLevelsU.h"
 
 TElementRow TSolveRun::RowOf(const TSolverAbstractBase& object) const {
   return FNetwork.Row(object.ElementId());
@@ -31,7 +21,7 @@ void TSolveRun::AssignAllResults() {
     FContext.IsFinal = true;
     FFlowOrder.Forget();
     // Rounding may take their fluid for one that comes from a shut device.
-    if (!FCarriesOneLiquid) WarmStandingLegs([](const TBaseNode&) { return true; });
+    if (!FCarriesOneLiquid) WarmStandingLegs(FObjects, [](const TBaseNode&) { return true; });
     CalculatePressureLosses();
     FIdle.Settle();
   }
@@ -126,7 +116,7 @@ void TSolveRun::ReportFluidErrors() {
   TImpossibleStates states = ImpossibleStates();
   if (!states.Exist() && FCriticalError == 0) return;
   // In the order in which the fluid gets there, so that the outcome names where it began.
-  FFlowOrder.Update(FTakesGasIn, FIsHeated || FHasFixedHeat);
+  FFlowOrder.Update(FTakesGasIn, FIsHeated || FContext.HasFixedHeat);
   states.Report();
   if (FCriticalError > 0) ReportError(FCriticalError, FCriticalElement);
   states.ReportFirstPhaseError();

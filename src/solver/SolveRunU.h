@@ -122,6 +122,7 @@ class TSolveRun {
   // --- Iterating (SolveIterationU.cpp)
   void Iterate();
   bool RunIteration();
+  bool IsBlocked() const;  // the flows asked for seem to have no solution
   enum class TLossOutcome { Done, PipeClosed, BoundaryChanged };
   TLossOutcome CalculatePressureLosses();
   TLossOutcome EvaluatePipe(TResistancePipe& pipe);
@@ -134,8 +135,6 @@ class TSolveRun {
   // Gives pipes that nothing but their own warmth could drive a flow to start with. From rest, what
   // is heated rises and what is cooled sinks.
   void StirIdlePipes();
-  // What stands in a line that carries nothing is as warm as what flows past.
-  void WarmStandingLegs(const std::function<bool(const TBaseNode&)>& mayStart);
   void BalanceDemandNode(TBaseNode& node, double shearRate);
   void LeaveOutReturns();  // of FInPipes
   void UpdateWarmFlows();
@@ -256,7 +255,6 @@ class TSolveRun {
   bool FCarriesOneLiquid = false;
   const TNodeMixture* FLiquid = nullptr;
   double FLiquidTemperature = 0;
-  bool FHasFixedHeat = false;
   bool FIsHeated = false;  // or cooled, in some way
 
   std::vector<TNetworkPart> FParts;

@@ -1,7 +1,10 @@
 #include "solver/TemperatureLevelsU.h"
 
+#include <algorithm>
+#include <cmath>
 #include <vector>
 
+#include "solver/ControllerLinkU.h"
 #include "solver/NetworkWalksU.h"
 #include "solver/SolverNetworkU.h"
 
@@ -80,5 +83,39 @@ void SetTemperatureLevels(const TSolverNetwork& network, bool isHeated) {
     level.FState.Temperature = temperature;
     level.FSetsGasLevel = circuit.MayBeOfGas;
     level.FSetsLevel = !level.FSetsGasLevel;
+  }
+}
+
+void WarmStandingLegs(const TSolverNetwork& network,
+                      const std::function<bool(const TBaseNode&)>& mayStart) {
+  const auto stands = [](const TResistancePipe* pipe) {
+    return std::abs(pipe->FMassFlow) <=
+           std::max(pipe->Context().Options.AssumedZeroFlow, pipe->RoundingFlow());
+  };
+  std::vector<char> isKnown(network.Nodes.size(), false);
+  std::vector<TBaseNode*> starts;
+  for (TBaseNode* node : network.Nodes) {
+    const auto standing = std::ranges::count_if(node->FAttachedPipes, stands);
+    const bool isMoving = standing < std::ssize(node->FAttachedPipes);
+    isKnown[node->FInternalNumber] = isMoving || node->FKind == ekKnownPressure;
+    if (standing > 0 && isKnown[node->FInternalNumber] && mayStart(*node)) starts.push_back(node);
+  }
+  // Between two of them it is as warm as the warmer one, in whatever order they come.
+  std::ranges::sort(starts, std::ranges::greater(),
+                    [](const TBaseNode* node) { return node->FState.Temperature; });
+  const auto isOpen = [](const TResistancePipe& pipe, const TBaseNode&) {
+    const TControllerLink* link = ControllerOf(pipe);
+    return !(link && link->Range() == TControllerLink::TRange::Shut);
+  };
+  for (TBaseNode* start : starts) {
+    std::vector<TBaseNode*> reached{start};
+    WalkOn(reached, isOpen, [&](TBaseNode& node) {
+      if (isKnown[node.FInternalNumber] || node.FSetsLevel) return false;
+      isKnown[node.FInternalNumber] = true;
+      node.FState.Temperature = start->FState.Temperature;
+      int error = 0;
+      node.UpdatePhysicalProperties(error, 0);
+      return true;
+    });
   }
 }

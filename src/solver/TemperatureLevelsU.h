@@ -3,8 +3,16 @@
 // pressure, or where a line without flow leads to that, the first node behind the line.
 #pragma once
 
+#include <functional>
+
+class TBaseNode;
 class TSolverNetwork;
 
 // Marks these nodes (FSetsLevel, FSetsGasLevel) and gives them their temperature. isHeated: some
 // link exchanges heat. To be called when the network has changed, or what is shut in a heated one.
 void SetTemperatureLevels(const TSolverNetwork& network, bool isHeated);
+
+// Makes what stands in lines that carry nothing as warm as what flows past, from the nodes on where
+// that may be done.
+void WarmStandingLegs(const TSolverNetwork& network,
+                      const std::function<bool(const TBaseNode&)>& mayStart);

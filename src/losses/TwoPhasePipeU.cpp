@@ -1,6 +1,7 @@
 // Which two-phase method serves a pipe, and its loss along a pipe in which the gas expands.
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <string_view>
 #include <utility>
 #include <vector>
@@ -131,13 +132,15 @@ TTwoPhaseLossResult WholePipeLoss(const TTwoPhaseInput& pipe) {
   return result;
 }
 
+using TStatesByHeat = std::map<double, TExpandedStates>;  // J/kg
+
 // A pipe whose gas expands on its way, in pieces. Each loses and weighs by the state in its middle,
 // whose pressure follows from the pieces before it. Both ends are given, if only by the last
 // iteration: reckoned from the inlet alone, the loss would fall back on itself where it takes most
 // of the pressure.
 class TExpandingFlow {
  public:
-  TExpandingFlow(const TTwoPhaseInput& pipe, const TPipeFluid& fluid, TExpandedStates& states)
+  TExpandingFlow(const TTwoPhaseInput& pipe, const TPipeFluid& fluid, TStatesByHeat& states)
       : FPipe(pipe), FFluid(fluid), FStates(states) {
     constexpr double leastEndShare = 0.05;  // while the pressures are not settled
     const double inlet = pipe.StagnationPressure;
@@ -453,25 +456,18 @@ class TExpandingFlow {
   }
 
   double DensityAt(double pressure, double way) const {
-    if (!(pressure > 0)) return FPipe.Density;
-    const double heat = way * FPipe.Heat;
-    if (heat == 0) return FStates.DensityAt(pressure);
-    const TExpandedStates::TState state = StateWith(heat, pressure);
-    return CalculateHomogeneousDensity(state.Fluid, state.Quality);
+    return pressure > 0 ? StatesWith(way * FPipe.Heat).DensityAt(pressure) : FPipe.Density;
   }
-  TExpandedStates::TState StateWith(double heat, double pressure) const {
-    if (heat == 0) return FStates.At(pressure);
-    const TEnthalpyState state = FFluid.Flash({FPipe.Temperature, FPipe.Quality, FPipe.PhaseState},
-                                              FPipe.StagnationPressure, pressure, heat);
-    return {state.Temperature, state.Quality,
-            FFluid.TwoPhaseProperties(state.Temperature, pressure)};
+  TExpandedStates& StatesWith(double heat) const {
+    const TEnthalpyState inlet{FPipe.Temperature, FPipe.Quality, FPipe.PhaseState};
+    return FStates.try_emplace(heat, FFluid, inlet, FPipe.StagnationPressure, heat).first->second;
   }
 
   // The pipe with the fluid as it is at a static pressure, after a part of the way.
   TTwoPhaseInput InputAt(double pressure, double way) const {
     TTwoPhaseInput here = FPipe;
     if (!(pressure > 0)) return here;
-    const TExpandedStates::TState state = StateWith(way * FPipe.Heat, pressure);
+    const TExpandedStates::TState state = StatesWith(way * FPipe.Heat).At(pressure);
     here.Quality = state.Quality;
     here.Temperature = state.Temperature;
     here.Fluid = state.Fluid;
@@ -495,7 +491,7 @@ class TExpandingFlow {
 
   const TTwoPhaseInput& FPipe;
   const TPipeFluid& FFluid;
-  TExpandedStates& FStates;
+  TStatesByHeat& FStates;
   double FEnd = 0;  // the pressure there
   // Of a falling pipe
   double FInlet = 0;
@@ -508,8 +504,7 @@ class TExpandingFlow {
 TTwoPhaseLossResult CalculateTwoPhasePressureLoss(const TTwoPhaseInput& pipe,
                                                   const TPipeFluid& fluid, TPipeProfile* profile) {
   if (!(pipe.Diameter > 0 && pipe.Area > 0 && std::abs(pipe.MassFlow) > 0)) return {};
-  TExpandedStates states(fluid, {pipe.Temperature, pipe.Quality, pipe.PhaseState},
-                         pipe.StagnationPressure);
+  TStatesByHeat states;
   TTwoPhaseLossResult result = TExpandingFlow(pipe, fluid, states).Result(profile);
   // The pattern of the map is shown with every method.
   if (profile) result.FlowPattern = DetermineLinkFlowPattern(pipe).Pattern;

@@ -114,7 +114,16 @@ TValveFluid TVirtualControlValve::Fluid() const {
                            : BoilsAlready()          ? pressure
                                                      : FSupplyNode->CavitationPressure(),
           .CriticalPressure = critical,
-          .GasShare = GasShare()};
+          .GasShare = GasShareInSeat()};
+}
+
+double TVirtualControlValve::GasShareInSeat() const {
+  const TFluidState& in = Inlet();
+  if (!IsTwoPhase(in.PhaseState)) return GasShare();
+  // A little vapour fills most of the seat. With this share a valve for water that boils at 1 to
+  // 100 bar comes out about as wide as it would choke in equilibrium.
+  constexpr double halfAsGas = 0.05;  // by mass
+  return in.Quality / (in.Quality + halfAsGas);
 }
 
 // Beside air a liquid does not boil.
@@ -178,8 +187,9 @@ bool TVirtualControlValve::IsBeyondChoking() const {
 bool TVirtualControlValve::IsRuledWhenOpen() const {
   if (ChokesLiquid()) return true;
   constexpr double nearChoking = 0.2;  // far from it, the loss of a gas tells its flow
-  return !IsSized() && HasGasLaw() && FStatus == esOpen &&
-         Point().Drop() > nearChoking * GasOpening().LargestDrop();
+  if (IsSized() || FStatus != esOpen) return false;
+  if (HasGasLaw()) return Point().Drop() > nearChoking * GasOpening().LargestDrop();
+  return IsTwoPhase(PhaseInSeat()) && Point().Drop() > nearChoking * Inlet().StagnationPressure;
 }
 
 TControllerLink::TCondition TVirtualControlValve::OpenCondition() const {
@@ -189,7 +199,8 @@ TControllerLink::TCondition TVirtualControlValve::OpenCondition() const {
   }
   if (!IsRuledWhenOpen()) return TControllerLink::OpenCondition();
   const double drop = Point().Drop();
-  const TGasOpening::TFlow at = GasOpening().FlowAt(drop);
+  const TOpenValveFlow at =
+      HasGasLaw() ? GasOpening().FlowAt(drop) : MixtureFlowAt(FValve, Pipes(), Fluid(), drop);
   if (IsFlowGiven()) {
     // No liquid chokes in the pipes behind it.
     const bool isGas = IsGasPhase(Inlet().PhaseState);
@@ -397,6 +408,9 @@ void TVirtualPressureControlValve::AssignDefaultResults(const TElementRow& eleme
 }
 
 void TVirtualPressureControlValve::AssignResults(const TElementRow& element) {
+  // It may have been shut for a while on the way to the solution.
+  if (ControlState() != TControlState::csControlFailedClosed)
+    RemoveWarning(swControlValveFullyClosed);
   TResistancePipe::AssignResults(element);
   if (IsIdle()) return;
   const bool isDifferenceValve = FHolds == THolds::Difference && !IsSized();

@@ -193,6 +193,7 @@ double TKnockOutPot::PressureBefore(TResistancePipe& link, double first,
   // The more pressure it has the less it asks for, so the answer lies on this side of it.
   double low = first, high = first;
   double ofLow = missingAt(first), ofHigh = ofLow;
+  if (std::abs(ofLow) < exact * first) return first;
   if (ofLow > 0) {
     ofHigh = missingAt(high = first + ofLow);
   } else {

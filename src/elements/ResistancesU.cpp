@@ -264,12 +264,7 @@ TVirtualSonicSizeChange::TSonicGas TVirtualKnownResistanceBoundary::SonicGas() c
 void TVirtualKnownResistanceBoundary::AssignResults(const TElementRow& element) {
   TControllerLink::AssignResults(element);
   if (Range() == TRange::Holding) {
-    const TSonicGas gas = SonicGas();
-    element.SetFloats({{fmOutMachNumber, 1},
-                       {fmOutVelocity, gas.Velocity},
-                       {fmOutVelocityPressure, gas.Density * gas.Velocity * gas.Velocity / 2},
-                       {fmOutStaticPressure, gas.Pressure},
-                       {fmCalculatedOutDensity, gas.Density}});
+    AssignSonicGas(element);
     AddWarning(swPressureAboveEntered);
   }
   if (Inlet().PhaseState == psSlurry)

@@ -50,6 +50,13 @@ double ApparentViscosityIn(const TResistancePipe& link, double shearRate) {
   return viscosity > 0 ? viscosity : link.InletViscosity();
 }
 
+double BoilingPressureOf(const TBaseNode& node) {
+  if (!IsLiquidPhase(node.FState.PhaseState) || !node.FFluid) return 0;
+  const double vapor = node.CavitationPressure();
+  const double critical = node.FFluid->Mixture().Constants().MeanCriticalPressure;
+  return vapor > 0 ? ThroatBoilingPressure(vapor, critical) : 0;
+}
+
 // Before the link, in its pipe.
 TRestrictionInput RestrictionInputOf(const TResistancePipe& link, double pressureDrop) {
   const TFluidState& in = link.Inlet();
@@ -67,6 +74,7 @@ TRestrictionInput RestrictionInputOf(const TResistancePipe& link, double pressur
           .SpecificHeatRatio = link.ExpansionExponent(),
           .StaticPressure = in.StagnationPressure - in.Density * velocity * velocity / 2,
           .StagnationPressure = in.StagnationPressure,
+          .BoilingPressure = BoilingPressureOf(*link.FSupplyNode),
           .PressureDrop = pressureDrop,
           .PipeDiameter = pipe ? DiameterOfArea(pipe->FOutCSA) : link.FDiameter,
           .Limits = link.Context().Options.Friction,
@@ -123,6 +131,18 @@ bool TRestrictionShape::IsInRange(const TRestrictionInput& input, double bore) c
   return Kind != ekNozzle || IsNozzleInRange(input, bore, Nozzle);
 }
 
+double TRestrictionShape::MostLiquid(const TRestrictionInput& input, double bore) const {
+  switch (Kind) {
+    case ekThickOrifice:
+      return CalculateMostLiquidOfThickOrifice(input, bore, Thickness);
+    case ekNozzle:
+    case ekVenturi:
+      return CalculateMostLiquidOfThroat(input, bore);
+    default:
+      return HUGE_VAL;
+  }
+}
+
 TRestrictionSize TRestrictionShape::SizeFor(const TRestrictionInput& input) const {
   switch (Kind) {
     case ekThickOrifice:
@@ -167,7 +187,33 @@ double TVirtualOrifice::DischargeCoefficient() const {
   return FShape.IsPlate() ? ChokedEdgeCoefficient : ChokedThroatCoefficient;
 }
 
+double TVirtualOrifice::MostLiquid() const {
+  // The first pressures tell little.
+  if (FStatus != esOpen || !Context().CanConverge()) return HUGE_VAL;
+  return FShape.MostLiquid(RestrictionInputOf(*this, 0), FOrificeDiameter);
+}
+
+bool TVirtualOrifice::ChokesLiquid() const {
+  // With much less flow its loss tells the way.
+  constexpr double nearly = 0.9;
+  if (IsFlowGiven()) return false;
+  const double most = MostLiquid();
+  return FMassFlow > nearly * most && Point().Drop() > OpenLoss(most);
+}
+
+bool TVirtualOrifice::IsRuledWhenOpen() const {
+  return ChokesLiquid() || TVirtualSonicSizeChange::IsRuledWhenOpen();
+}
+
+TControllerLink::TCondition TVirtualOrifice::OpenCondition() const {
+  if (!ChokesLiquid()) return TVirtualSonicSizeChange::OpenCondition();
+  const double most = MostLiquid();
+  const double available = Inlet().StagnationPressure - BoilingPressureOf(*FSupplyNode);
+  return {.OfSupply = -most / (2 * available), .OfFlow = 1, .Missing = most - FMassFlow};
+}
+
 void TVirtualOrifice::AssignResults(const TElementRow& element) {
+  if (ChokesLiquid()) AddWarning(swPressureBelowVaporPressure);
   const TRestrictionInput input = RestrictionInputOf(*this, 0);
   const double pipe = input.PipeDiameter;
   const double beta = FOrificeDiameter / pipe;
@@ -197,6 +243,7 @@ void TSizedRestriction::FindSize(TResistancePipe& link, double loss) {
   }
   link.FCSA = link.FOutCSA = CircleArea(FSize.Size);
   if (FSize.IsChoked) link.AddWarning(swChokedAtSonicVelocity);
+  if (FSize.BoilsInThroat) link.AddWarning(swPressureBelowVaporPressure);
   if (!FSize.IsConverged) link.AddWarning(swCannotSizeAccurately);
 }
 

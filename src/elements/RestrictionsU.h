@@ -21,7 +21,8 @@ struct TRestrictionShape {
 
   bool IsPlate() const;  // with a sharp edge, behind which the jet is narrower than the bore
   TOrificeLoss LossOf(const TRestrictionInput& input, double bore) const;
-  bool IsInRange(const TRestrictionInput& input, double bore) const;  // of its formula
+  bool IsInRange(const TRestrictionInput& input, double bore) const;     // of its formula
+  double MostLiquid(const TRestrictionInput& input, double bore) const;  // that does not boil there
   TRestrictionSize SizeFor(const TRestrictionInput& input) const;
 };
 
@@ -34,9 +35,14 @@ class TVirtualOrifice final : public TVirtualSonicSizeChange {
  protected:
   double OpenLoss(double massFlow) const override;
   double DischargeCoefficient() const override;
+  bool IsRuledWhenOpen() const override;
+  TCondition OpenCondition() const override;
 
  private:
   TOrificeLoss LossAt(double massFlow) const;
+  double MostLiquid() const;  // kg/s
+  // Whether the pressure behind it would let more pass than that.
+  bool ChokesLiquid() const;
 
   TRestrictionShape FShape;
   double FOrificeDiameter = 0;

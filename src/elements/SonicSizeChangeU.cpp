@@ -128,6 +128,17 @@ TVirtualSonicSizeChange::TSonicGas TVirtualSonicSizeChange::SonicGas() const {
   return {.Velocity = std::sqrt(k * pressure / density), .Density = density, .Pressure = pressure};
 }
 
+void TVirtualSonicSizeChange::AssignSonicGas(const TElementRow& element) const {
+  const TSonicGas gas = SonicGas();
+  element.SetFloats({{fmOutMachNumber, 1},
+                     {fmOutVelocity, gas.Velocity},
+                     {fmOutVelocityPressure, gas.Density * gas.Velocity * gas.Velocity / 2},
+                     {fmOutStaticPressure, gas.Pressure},
+                     {fmStaticPressureLoss, element.Float(fmStaticPressure) - gas.Pressure},
+                     {fmCalculatedOutDensity, gas.Density},
+                     {fmOutFlow, std::abs(FMassFlow) / gas.Density}});
+}
+
 void TVirtualSonicSizeChange::AssignChokedResults(const TElementRow& element, double smallDiameter,
                                                   double largeDiameter) {
   if (Range() != TRange::Holding) return;
@@ -144,14 +155,11 @@ void TVirtualSonicSizeChange::AssignChokedResults(const TElementRow& element, do
                                  .PipeDiameter = largeDiameter,
                                  .Limits = Context().Options.Friction},
                                 smallDiameter);
-  const double velocity = SonicGas().Velocity;
+  AssignSonicGas(element);
   const double k = KOfPipeBefore(*this, FPressureLoss);
   element.SetFloats({{fmOrificeCornerLoss, taps.Corner},
                      {fmOrificeFlangeLoss, taps.Flange},
                      {fmOrificeD2Loss, taps.DAndHalfD},
-                     {fmOutVelocityPressure, OutletDensity() * velocity * velocity / 2},
-                     {fmOutVelocity, velocity},
-                     {fmOutMachNumber, 1},
                      {fmResultKValue, k},
                      {fmEquivalentLength, KToLOverD(largeDiameter, k)}});
   AddWarning(swChokedAtSonicVelocity);

@@ -39,6 +39,8 @@ class TVirtualSonicSizeChange : public TControllerLink {
     double Pressure = 0;
   };
   virtual TSonicGas SonicGas() const;
+  // As that at the outlet, which has more pressure than there is behind it.
+  void AssignSonicGas(const TElementRow& element) const;
   // Of a restriction between pipes of this size, once the results of every link are there.
   void AssignChokedResults(const TElementRow& element, double smallDiameter, double largeDiameter);
 

@@ -23,7 +23,6 @@ constexpr double FullSizeTrim = 0.01384;  // Kv/d²; less is reduced trim
 constexpr double ChokedExpansion = 2.0 / 3;
 
 constexpr double KvToCv = 1.156604;
-constexpr double WaterCriticalPressure = 22.12e6;
 constexpr double PascalPerPsi = 6894.757293;
 constexpr double GallonPerMinute = 6.30902e-5;  // m³/s
 constexpr double PoundPerHour = 0.0001259978805555556;
@@ -40,10 +39,7 @@ double SpecificHeatRatioFactor(double ratio) {
 // Pa of the inlet pressure that a liquid can lose before it fills the valve with vapour, but for
 // what it recovers behind the seat.
 double PressureAboveBoiling(const TValveFluid& fluid) {
-  const double critical =
-      fluid.CriticalPressure > 0 ? fluid.CriticalPressure : WaterCriticalPressure;
-  const double criticalRatio = 0.96 - 0.28 * std::sqrt(fluid.VaporPressure / critical);
-  return fluid.Pressure - criticalRatio * fluid.VaporPressure;
+  return fluid.Pressure - ThroatBoilingPressure(fluid.VaporPressure, fluid.CriticalPressure);
 }
 
 // Pa that a liquid, also one with vapour in it, can lose in the open valve: more only makes more
@@ -208,6 +204,23 @@ TRequiredCoefficient MixtureFlowCoefficient(const TThrottleValve& valve, const T
   return {.Cv = high, .IsChoked = drop < pressureDrop};
 }
 
+// kg/s that lose the pressure drop in the open valve.
+double OpenValveFlow(const TThrottleValve& valve, const TValvePipes& pipes,
+                     const TValveFluid& fluid, double pressureDrop) {
+  constexpr int halvings = 40;
+  const auto loses = [&](double flow) {
+    return FullyOpenValvePressureLoss(valve, pipes, fluid, flow) > pressureDrop;
+  };
+  double high = 1;
+  while (high < 1e9 && !loses(high)) high *= 2;
+  double low = 0;
+  for (int i = 0; i < halvings; ++i) {
+    const double middle = (low + high) / 2;
+    (loses(middle) ? high : low) = middle;
+  }
+  return high;
+}
+
 }  // namespace
 
 double PipingGeometryFactor(const TThrottleValve& valve, const TValvePipes& pipes, double cv) {
@@ -252,22 +265,27 @@ double FullyOpenValvePressureLoss(const TThrottleValve& valve, const TValvePipes
   return ofLiquid + fluid.GasShare * (ofGas - ofLiquid);
 }
 
+TOpenValveFlow MixtureFlowAt(const TThrottleValve& valve, const TValvePipes& pipes,
+                             const TValveFluid& fluid, double pressureDrop) {
+  const double most = MostUsefulDrop(valve, pipes, fluid);
+  const double flow = OpenValveFlow(valve, pipes, fluid, std::min(pressureDrop, most));
+  if (!(pressureDrop > 0 && pressureDrop < most)) return {.Flow = flow};
+  constexpr double step = 1e-4;
+  const double less = OpenValveFlow(valve, pipes, fluid, (1 - step) * pressureDrop);
+  return {.Flow = flow, .Slope = (flow - less) / (step * pressureDrop)};
+}
+
 TLiquidChoking LiquidChoking(const TThrottleValve& valve, const TValvePipes& pipes,
                              const TValveFluid& fluid) {
   const double available = PressureAboveBoiling(fluid);
   // Far below its boiling pressure it is no liquid.
   if (!(available > 0)) return {.Flow = HUGE_VAL, .Drop = HUGE_VAL};
   const double drop = MostUsefulDrop(valve, pipes, fluid);
-  // What is thick loses less than by the square of its flow.
-  constexpr int mostSteps = 30;
-  constexpr double precision = 1e-6;
-  double flow = 1;  // kg/s
-  for (int i = 0; i < mostSteps; ++i) {
-    const double last = flow;
-    flow *= std::sqrt(drop / FullyOpenValvePressureLoss(valve, pipes, fluid, flow));
-    if (std::abs(flow - last) < precision * flow) break;
-  }
-  return {.Flow = flow, .Drop = drop, .Slope = flow / (2 * available)};
+  const double flow = OpenValveFlow(valve, pipes, fluid, drop);
+  // What boils already is as much denser and chokes as much later as its pressure is higher.
+  const double slope =
+      IsTwoPhase(fluid.PhaseState) ? flow / fluid.Pressure : flow / (2 * available);
+  return {.Flow = flow, .Drop = drop, .Slope = slope};
 }
 
 TGasOpening::TGasOpening(const TThrottleValve& valve, const TValvePipes& pipes,
@@ -289,7 +307,7 @@ TGasOpening::TGasOpening(double cg, double cv, const TValveFluid& fluid) : FIsRe
       std::sqrt(std::abs(fluid.Density / PoundPerCubicFoot * fluid.Pressure / PascalPerPsi));
 }
 
-TGasOpening::TFlow TGasOpening::FlowAt(double pressureDrop) const {
+TOpenValveFlow TGasOpening::FlowAt(double pressureDrop) const {
   if (IsChoked(pressureDrop)) return {.Flow = FChokedFlow};
   if (!(pressureDrop > 0)) return {};
   const double r = std::sqrt(pressureDrop / FLargestDrop);

@@ -59,6 +59,14 @@ struct TLiquidChoking {
 TLiquidChoking LiquidChoking(const TThrottleValve& valve, const TValvePipes& pipes,
                              const TValveFluid& fluid);
 
+struct TOpenValveFlow {
+  double Flow = 0;   // kg/s
+  double Slope = 0;  // with the pressure drop, kg/(s·Pa)
+};
+// Of two phases. Near the drop at which they choke their loss says little about their flow.
+TOpenValveFlow MixtureFlowAt(const TThrottleValve& valve, const TValvePipes& pipes,
+                             const TValveFluid& fluid, double pressureDrop);
+
 // How the flow of a gas through an opening follows the pressures at its ends. It grows with the
 // pressure drop up to that at which it chokes.
 class TGasOpening {
@@ -70,11 +78,7 @@ class TGasOpening {
   double ChokedFlow() const { return FChokedFlow; }
   double LargestDrop() const { return FLargestDrop; }  // that still changes the flow
   bool IsChoked(double pressureDrop) const { return pressureDrop >= FLargestDrop; }
-  struct TFlow {
-    double Flow = 0;
-    double Slope = 0;  // with the pressure drop, kg/(s·Pa)
-  };
-  TFlow FlowAt(double pressureDrop) const;
+  TOpenValveFlow FlowAt(double pressureDrop) const;
   // More than the choked flow has no drop of its own; a larger one tells an iteration the way back.
   double DropAt(double massFlow) const;
 

@@ -41,6 +41,14 @@ inline double CosineOf(double degrees) {
   return std::cos(degrees * std::numbers::pi / 180);
 }
 
+// The pressure in a throat where a liquid that boils there chokes (IEC 60534-2-1). That is less
+// than the one at which it boils, as there is no time to.
+inline double ThroatBoilingPressure(double vaporPressure, double criticalPressure) {
+  constexpr double ofWater = 22.12e6;
+  const double critical = criticalPressure > 0 ? criticalPressure : ofWater;
+  return (0.96 - 0.28 * std::sqrt(vaporPressure / critical)) * vaporPressure;
+}
+
 // Where a function is 0 between two points at which its values have different signs. By regula
 // falsi, halving the weight of an end that stays (Illinois).
 template <typename TFunction>

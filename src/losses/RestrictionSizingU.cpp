@@ -21,9 +21,10 @@ double LeastReynoldsNo(TNozzle nozzle) {
 }
 
 // The size that loses the pressure drop at the flow, by halving: a restriction loses less the wider
-// it is. 0 when there is none.
-template <class TLoss>
-TRestrictionSize SizeFor(const TRestrictionInput& input, double chokedCoefficient, TLoss lossOf) {
+// it is. 0 when there is none. mostOf is what passes of a liquid before it boils.
+template <class TLoss, class TMost>
+TRestrictionSize SizeFor(const TRestrictionInput& input, double chokedCoefficient, TLoss lossOf,
+                         TMost mostOf) {
   TRestrictionSize result;
   if (!(input.MassFlow > 0 && input.PressureDrop > 0 && input.Density > 0 && input.Viscosity > 0 &&
         input.PipeDiameter > 0) ||
@@ -32,12 +33,17 @@ TRestrictionSize SizeFor(const TRestrictionInput& input, double chokedCoefficien
     return result;
   double low = 0;
   double high = 0.9999 * input.PipeDiameter;
-  if (lossOf(input.In(high), high) > input.PressureDrop) return result;
+  const auto losesTooMuch = [&](double size) {
+    return lossOf(input.In(size), size) > input.PressureDrop;
+  };
+  const auto boils = [&](double size) { return mostOf(size) < input.MassFlow; };
+  if (losesTooMuch(high) || boils(high)) return result;
   for (int i = 0; i < 40; ++i) {
     const double middle = (low + high) / 2;
-    (lossOf(input.In(middle), middle) > input.PressureDrop ? low : high) = middle;
+    (losesTooMuch(middle) || boils(middle) ? low : high) = middle;
   }
   result.Size = high;
+  result.BoilsInThroat = boils(low);
   // What it loses for good says little about the pressure in its throat, where a gas may choke all
   // the same.
   if (input.ChokesAsGas || IsGasPhase(input.PhaseState)) {
@@ -75,6 +81,27 @@ double CalculateOrificeTappingTerm(double l1, double l2, double diameterMm, doub
                 0.031 * (m - 0.8 * std::pow(m, 1.1)) * std::pow(ratio, 1.3);
   if (diameterMm < 71.12) term += 0.011 * (0.75 - ratio) * (2.8 - diameterMm / 25.4);
   return term;
+}
+
+// Of the jet behind the edge of a plate, over that in its bore.
+double JetVelocityRatio(double diameterRatio) {
+  const double b2 = diameterRatio * diameterRatio;
+  return 1 + 0.622 * (1 - 0.215 * b2 - 0.785 * b2 * b2 * diameterRatio);
+}
+
+// The share of a jet that leaves a plate so thick without filling its bore again.
+double FreeJetShare(double thicknessRatio) {
+  const double t = thicknessRatio / ReattachmentBores;
+  return std::pow(std::max(1 - 0.5 * std::pow(t, 2.5) - 0.5 * t * t * t, 0.0), 4.5);
+}
+
+// What passes a section of the jet at most. Where it is free it is out before it boils.
+double MostLiquid(const TRestrictionInput& input, double jetArea, double freeShare) {
+  const double pressure = input.StagnationPressure;
+  const double drop = pressure - input.BoilingPressure;
+  // Far below its boiling pressure it is no liquid.
+  if (!(input.BoilingPressure > 0 && drop > 0)) return HUGE_VAL;
+  return jetArea * std::sqrt(2 * input.Density / (freeShare / pressure + (1 - freeShare) / drop));
 }
 
 }  // namespace
@@ -176,9 +203,11 @@ bool IsNozzleInRange(const TRestrictionInput& input, double throat, TNozzle nozz
 }
 
 TRestrictionSize SizeOrificeBore(const TRestrictionInput& input) {
+  // Behind a sharp edge a liquid is out before it boils.
   TRestrictionSize result = SizeFor(
       input, ChokedEdgeCoefficient,
-      [](const TRestrictionInput& at, double bore) { return CalculateOrificeLoss(at, bore).Loss; });
+      [](const TRestrictionInput& at, double bore) { return CalculateOrificeLoss(at, bore).Loss; },
+      [](double) { return HUGE_VAL; });
   if (!(result.Size > 0)) return result;
   result.IsConverged = result.IsChoked || IsOrificeInRange(input, result.Size);
   result.TapDifferential = CalculateTapDifferentials(input.In(result.Size), result.Size);
@@ -198,39 +227,57 @@ double CalculateNozzleDischargeCoefficient(TNozzle nozzle, double diameterRatio,
 }
 
 TRestrictionSize SizeNozzleThroat(const TRestrictionInput& input, TNozzle nozzle) {
-  TRestrictionSize result =
-      SizeFor(input, ChokedThroatCoefficient, [nozzle](const TRestrictionInput& at, double throat) {
+  TRestrictionSize result = SizeFor(
+      input, ChokedThroatCoefficient,
+      [nozzle](const TRestrictionInput& at, double throat) {
         return CalculateNozzleLoss(at, throat, nozzle);
-      });
+      },
+      [&input](double throat) { return CalculateMostLiquidOfThroat(input, throat); });
   if (!(result.Size > 0)) return result;
   if (!IsNozzleInRange(input, result.Size, nozzle)) result.IsConverged = false;
   return result;
 }
 
 TRestrictionSize SizeVenturiThroat(const TRestrictionInput& input, const TVenturiShape& shape) {
-  return SizeFor(input, ChokedThroatCoefficient,
-                 [&shape](const TRestrictionInput& at, double throat) {
-                   return CalculateVenturiLoss(at, throat, shape);
-                 });
+  return SizeFor(
+      input, ChokedThroatCoefficient,
+      [&shape](const TRestrictionInput& at, double throat) {
+        return CalculateVenturiLoss(at, throat, shape);
+      },
+      [&input](double throat) { return CalculateMostLiquidOfThroat(input, throat); });
+}
+
+double CalculateMostLiquidOfThroat(const TRestrictionInput& input, double throat) {
+  return MostLiquid(input, ChokedThroatCoefficient * CircleArea(throat), 0);
+}
+
+// Nurick, 1976.
+double CalculateMostLiquidOfThickOrifice(const TRestrictionInput& input, double bore,
+                                         double thickness) {
+  return MostLiquid(input, CircleArea(bore) / JetVelocityRatio(bore / input.PipeDiameter),
+                    FreeJetShare(thickness / bore));
 }
 
 double CalculateThickOrificeK(double diameterRatio, double thicknessRatio, double frictionFactor) {
   const double b2 = diameterRatio * diameterRatio;
   const double b5 = b2 * b2 * diameterRatio;
-  const double jet = 1 + 0.622 * (1 - 0.215 * b2 - 0.785 * b5);
+  const double jet = JetVelocityRatio(diameterRatio);
   const double entry = 0.0696 * (1 - b5) * jet * jet;
   const double attached = (jet - 1) * (jet - 1) + (1 - b2) * (1 - b2);
   if (thicknessRatio > ReattachmentBores) {
     return entry + attached + (thicknessRatio - ReattachmentBores) * frictionFactor;
   }
-  const double t = thicknessRatio / ReattachmentBores;
-  const double free = std::pow(std::max(1 - 0.5 * std::pow(t, 2.5) - 0.5 * t * t * t, 0.0), 4.5);
+  const double free = FreeJetShare(thicknessRatio);
   return (jet - b2) * (jet - b2) * free + entry + attached * (1 - free);
 }
 
 TRestrictionSize SizeThickOrificeBore(const TRestrictionInput& input, double plateThickness) {
-  return SizeFor(input, ChokedEdgeCoefficient,
-                 [plateThickness](const TRestrictionInput& at, double bore) {
-                   return CalculateThickOrificeLoss(at, bore, plateThickness);
-                 });
+  return SizeFor(
+      input, ChokedEdgeCoefficient,
+      [plateThickness](const TRestrictionInput& at, double bore) {
+        return CalculateThickOrificeLoss(at, bore, plateThickness);
+      },
+      [&input, plateThickness](double bore) {
+        return CalculateMostLiquidOfThickOrifice(input, bore, plateThickness);
+      });
 }

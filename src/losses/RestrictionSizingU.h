@@ -39,6 +39,7 @@ struct TRestrictionInput {
   double SpecificHeatRatio = 0;
   double StaticPressure = 0;      // upstream
   double StagnationPressure = 0;  // upstream
+  double BoilingPressure = 0;     // of a liquid in a throat; 0: it does not boil there
   double PressureDrop = 0;        // to size for
   double PipeDiameter = 0;
   TFrictionLimits Limits;
@@ -54,6 +55,7 @@ struct TRestrictionSize {
   double Size = 0;  // m; 0: none found
   bool IsConverged = false;
   bool IsChoked = false;
+  bool BoilsInThroat = false;        // and is as wide as that asks for
   TOrificeTappings TapDifferential;  // orifice plates only
 };
 
@@ -64,6 +66,14 @@ double CalculateCriticalFlux(double specificHeatRatio, double density, double st
 // What the jet of such a gas fills of the bore behind a sharp edge, and of a rounded throat.
 constexpr double ChokedEdgeCoefficient = 0.78;
 constexpr double ChokedThroatCoefficient = 0.98;
+
+// What passes of a liquid, kg/s, before it boils in the rounded throat of a nozzle or a venturi.
+// More than that only makes more vapour.
+double CalculateMostLiquidOfThroat(const TRestrictionInput& input, double throat);
+// A plate lets more through the thinner it is, as the jet behind its edge is out before it boils
+// unless it fills the bore again.
+double CalculateMostLiquidOfThickOrifice(const TRestrictionInput& input, double bore,
+                                         double thickness);
 
 // How many times as much a gas loses in a restriction as a liquid as dense, which has `liquidDrop`
 // between the taps. By ISO 5167 the gas expands by its own drop between them, not by the part of it

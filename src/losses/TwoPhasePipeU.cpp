@@ -175,7 +175,12 @@ class TExpandingFlow {
     result.LossOfOutlet = isLimited ? result.PressureLoss : FPieces.back().Whole.PressureLoss;
     result.DensityOfOutlet = FPieces.back().ColumnDensity;
     result.Derivative = TLossDerivative::Secant;
-    if (IsFalling()) {
+    // Beside the pressure itself, that of a slow flow tells its loss to no digit.
+    constexpr double slow = 1e-3;
+    if (IsFalling() && !(std::abs(result.PressureLoss) > slow * FEnd)) {
+      result.SecondLoss = GrownLossOf(result);
+      result.InletPerOutlet = FInletPerOutlet;
+    } else if (IsFalling()) {
       TTwoPhaseInput faster = FPipe;
       faster.MassFlow *= SecondFlowRatio;
       result.SecondLoss =
@@ -196,16 +201,21 @@ class TExpandingFlow {
  private:
   // How the loss grows with the flow. Where laminar and turbulent flow meet it does so with up to
   // the fourth power; taken for a square, a network would swing about its solution.
-  double SecondLossOf(const TTwoPhaseLossResult& result) const {
+  double GrownLossOf(const TTwoPhaseLossResult& result) const {
     const double loss = result.PressureLoss;
     const TPiece& middle = FPieces[FPieces.size() / 2];
     TTwoPhaseInput faster = middle.Input;
     faster.MassFlow *= SecondFlowRatio;
     constexpr double most = 1.1;
     const double growth = WholePipeLoss(faster).PressureLoss / middle.Whole.PressureLoss;
-    const double second =
-        DampedSecondLoss(loss, loss * (growth < most ? growth : SecondFlowRatio * SecondFlowRatio));
-    if (FPipe.Heat != 0 || FPieces.size() == 1) return second;
+    return DampedSecondLoss(loss,
+                            loss * (growth < most ? growth : SecondFlowRatio * SecondFlowRatio));
+  }
+
+  double SecondLossOf(const TTwoPhaseLossResult& result) const {
+    const double loss = result.PressureLoss;
+    const double second = GrownLossOf(result);
+    if (FPipe.Heat != 0) return second;
     // What loses less than the rest, with its weight, takes the more of the way for it.
     const double weight = FPipe.Gravity * FPipe.ElevationChange;
     const double whole = loss + weight * result.ColumnDensity;
@@ -231,20 +241,13 @@ class TExpandingFlow {
   // The pressure alone decides how much of a fluid boils that takes up no heat, so each piece has a
   // share of the fall. What has hardly begun to boil changes most.
   void DivideFall() {
-    constexpr double smallChange = 0.001, largeChange = 0.01;  // of the pressure
-    const double change = FallShare();
-    const int count = change < smallChange ? 1 : change < largeChange ? 3 : MostPieces;
     const double inlet = FPipe.StagnationPressure;
     double from = inlet;
-    for (int i = 1; i <= count; ++i) {
-      const double share = double(i) / count;
-      const double to = inlet + share * share * (FEnd - inlet);
+    for (int i = 1; i <= PieceCount; ++i) {
+      const double to = std::lerp(inlet, FEnd, Square(double(i) / PieceCount));
       FPieces.push_back(PieceAt((from + to) / 2, std::abs(to - from)));
       from = to;
     }
-  }
-  double FallShare() const {
-    return std::abs(FEnd - FPipe.StagnationPressure) / FPipe.StagnationPressure;
   }
 
   // On its way down a fluid gains pressure where its column weighs more than it loses, and loses
@@ -256,13 +259,12 @@ class TExpandingFlow {
   }
 
   void FollowUpwards() {
-    constexpr int count = MostPieces;
     TPiece below = PieceAt(FEnd);
     const double gradientAtEnd = UpwardGradient(below);
-    for (int i = 1; i <= count; ++i) {
+    for (int i = 1; i <= PieceCount; ++i) {
       // The pressure falls the faster the lower it is.
-      const double from = Square(double(i - 1) / count);
-      const double to = Square(double(i) / count);
+      const double from = Square(double(i - 1) / PieceCount);
+      const double to = Square(double(i) / PieceCount);
       const double length = FPipe.Length * (to - from);
       TPiece above = PieceAbove(below, length);
       TPiece& piece = FPieces.emplace_back(above);
@@ -309,13 +311,15 @@ class TExpandingFlow {
 
   // It is as long as that lasts. Downhill the weight may give more than the flow loses.
   void SetLengths() {
+    constexpr double least = 1e-9;  // Pa; what all but stands still loses nothing anywhere
     const double weight = FPipe.Gravity * FPipe.ElevationChange;
     double whole = 0;
+    double share = 1;  // of the fall, beside the others, also where there is next to none
     for (TPiece& piece : FPieces) {
       const double loss = std::abs(piece.Whole.PressureLoss);
-      const double change = std::max(std::abs(loss + weight * piece.ColumnDensity), loss);
-      piece.Length = FPieces.size() > 1 ? piece.Fall / change : 1;
+      piece.Length = share / std::max({least, loss, std::abs(loss + weight * piece.ColumnDensity)});
       whole += piece.Length;
+      share += 2;  // as the squares by which DivideFall goes
     }
     double from = 0;
     for (TPiece& piece : FPieces) {
@@ -327,10 +331,9 @@ class TExpandingFlow {
 
   // Heat makes a fluid boil at any pressure, and the fall matters less.
   void FollowHeat() {
-    constexpr double largeChange = 0.1;  // of the pressure
     constexpr double precision = 3e-4;
     constexpr int mostPasses = 8;
-    DivideLength(FallShare() < largeChange ? 3 : MostPieces);
+    DivideLength();
     for (int pass = 0; pass < mostPasses; ++pass) {
       double largest = 0;
       for (TPiece& piece : FPieces) {
@@ -343,12 +346,12 @@ class TExpandingFlow {
     }
   }
 
-  void DivideLength(int count) {
+  void DivideLength() {
     const double inlet = FPipe.StagnationPressure;
     double from = 0;
-    for (int i = 1; i <= count; ++i) {
+    for (int i = 1; i <= PieceCount; ++i) {
       // The pressure falls the faster the lower it is.
-      const double left = 1 - double(i) / count;
+      const double left = 1 - double(i) / PieceCount;
       const double to = FPipe.Length * (1 - left * left);
       TPiece& piece = FPieces.emplace_back();
       piece.Length = to - from;
@@ -411,11 +414,10 @@ class TExpandingFlow {
     return !(head < (1 - LeastStaticShare) * pressure);
   }
   double FlowingPressure(double pressure, double head) const {
-    if (IsChokedBy(head, pressure)) return LeastStaticShare * pressure;
     // A liquid boils by the pressure that it has at rest, here as at the nodes, so only what makes
     // its vapour faster takes of that. Else nothing would lead over from one to the other.
     const double ofLiquid = Square(FPipe.MassFlow / FPipe.Area) / (2 * FPipe.Fluid.LiquidDensity);
-    return pressure - std::max(head - ofLiquid, 0.0);
+    return std::max(LeastStaticShare * pressure, pressure - std::max(head - ofLiquid, 0.0));
   }
 
   void Visit(TPiece& piece) const {
@@ -485,7 +487,7 @@ class TExpandingFlow {
 
   // A flow whose velocity takes more of the pressure than that has choked.
   static constexpr double LeastStaticShare = 0.5;
-  static constexpr int MostPieces = 10;
+  static constexpr int PieceCount = 10;
 
   const TTwoPhaseInput& FPipe;
   const TPipeFluid& FFluid;
@@ -570,7 +572,7 @@ std::optional<TChokedEnd> FindChokedEnd(const TTwoPhaseInput& pipe, const TPipeF
       const double way = std::clamp(ofLow / (ofLow - ofHigh), least, 1 - least);
       const double pressure = isByHalves ? std::sqrt(low * high) : low * std::pow(high / low, way);
       exit = at(pressure);
-      if (std::abs(exit.Excess) < precision) {
+      if (!isByHalves && std::abs(exit.Excess) < precision) {
         high = pressure;
         break;
       }

@@ -183,6 +183,7 @@ double TPhysicalPipe::DiameterFor(double gradient) const {
 void TPhysicalPipe::Rest() {
   FPressureLoss = FSonicFlow = FLimitedFlow = 0;
   FEndInfluence = 1;
+  if (FSpecial) FSpecial->Phases.IsChoked = false;
   for (TBaseNode* end : {FSupplyNode, FDemandNode}) {
     if (end->FKind != ekKnownPressure || end->FAttachedPipes.size() != 1) continue;
     auto& boundary = static_cast<TBoundaryNode&>(*end);

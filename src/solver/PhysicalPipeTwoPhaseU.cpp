@@ -74,7 +74,7 @@ void TPhysicalPipe::BoilOnTheWay() {
   SetPipeOrientation();
   TTwoPhaseInput pipe = TwoPhaseInput();
   pipe.EndPressure = end;
-  const std::optional<TChokedEnd> choked = ChokeAtEnd(pipe);
+  const std::optional<TChokedEnd> choked = ChokeAtEnd(pipe, boiling);
   if (choked && choked->Pressure >= boiling) return BoilWhereItLeaves(*choked);
   if (!isHeated && end >= boiling) return;
   pipe.StagnationPressure = std::clamp(boiling, end, std::max(inlet, end));
@@ -221,7 +221,7 @@ void TPhysicalPipe::LoseOutside(const TChokedEnd& end, TPipeLossResult& result) 
   FEndShares.Outlet = std::max(share * FEndShares.Outlet, nextToNone);
 }
 
-std::optional<TChokedEnd> TPhysicalPipe::ChokeAtEnd(TTwoPhaseInput& pipe) {
+std::optional<TChokedEnd> TPhysicalPipe::ChokeAtEnd(TTwoPhaseInput& pipe, double boiling) {
   const TPPMixture& mixture = FSupplyNode->FFluid->Mixture();
   const bool mayCondense = std::ranges::all_of(mixture.Items(), [&](const auto& item) {
     return item.Fluid->CriticalTemperature > pipe.Temperature + KelvinAtZeroC;
@@ -242,15 +242,26 @@ std::optional<TChokedEnd> TPhysicalPipe::ChokeAtEnd(TTwoPhaseInput& pipe) {
     if (choked->IsLiquid) return std::max(end, pressure);
     return end * std::pow(1 + std::pow(pressure / end, ChokingPower), 1 / ChokingPower);
   };
-  pipe.EndPressure = join(choked->Pressure);
-  if (phases.IsChoked) {
-    phases.ChokedDensity = choked->Density;
-    phases.ChokedPressure = pipe.EndPressure;
-  }
-  return TChokedEnd{.Pressure = pipe.EndPressure,
+  TChokedEnd joined{.Pressure = join(choked->Pressure),
                     .SecondPressure = join(choked->SecondPressure),
                     .Density = choked->Density,
                     .IsLiquid = choked->IsLiquid};
+  // With enough pressure it leaves as a liquid, and just below that it needs no more.
+  if (IsLiquidPhase(pipe.PhaseState) && pipe.Heat <= 0) {
+    const double head = Square(pipe.MassFlow / pipe.Area) / (2 * pipe.Density);
+    const double ofLiquid = std::max(end, boiling + head);
+    if (ofLiquid < joined.Pressure)
+      joined = {.Pressure = ofLiquid,
+                .SecondPressure = std::max(end, boiling + Square(SecondFlowRatio) * head),
+                .Density = pipe.Density,
+                .IsLiquid = true};
+  }
+  pipe.EndPressure = joined.Pressure;
+  if (phases.IsChoked) {
+    phases.ChokedDensity = joined.Density;
+    phases.ChokedPressure = joined.Pressure;
+  }
+  return joined;
 }
 
 double TPhysicalPipe::GetTwoPhasePressureLoss() {
@@ -258,7 +269,7 @@ double TPhysicalPipe::GetTwoPhasePressureLoss() {
   SetPipeOrientation();
   const TMixtureFluid fluid(*FSupplyNode->FFluid);
   TTwoPhaseInput pipe = TwoPhaseInput();
-  const std::optional<TChokedEnd> choked = ChokeAtEnd(pipe);
+  const std::optional<TChokedEnd> choked = ChokeAtEnd(pipe, Inlet().VaporPressure);
   TTwoPhaseLossResult result =
       CalculateTwoPhasePressureLoss(pipe, fluid, Context().IsFinal ? &special.Profile : nullptr);
   result.ForceGasOutlet = true;  // where it is one

@@ -94,6 +94,11 @@ class TSolveContext {
   // Entered heat is exchanged from this iteration on.
   int HeatTransferStartIteration() const { return FHeatStart; }
   void AwaitFlows(int linkCount) { FHeatStart = HeatStartIteration(linkCount); }
+  bool HasFixedHeat = false;
+  // Such heat has yet to go through the whole network.
+  bool IsHeatSpreading() const {
+    return HasFixedHeat && IterationCount <= FHeatStart + HeatSpreadingIterations;
+  }
   void FlowsHaveSettled() { FHeatStart = std::min(FHeatStart, IterationCount); }
 
   // The value of a property, entered in the unit that another property holds, in the unit asked

@@ -55,7 +55,7 @@ void TSolveRun::OrderNodesAndPipes() {
   const auto hasFixedHeat = [](const TSolverAbstractBase* object) {
     return object->FHeatLossModel == hlFixedHeat;
   };
-  FHasFixedHeat =
+  FContext.HasFixedHeat =
       std::ranges::any_of(nodes, hasFixedHeat) || std::ranges::any_of(FObjects.Pipes, hasFixedHeat);
   FFlowOrder.Forget();
 }
@@ -92,8 +92,9 @@ bool TSolveRun::FindPressures() {
   if (FContext.IterationCount == LastVacuumIteration)
     for (TBaseNode* node : FObjects.Nodes)
       if (!PartOf(*node).IsSolved) node->FBoilsInVacuum = false;
-  if (FHasFixedHeat && FContext.IterationCount > UnsettledIteration)
-    for (TResistancePipe* pipe : FObjects.Pipes) pipe->UpdateHeatStiffness();
+  if (FContext.HasFixedHeat && FContext.IterationCount > UnsettledIteration)
+    for (TResistancePipe* pipe : FObjects.Pipes)
+      if (!FSwings.Holds(pipe->FSubnetNumber)) pipe->UpdateHeatStiffness();
   if (!FCarriesOneLiquid)
     for (size_t i = 0; i < FObjects.Pipes.size(); ++i) FEquations.Linearise(int(i));
   if (!FEquations.Solve()) return false;

@@ -50,7 +50,7 @@ void TSolveRun::Iterate() {
     ++FResult.TotalIterations;
     if (IsCancelled || !FErrors.empty()) return;
     // Where warmth drives the flows, many networks are solved for on the way to the one asked for.
-    const bool isBlocked = FBlockedCount > MostBlockedIterations;
+    const bool isBlocked = IsBlocked();
     const bool mayGoOn =
         !isBlocked && (FContext.IterationCount <= FContext.Options.MaxIterations || IsSearching());
     const bool mayWait = mayGoOn && FContext.IterationCount <= MostIterationsWithoutGas;
@@ -100,6 +100,10 @@ void TSolveRun::Iterate() {
   }
   // The last change has not been solved for.
   FConverged = false;
+}
+
+bool TSolveRun::IsBlocked() const {
+  return FBlockedCount > (FSeparators.Exist() ? MostBlockedBesideSeparator : MostBlockedIterations);
 }
 
 bool TSolveRun::RunIteration() {
@@ -194,7 +198,7 @@ TSolveRun::TLossOutcome TSolveRun::CalculatePressureLosses() {
     if (const std::optional<TLossOutcome> outcome = CalculateOneLiquidLosses()) return *outcome;
     FCarriesOneLiquid = false;
   }
-  FFlowOrder.Update(FTakesGasIn, FIsHeated || FHasFixedHeat);
+  FFlowOrder.Update(FTakesGasIn, FIsHeated || FContext.HasFixedHeat);
   TLossOutcome result = TLossOutcome::Done;
   FCriticalError = FCriticalElement = 0;
   for (TBaseNode* node : FObjects.Nodes) {
@@ -352,7 +356,8 @@ void TSolveRun::CloseLinksAboveLevel() {
     auto* boundary = dynamic_cast<TBoundaryNode*>(FObjects.Nodes[i]);
     if (!boundary || !boundary->FIsAboveLevel || boundary->FAttachedPipes.empty()) continue;
     TResistancePipe* pipe = boundary->FAttachedPipes[0];
-    if (pipe->FSupplyNode != boundary || !IsLiquidOutflow(boundary->FState.PhaseState)) continue;
+    // What has just turned still has the liquid that came.
+    if (pipe->FSupplyNode != boundary || !IsLiquidOutflow(boundary->FOriginal.PhaseState)) continue;
     boundary->FStatus = pipe->FStatus = esClosed;
     hasClosed = true;
     // The first real pipe tells the user.
@@ -374,7 +379,8 @@ void TSolveRun::UpdateWarmFlows() {
   if (FConverged || FCarriesOneLiquid) return;
   if (FWarmFlows.IsActive() && FWarmFlows.Review()) FFlowOrder.Forget();
   // What cools without the heat that has yet to come would be solved for at a standstill.
-  const int start = FHasFixedHeat ? FContext.HeatTransferStartIteration() + 1 : WarmFlowsIteration;
+  const int start =
+      FContext.HasFixedHeat ? FContext.HeatTransferStartIteration() + 1 : WarmFlowsIteration;
   // Heat that the pipes exchange may make differences later.
   if (FContext.IterationCount >= start) FWarmFlows.Begin();
   if (FContext.IterationCount != start + WidenIterations) return;

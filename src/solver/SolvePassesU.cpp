@@ -91,7 +91,9 @@ bool TSolveRun::SeparateFluidsAtTanks() {
 }
 
 bool TSolveRun::HeatTransferIterationsDone() const {
-  return !FHasFixedHeat ||
+  const auto boils = [](const TBaseNode* node) { return IsTwoPhase(node->FState.PhaseState); };
+  if (FContext.IsHeatSpreading() && std::ranges::any_of(FObjects.Nodes, boils)) return false;
+  return !FContext.HasFixedHeat ||
          FContext.IterationCount > FContext.HeatTransferStartIteration() + HeatSettlingIterations;
 }
 
@@ -150,10 +152,7 @@ bool TSolveRun::LetSeparatorsStandAside(bool isSettled) {
 }
 
 bool TSolveRun::JoinSeparators(bool isDone) {
-  const bool hasWarmed =
-      !FHasFixedHeat ||
-      FContext.IterationCount > FContext.HeatTransferStartIteration() + HeatSpreadingIterations;
-  if (!isDone && !(FWarmFlows.IsActive() && hasWarmed)) return false;
+  if (!isDone && (!FWarmFlows.IsActive() || FContext.IsHeatSpreading())) return false;
   const bool hasChanged = FSeparators.JoinOrPart(isDone);
   if (hasChanged) SeparatorsHaveChanged();
   return hasChanged;

@@ -115,7 +115,15 @@ bool TSolveRun::IsWorthAnotherTrial() const {
   // some seconds.
   constexpr double ofBoilingMixture = 100;
   const bool isWithoutEnd = FErrors.empty() && !NonConverged.empty();
-  if ((FResult.Error != ceNotConverged && !isWithoutEnd) || IsCancelled) return false;
+  // Equations without a solution, or steps that come to nothing, tell that no pressure is enough.
+  // Where a fluid boils they may have lost their way.
+  const bool isStuck =
+      IsBlocked() || std::ranges::find(FErrors, int(ceNotSolvable)) != FErrors.end();
+  const bool isLost =
+      isStuck && (FSeparators.Exist() || std::ranges::any_of(FObjects.Pipes, [](const auto* link) {
+                    return IsTwoPhase(link->Inlet().PhaseState);
+                  }));
+  if ((FResult.Error != ceNotConverged && !isWithoutEnd && !isLost) || IsCancelled) return false;
   const auto boiling = std::ranges::count_if(FObjects.Pipes, [](const TResistancePipe* link) {
     const TNodeMixture* fluid = link->FSupplyNode->FFluid;
     return link->IsPhysicalPipe() && fluid && fluid->Count() > 1 &&

@@ -122,6 +122,7 @@ class TSolveRun {
   // --- Iterating (SolveIterationU.cpp)
   void Iterate();
   bool RunIteration();
+  bool IsBlocked() const;  // the flows asked for seem to have no solution
   enum class TLossOutcome { Done, PipeClosed, BoundaryChanged };
   TLossOutcome CalculatePressureLosses();
   TLossOutcome EvaluatePipe(TResistancePipe& pipe);
@@ -254,7 +255,6 @@ class TSolveRun {
   bool FCarriesOneLiquid = false;
   const TNodeMixture* FLiquid = nullptr;
   double FLiquidTemperature = 0;
-  bool FHasFixedHeat = false;
   bool FIsHeated = false;  // or cooled, in some way
 
   std::vector<TNetworkPart> FParts;

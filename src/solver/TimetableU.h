@@ -92,7 +92,7 @@ constexpr int FollowSwingsIteration = 200;
 constexpr int CloseLaterIteration = 150;
 // In these the tolerances widen, and the user is told. Nothing else is left to try until the search
 // ends at the number of iterations that the user allows.
-constexpr int WidenedToleranceIterations[] = {250, 450, 650, 750, 800, 850};
+constexpr int WidenedToleranceIterations[] = {300, 450, 650, 750, 800, 850};
 
 // --- So many iterations of one kind, whenever they begin
 
@@ -101,6 +101,8 @@ constexpr int MostEvacuated = 10;
 // In a row that made next to no step or would have left less than a vacuum: the flows asked for
 // have no solution.
 constexpr int MostBlockedIterations = 25;
+// The same beside a separator, which looks for its own pressure meanwhile.
+constexpr int MostBlockedBesideSeparator = 100;
 // In which a separator runs out by its feed, after which it gives up.
 constexpr int MostBackwards = 30;
 

@@ -50,10 +50,12 @@ double ReturnTemperature(const TBaseNode& node) {
 
 // Heat that the liquid of a link brings to a node, J/kg for each K by which it is warmer.
 double SpecificHeatOf(const TResistancePipe& pipe, double arrival, const TBaseNode& node) {
-  constexpr double difference = 1;  // K, below which the heat capacity hardly changes
+  constexpr double least = 1;  // K, by which the enthalpy tells it to enough digits
   const double temperature = node.FState.Temperature;
   const TNodeMixture* fluid = pipe.FSupplyNode->FFluid;
-  if (!fluid || std::abs(arrival - temperature) < difference) return pipe.Inlet().SpecificHeat;
+  if (!fluid || arrival == temperature) return pipe.Inlet().SpecificHeat;
+  const double warmer = arrival - temperature;
+  arrival = temperature + std::copysign(std::max(std::abs(warmer), least), warmer);
   const auto enthalpyAt = [&](double value) {
     return EnthalpyOf(fluid->Mixture(), {value, 0, pipe.Inlet().PhaseState},
                       node.FState.StagnationPressure);

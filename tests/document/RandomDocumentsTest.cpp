@@ -238,6 +238,9 @@ TEST_F(TRandomDocuments, DoSoWithFurtherElements) {
   drawAgain("steam", 302454);
   // A line that a pressure controller shuts, in which the rest of a flow went on until it opened.
   drawAgain("air", 318281);
+  // A user behind a relief valve and a pipe of water with air in which nothing flowed before: it
+  // seemed to let next to nothing through.
+  drawAgain("water with air", 930216);
   // A pipe that all but chokes, whose pressure at the end jumped as soon as it did.
   drawAgain("wet steam", 930246);
   // Users behind a lifted relief valve, who together take more than it passes.
@@ -390,6 +393,15 @@ TEST_F(TRandomDocuments, FindTheSameWhereTheyBoil) {
   // Gas that meets cold liquid: what they bring decides how much boils behind them, and that what
   // they bring.
   drawAgain("R134a", TElements::Usual, 840094);
+  // A liquid that seemed to need more pressure behind it as soon as it boils where it leaves.
+  drawAgain("ammonia", TElements::None, 910019);
+  // One whose vapour all but chokes on its way.
+  drawAgain("carbon dioxide", TElements::None, 910172);
+  // One that loses just a tenth of its pressure while it is cooled, which was followed in more
+  // steps from there on.
+  drawAgain("ammonia", TElements::Any, 910031);
+  // Dense liquids nearly as warm as where they meet.
+  drawAgain("carbon dioxide", TElements::None, 910109);
 
   const auto [first, end] = Seeds(9, 14);
   for (const TMedium& medium : BoilingMedia())

@@ -143,6 +143,36 @@ TEST(ControlValves, PassNoMoreHotLiquidThanBoilsInTheirSeat) {
   }
 }
 
+// From 10 bar, 1 kg/s chokes in equilibrium in so many mm² (IAPWS-IF97). For each of them a valve
+// needs a Cv between that for boiling water, 0.031, and that for dry steam, 0.051.
+TEST(ControlValves, AreAsWideForWetSteamAsItsVapourAsksFor) {
+  struct TCase {
+    double Quality, Area;
+  };
+  double last = 0.031;
+  for (const auto& [quality, area] : {TCase{0.01, 175.8},
+                                      {0.05, 228.8},
+                                      {0.1, 276.4},
+                                      {0.3, 409.4},
+                                      {0.6, 549.2},
+                                      {0.9, 659.7}}) {
+    const TPropertyValues wet{{fmFluidType, 9}, {fmTwoPhaseFlowInputQuality, quality}};
+    const auto solve = [&](const TAddInfoControlValve& valve, const TPropertyValues& duty) {
+      auto net = std::make_unique<TElementFixture>();
+      net->Equipment("v", 707, valve, duty).Pressure("s", 10, wet).Pressure("t", 5, wet);
+      net->Line("s", "v", 0.1, 150).Line("v", "t", 0.1, 150);
+      EXPECT_LE(net->Solve().TotalIterations, 12) << quality;
+      return net;
+    };
+    const double cv = solve(NoValve, Passes(1) + ToBeSized)->Result("v", fmCalculatedSize);
+    EXPECT_GT(cv / area, last) << quality;
+    EXPECT_LT(cv / area, 0.051) << quality;
+    last = cv / area;
+    // Wide open it passes just that.
+    EXPECT_NEAR(solve(Kv(cv / KvToCv), Passes(50))->FlowOf("v-t"), 1, 0.05) << quality;
+  }
+}
+
 // 12 m³/h mean the liquid, also where it has begun to boil in a heater: the 7 litres of vapour in
 // each litre would leave next to nothing to take up the heat.
 TEST(ControlValves, PassTheSameFlowOnceItBoils) {

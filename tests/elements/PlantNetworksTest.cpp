@@ -360,6 +360,49 @@ TEST(Plants, CondensateStandsAtItsBoilingPointBeforeALargeTrap) {
   }
 }
 
+// A boiler heats a user, and the steam that his condensate gives off a smaller one. However wide
+// the lines are, they are solved from whatever pressures the search begins with.
+TEST(Plants, FlashSteamIsUsedWithAnySizeOfPipe) {
+  const auto takes = [](double watt) -> TPropertyValues {
+    return {{fmHeatExchangerPressureLossModel, 2},
+            {fmConstantHeadLoss, 1e4},
+            {fmConstantHeadLossUnit, utPascal},
+            {fmHeatLossModel, 2},
+            {fmHeatDirection, 1},
+            {fmHeatTransferred, watt},
+            {fmHeatTransferredUnit, utWatt}};
+  };
+  const auto trap = [](double flow, double loss) -> TPropertyValues {
+    return {{fmKvFlow, flow},
+            {fmKvFlowUnit, utKilogramPerHour},
+            {fmKvPressureLoss, loss},
+            {fmKvPressureLossUnit, utBar}};
+  };
+  constexpr double heat = 250e3;
+  for (const double main : {27, 78})
+    for (const double back : {41, 102})
+      for (const double length : {8, 10}) {
+        SCOPED_TRACE(testing::Message() << main << ' ' << back << ' ' << length);
+        TElementFixture net;
+        net.Pressure("boiler", 11, {{fmBoundaryTemperature, 185.0}});
+        net.Element("heater", 1202, takes(heat)).Element("trap", 903, trap(2000, 5));
+        net.Element("vessel", 1206).Element("drain", 903, trap(4000, 0.5));
+        net.Element("user", 1202, takes(0.11 * heat)).Element("last", 903, trap(500, 0.5));
+        net.Pressure("return", 1.013).Pressure("tank", 1.16);
+        net.Line("boiler", "heater", 50, main).Line("heater", "trap", length, 26);
+        net.Line("trap", "vessel", 40, 52).Line("vessel", "drain", 5, 52);
+        net.Line("drain", "tank", 5, 52).Line("vessel", "user", 5, 52);
+        net.Line("user", "last", 2.5, 52).Line("last", "return", 2.5, back);
+        net["vessel"].SetInteger(fmCrossStraightPipeExitNumber, net.Id("vessel-user"));
+        net["vessel"].SetInteger(fmDirectionalExitPipeNumber, net.Id("vessel-drain"));
+        EXPECT_TRUE(net.Solve().Converged);
+        constexpr double latent = 2010e3;  // J/kg, at 10 bar
+        const double condensed = 1 - net.Result("heater", fmOutTwoPhaseQuality);
+        EXPECT_NEAR(net.FlowOf("boiler-heater") * condensed * latent, heat, 0.08 * heat);
+        EXPECT_GT(net.Bar("vessel"), 1.1);
+      }
+}
+
 // At the top of the line it just begins to boil, and on its way down it would fill the pipe again.
 TEST(Plants, HotWaterCrossesASummit) {
   struct TCase {

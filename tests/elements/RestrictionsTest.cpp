@@ -291,6 +291,34 @@ TEST(AutoSize, FindsTheBoreForAFlowOrALoss) {
   }
 }
 
+// Water that is about to boil at 10 bar: 5 kg/s choke in 31 mm where it boils without delay, and
+// need 14 mm where it passes as a liquid. A venturi chokes cold water, too.
+TEST(AutoSize, FindsThroatsInWhichALiquidBoils) {
+  struct TCase {
+    int Kind;
+    double Temperature, Least, Most;
+  };
+  for (const auto& [kind, temperature, least, most] :
+       {TCase{1002, 179, 20, 31}, {1003, 179, 20, 31}, {1004, 179, 20, 31}, {1004, 20, 12, 13}}) {
+    const auto solve = [&](const TPropertyValues& values, double outlet) {
+      auto net = std::make_unique<TElementFixture>();
+      net->Element("e", kind, values).Pressure("t", outlet);
+      net->Pressure("s", 10, {{fmBoundaryTemperature, temperature}});
+      net->Line("s", "e", 0.1, 100).Line("e", "t", 0.1, 100).Solve();
+      EXPECT_TRUE(net->Warnings("e").split(';').contains("72")) << kind;
+      return net;
+    };
+    const TPropertyValues asked = SizedFor(5, 0) + TPropertyValues{{fmThickOrificeLength, 40.0}};
+    const double bore = 1000 * solve(asked, 5)->Result("e", fmCalculatedSize);
+    EXPECT_GT(bore, least) << kind;
+    EXPECT_LT(bore, most) << kind;
+    for (const double outlet : {5.0, 3.0}) {
+      const auto entered = solve(asked + TPropertyValues{{fmAutoSize, 0}} + Bore(bore), outlet);
+      EXPECT_NEAR(entered->Result("e", fmInternalFlow), 5, 0.01) << kind << outlet;
+    }
+  }
+}
+
 // A paste is thinner the faster it flows, and is fastest in the throat.
 TEST(AutoSize, TakesAPasteAsThinAsItIsInTheThroat) {
   constexpr double flow = 0.2;

@@ -58,6 +58,7 @@ TEST(SonicSizeChange, PassesWhatTheStateUpstreamAllows) {
     EXPECT_NEAR(flow, expected, 0.01 * expected) << length;
     EXPECT_NEAR(net.FlowOf("plate-out"), net.FlowOf("in-plate"), 1e-4 * flow) << length;
     EXPECT_EQ(net.Result("plate", fmOutMachNumber), 1);
+    EXPECT_NEAR(net.Result("plate", fmOutStaticPressure), 0.528 * pressure, 0.01 * pressure);
     EXPECT_GT(net.Result("plate", fmOrificeCornerLoss), 0);
     EXPECT_LT(net.Result("plate", fmVelocity), 200) << length;
     EXPECT_EQ(net.Warnings("plate"), "46");

@@ -184,6 +184,20 @@ TEST(Phases, WaterWeighsWhatItDoesUpToWhereAirJoinsIt) {
               weight + net.Result("in-top", fmPressureLoss), 200);
 }
 
+// Cold water falls to where steam comes in: 960.6 kg/m³ at 97 °C, and nothing boils above.
+TEST(Phases, WaterWeighsWhatItDoesUpToWhereSteamJoinsIt) {
+  for (const double height : {10.0, -10.0}) {
+    TSolverFixture net;
+    net.Pressure("in", 3, {{fmElevation, height}, {fmBoundaryTemperature, 97.0}});
+    net.Flow("boiler", -0.4, {{fmFluidType, 9}, {fmTwoPhaseFlowInputQuality, 1.0}});
+    net.Junction("joint").Flow("out", 3);
+    net.Pipe("in", "joint", {{fmPipeLength, 10.0}}).Pipe("boiler", "joint").Pipe("joint", "out");
+    EXPECT_EQ(net.TrySolve().Error, ceNone);
+    EXPECT_NEAR(net.Result("joint", fmStagnationPressure) - 3e5,
+                height * 9.80665 * 960.6 - net.Result("in-joint", fmPressureLoss), 200);
+  }
+}
+
 // Hot condensate boils on its way to a vessel. Pumped in with the flow that a pressure drives, it
 // needs that pressure.
 TEST(Phases, BoilingCondensateFindsThePressureThatItNeeds) {

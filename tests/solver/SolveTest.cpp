@@ -327,7 +327,7 @@ TEST(Solve, SaysWhyANetworkCannotBeSolved) {
        [](auto& net) {
          net.Pressure("a", 0, {{fmFluid, "air"}}).Flow("b", 1).Pipe("a", "b");
        },
-       ceNotSolvable},
+       ceNegativePressure},
       {"more solids than slurry",
        [](auto& net) {
          net.Pressure("a", 5, {{fmFluidType, 4}, {fmNNSolidPercent, 120.0}}).Flow("b", 5);

@@ -114,16 +114,7 @@ TValveFluid TVirtualControlValve::Fluid() const {
                            : BoilsAlready()          ? pressure
                                                      : FSupplyNode->CavitationPressure(),
           .CriticalPressure = critical,
-          .GasShare = GasShareInSeat()};
-}
-
-double TVirtualControlValve::GasShareInSeat() const {
-  const TFluidState& in = Inlet();
-  if (!IsTwoPhase(in.PhaseState)) return GasShare();
-  // A little vapour fills most of the seat. With this share a valve for water that boils at 1 to
-  // 100 bar comes out about as wide as it would choke in equilibrium.
-  constexpr double halfAsGas = 0.05;  // by mass
-  return in.Quality / (in.Quality + halfAsGas);
+          .GasShare = GasShareInThroat(*this)};
 }
 
 // Beside air a liquid does not boil.

@@ -55,7 +55,6 @@ class TVirtualControlValve : public TControllerLink {
   int PhaseInSeat() const;
   TGasOpening GasOpening() const;
   TValveFluid Fluid() const;
-  double GasShareInSeat() const;  // how far two phases expand as a gas there
   TValvePipes Pipes() const;
   double FindOpening(double cv);
 

@@ -35,6 +35,15 @@ TResistanceInput ResistanceInputOf(const TResistancePipe& link, double quantity)
           .GasShare = gasShare};
 }
 
+double GasShareInThroat(const TResistancePipe& link) {
+  const TFluidState& in = link.Inlet();
+  if (!IsTwoPhase(in.PhaseState)) return link.GasShare();
+  // A little vapour fills most of a throat. With this share a valve for water that boils at 1 to
+  // 100 bar comes out about as wide as it would choke in equilibrium.
+  constexpr double halfAsGas = 0.05;  // by mass
+  return in.Quality / (in.Quality + halfAsGas);
+}
+
 const TResistancePipe* PipeAt(const TResistancePipe& link, const TBaseNode& end) {
   for (const TResistancePipe* pipe : end.FAttachedPipes)
     if (pipe != &link && pipe->IsPhysicalPipe()) return pipe;

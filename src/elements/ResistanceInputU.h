@@ -9,6 +9,8 @@ class TElementRow;
 class TResistancePipe;
 
 TResistanceInput ResistanceInputOf(const TResistancePipe& link, double quantity = 1);
+// How far two phases choke as a gas.
+double GasShareInThroat(const TResistancePipe& link);
 // The pipe at one end of a link; null when another element is there.
 const TResistancePipe* PipeAt(const TResistancePipe& link, const TBaseNode& end);
 // The mean size of the pipes at both ends of a link that has just taken its place there, of round

@@ -51,10 +51,18 @@ double ApparentViscosityIn(const TResistancePipe& link, double shearRate) {
 }
 
 double BoilingPressureOf(const TBaseNode& node) {
-  if (!IsLiquidPhase(node.FState.PhaseState) || !node.FFluid) return 0;
-  const double vapor = node.CavitationPressure();
+  const TFluidState& in = node.FState;
+  const bool hasVapor = IsTwoPhase(in.PhaseState) && !node.IsMostlyGas();
+  if (!node.FFluid || !(hasVapor || IsLiquidPhase(in.PhaseState))) return 0;
+  // Beside air a liquid does not boil.
+  const bool boilsAlready = hasVapor && node.FFluid->Count() == 1;
+  const double vapor = boilsAlready ? in.StagnationPressure : node.CavitationPressure();
   const double critical = node.FFluid->Mixture().Constants().MeanCriticalPressure;
   return vapor > 0 ? ThroatBoilingPressure(vapor, critical) : 0;
+}
+
+int BoilingWarningFor(int phaseState) {
+  return IsTwoPhase(phaseState) ? swTwoPhaseChoking : swPressureBelowVaporPressure;
 }
 
 // Before the link, in its pipe.
@@ -68,6 +76,7 @@ TRestrictionInput RestrictionInputOf(const TResistancePipe& link, double pressur
   return {.PhaseState = in.PhaseState,
           .GasShare = link.GasShare(),
           .ChokesAsGas = link.FSupplyNode->IsMostlyGas(),
+          .GasShareInThroat = GasShareInThroat(link),
           .MassFlow = std::abs(link.FMassFlow),
           .Density = in.Density,
           .Viscosity = link.InletViscosity(),
@@ -132,15 +141,8 @@ bool TRestrictionShape::IsInRange(const TRestrictionInput& input, double bore) c
 }
 
 double TRestrictionShape::MostLiquid(const TRestrictionInput& input, double bore) const {
-  switch (Kind) {
-    case ekThickOrifice:
-      return CalculateMostLiquidOfThickOrifice(input, bore, Thickness);
-    case ekNozzle:
-    case ekVenturi:
-      return CalculateMostLiquidOfThroat(input, bore);
-    default:
-      return HUGE_VAL;
-  }
+  if (!IsPlate()) return CalculateMostLiquidOfThroat(input, bore);
+  return CalculateMostLiquidOfOrifice(input, bore, Kind == ekThickOrifice ? Thickness : 0);
 }
 
 TRestrictionSize TRestrictionShape::SizeFor(const TRestrictionInput& input) const {
@@ -208,12 +210,16 @@ bool TVirtualOrifice::IsRuledWhenOpen() const {
 TControllerLink::TCondition TVirtualOrifice::OpenCondition() const {
   if (!ChokesLiquid()) return TVirtualSonicSizeChange::OpenCondition();
   const double most = MostLiquid();
-  const double available = Inlet().StagnationPressure - BoilingPressureOf(*FSupplyNode);
-  return {.OfSupply = -most / (2 * available), .OfFlow = 1, .Missing = most - FMassFlow};
+  const double pressure = Inlet().StagnationPressure;
+  // What boils already is as much denser and chokes as much later as its pressure is higher.
+  const double slope = IsTwoPhase(Inlet().PhaseState)
+                           ? most / pressure
+                           : most / (2 * (pressure - BoilingPressureOf(*FSupplyNode)));
+  return {.OfSupply = -slope, .OfFlow = 1, .Missing = most - FMassFlow};
 }
 
 void TVirtualOrifice::AssignResults(const TElementRow& element) {
-  if (ChokesLiquid()) AddWarning(swPressureBelowVaporPressure);
+  if (ChokesLiquid()) AddWarning(BoilingWarningFor(Inlet().PhaseState));
   const TRestrictionInput input = RestrictionInputOf(*this, 0);
   const double pipe = input.PipeDiameter;
   const double beta = FOrificeDiameter / pipe;
@@ -243,7 +249,7 @@ void TSizedRestriction::FindSize(TResistancePipe& link, double loss) {
   }
   link.FCSA = link.FOutCSA = CircleArea(FSize.Size);
   if (FSize.IsChoked) link.AddWarning(swChokedAtSonicVelocity);
-  if (FSize.BoilsInThroat) link.AddWarning(swPressureBelowVaporPressure);
+  if (FSize.BoilsInThroat) link.AddWarning(BoilingWarningFor(link.Inlet().PhaseState));
   if (!FSize.IsConverged) link.AddWarning(swCannotSizeAccurately);
 }
 

@@ -95,12 +95,18 @@ double FreeJetShare(double thicknessRatio) {
   return std::pow(std::max(1 - 0.5 * std::pow(t, 2.5) - 0.5 * t * t * t, 0.0), 4.5);
 }
 
-// What passes a section of the jet at most. Where it is free it is out before it boils.
+// What passes a section of the jet at most, kg/s. Where that is free, a liquid is out before it
+// boils; what is vapour already expands all the same.
 double MostLiquid(const TRestrictionInput& input, double jetArea, double freeShare) {
   const double pressure = input.StagnationPressure;
-  const double drop = pressure - input.BoilingPressure;
+  const double gasShare = input.GasShareInThroat;
+  freeShare *= 1 - gasShare;
+  const double ofLiquid = pressure - input.BoilingPressure;
   // Far below its boiling pressure it is no liquid.
-  if (!(input.BoilingPressure > 0 && drop > 0)) return HUGE_VAL;
+  if (!(input.BoilingPressure > 0 && ofLiquid > 0 && freeShare < 1)) return HUGE_VAL;
+  const double flux = CalculateCriticalFlux(input.SpecificHeatRatio, input.Density, pressure);
+  const double ofGas = flux * flux / (2 * input.Density);
+  const double drop = ofLiquid + gasShare * (ofGas - ofLiquid);
   return jetArea * std::sqrt(2 * input.Density / (freeShare / pressure + (1 - freeShare) / drop));
 }
 
@@ -203,11 +209,10 @@ bool IsNozzleInRange(const TRestrictionInput& input, double throat, TNozzle nozz
 }
 
 TRestrictionSize SizeOrificeBore(const TRestrictionInput& input) {
-  // Behind a sharp edge a liquid is out before it boils.
   TRestrictionSize result = SizeFor(
       input, ChokedEdgeCoefficient,
       [](const TRestrictionInput& at, double bore) { return CalculateOrificeLoss(at, bore).Loss; },
-      [](double) { return HUGE_VAL; });
+      [&input](double bore) { return CalculateMostLiquidOfOrifice(input, bore, 0); });
   if (!(result.Size > 0)) return result;
   result.IsConverged = result.IsChoked || IsOrificeInRange(input, result.Size);
   result.TapDifferential = CalculateTapDifferentials(input.In(result.Size), result.Size);
@@ -252,10 +257,10 @@ double CalculateMostLiquidOfThroat(const TRestrictionInput& input, double throat
 }
 
 // Nurick, 1976.
-double CalculateMostLiquidOfThickOrifice(const TRestrictionInput& input, double bore,
-                                         double thickness) {
-  return MostLiquid(input, CircleArea(bore) / JetVelocityRatio(bore / input.PipeDiameter),
-                    FreeJetShare(thickness / bore));
+double CalculateMostLiquidOfOrifice(const TRestrictionInput& input, double bore, double thickness) {
+  const double ofLiquid = 1 / JetVelocityRatio(bore / input.PipeDiameter);
+  const double jetShare = ofLiquid + input.GasShareInThroat * (ChokedEdgeCoefficient - ofLiquid);
+  return MostLiquid(input, jetShare * CircleArea(bore), FreeJetShare(thickness / bore));
 }
 
 double CalculateThickOrificeK(double diameterRatio, double thicknessRatio, double frictionFactor) {
@@ -278,6 +283,6 @@ TRestrictionSize SizeThickOrificeBore(const TRestrictionInput& input, double pla
         return CalculateThickOrificeLoss(at, bore, plateThickness);
       },
       [&input, plateThickness](double bore) {
-        return CalculateMostLiquidOfThickOrifice(input, bore, plateThickness);
+        return CalculateMostLiquidOfOrifice(input, bore, plateThickness);
       });
 }

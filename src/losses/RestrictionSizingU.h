@@ -31,8 +31,9 @@ double CalculateNozzleExpansibilityFactor(const TExpansibilityInput& input);  //
 
 struct TRestrictionInput {
   int PhaseState = psLiquid;
-  double GasShare = 0;       // how far two phases expand as a gas
-  bool ChokesAsGas = false;  // which two phases also do that are mostly gas
+  double GasShare = 0;          // how far two phases expand as a gas
+  bool ChokesAsGas = false;     // which two phases also do that are mostly gas
+  double GasShareInThroat = 0;  // how far others with vapour do
   double MassFlow = 0;
   double Density = 0;
   double Viscosity = 0;
@@ -72,8 +73,7 @@ constexpr double ChokedThroatCoefficient = 0.98;
 double CalculateMostLiquidOfThroat(const TRestrictionInput& input, double throat);
 // A plate lets more through the thinner it is, as the jet behind its edge is out before it boils
 // unless it fills the bore again.
-double CalculateMostLiquidOfThickOrifice(const TRestrictionInput& input, double bore,
-                                         double thickness);
+double CalculateMostLiquidOfOrifice(const TRestrictionInput& input, double bore, double thickness);
 
 // How many times as much a gas loses in a restriction as a liquid as dense, which has `liquidDrop`
 // between the taps. By ISO 5167 the gas expands by its own drop between them, not by the part of it

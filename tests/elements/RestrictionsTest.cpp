@@ -319,6 +319,31 @@ TEST(AutoSize, FindsThroatsInWhichALiquidBoils) {
   }
 }
 
+// From 10 bar, 1 kg/s chokes in equilibrium in so many mm² (IAPWS-IF97). Water passes more, as it
+// has no time to boil, and a sharp edge less than a throat.
+TEST(AutoSize, FindsTheBoreForWetSteamThatChokes) {
+  struct TCase {
+    double Quality, Area;
+  };
+  for (const auto& [quality, area] :
+       {TCase{0.01, 175.8}, {0.1, 276.4}, {0.3, 409.4}, {0.49, 503}, {0.51, 511}, {0.9, 659.7}})
+    for (const int kind : {1001, 1002, 1003, 1004}) {
+      const TPropertyValues wet{{fmFluidType, 9}, {fmTwoPhaseFlowInputQuality, quality}};
+      const auto solve = [&](const TPropertyValues& values) {
+        auto net = std::make_unique<TElementFixture>();
+        net->Element("e", kind, values).Pressure("s", 10, wet).Pressure("t", 2, wet);
+        net->Line("s", "e", 0.1, 150).Line("e", "t", 0.1, 150).Solve();
+        return net;
+      };
+      const TPropertyValues asked = SizedFor(1, 0) + TPropertyValues{{fmThickOrificeLength, 60.0}};
+      const double bore = solve(asked)->Result("e", fmCalculatedSize);
+      EXPECT_GT(1e6 * CircleArea(bore) / area, 0.5) << kind << ' ' << quality;
+      EXPECT_LT(1e6 * CircleArea(bore) / area, 1.3) << kind << ' ' << quality;
+      const auto entered = solve(asked + TPropertyValues{{fmAutoSize, 0}} + Bore(1000 * bore));
+      EXPECT_NEAR(entered->Result("e", fmInternalFlow), 1, 0.005) << kind << ' ' << quality;
+    }
+}
+
 // A paste is thinner the faster it flows, and is fastest in the throat.
 TEST(AutoSize, TakesAPasteAsThinAsItIsInTheThroat) {
   constexpr double flow = 0.2;

@@ -254,12 +254,10 @@ class TExpandingFlow {
   // some where it has boiled too much for that. In between it keeps the pressure at which both are
   // alike, for as long as it takes: such a pipe is full only below. So the pressure at the end and
   // the flow tell that at the inlet, and hardly the other way round.
-  bool IsFalling() const {
-    return FPipe.Heat == 0 && FPipe.ElevationChange < 0 && FPipe.EndPressure > 0;
-  }
+  bool IsFalling() const { return FPipe.ElevationChange < 0 && FPipe.EndPressure > 0; }
 
   void FollowUpwards() {
-    TPiece below = PieceAt(FEnd);
+    TPiece below = PieceAt(FEnd, 0, FPipe.Length);
     const double gradientAtEnd = UpwardGradient(below);
     for (int i = 1; i <= PieceCount; ++i) {
       // The pressure falls the faster the lower it is.
@@ -297,7 +295,7 @@ class TExpandingFlow {
     const double gradient = UpwardGradient(below);
     TPiece above;
     const auto missAt = [&](double change) {
-      above = PieceAt(below.Pressure + change);
+      above = PieceAt(below.Pressure + change, 0, below.State.Position - length);
       const double ratio = UpwardGradient(above) / gradient;
       const double mean = !(ratio > 0) ? 0 : ratio == 1 ? 1 : (ratio - 1) / std::log(ratio);
       return change - length * gradient * mean;
@@ -390,18 +388,20 @@ class TExpandingFlow {
           std::max(piece.Pressure + (FEnd - pressure) * piece.State.Position / FPipe.Length, least);
   }
 
-  // What takes up no heat is told by its pressure alone. From that at rest on, a few steps lead to
-  // the density at which it flows; to go on until nothing changes would end where it chokes.
-  TPiece PieceAt(double pressure, double fall = 0) const {
+  // What takes up no heat is told by its pressure alone, and else by how far it has come, too. From
+  // the pressure at rest on, a few steps lead to the density at which it flows; to go on until
+  // nothing changes would end where it chokes.
+  TPiece PieceAt(double pressure, double fall = 0, double position = 0) const {
     constexpr int steps = 3;
     constexpr double settled = 1e-6;
     const double flux = std::abs(FPipe.MassFlow) / FPipe.Area;
     TPiece piece;
     piece.Pressure = pressure;
     piece.Fall = fall;
+    piece.State.Position = position;
     double flowing = pressure;
     for (int i = 0; i < steps; ++i) {
-      piece.State.Density = DensityAt(flowing);
+      piece.State.Density = DensityAt(flowing, position / FPipe.Length);
       const double last = std::exchange(
           flowing, FlowingPressure(pressure, flux * flux / (2 * piece.State.Density)));
       if (std::abs(flowing - last) <= settled * pressure) break;
@@ -452,8 +452,12 @@ class TExpandingFlow {
                               : state.Density / (1 + gas * growth);
   }
 
-  double DensityAt(double pressure) const {
-    return pressure > 0 ? FStates.DensityAt(pressure) : FPipe.Density;
+  double DensityAt(double pressure, double way) const {
+    if (!(pressure > 0)) return FPipe.Density;
+    const double heat = way * FPipe.Heat;
+    if (heat == 0) return FStates.DensityAt(pressure);
+    const TExpandedStates::TState state = StateWith(heat, pressure);
+    return CalculateHomogeneousDensity(state.Fluid, state.Quality);
   }
   TExpandedStates::TState StateWith(double heat, double pressure) const {
     if (heat == 0) return FStates.At(pressure);

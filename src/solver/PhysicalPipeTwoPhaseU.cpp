@@ -33,11 +33,13 @@ double TPhysicalPipe::HeadToLeaveWith(double end) const {
 }
 
 bool TPhysicalPipe::BoilsAsItFalls(double end, double head) const {
-  if (!(WeightOf(1) > 0) || HeatTaken(FMassFlow) != 0) return false;
+  if (!(WeightOf(1) > 0)) return false;
   const double boiling = BoilingPressure();
   if (boiling < FDemandNode->AtmosphericPressure()) return false;
   const double inlet = end + FPressureLoss - WeightOf(Inlet().Density);
-  return inlet < boiling || end < boiling + head;
+  const bool boilsByHeat =
+      HeatTaken(FMassFlow) > 0 && (IsTwoPhase(FOut.PhaseState) || IsGasPhase(FOut.PhaseState));
+  return inlet < boiling || end < boiling + head || boilsByHeat;
 }
 
 // It weighs what a liquid does on all of the way.

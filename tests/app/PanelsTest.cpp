@@ -3,7 +3,6 @@
 #include <QClipboard>
 #include <QComboBox>
 #include <QDockWidget>
-#include <QElapsedTimer>
 #include <QHeaderView>
 #include <QLabel>
 #include <QLineEdit>
@@ -16,6 +15,7 @@
 #include <QTableView>
 #include <QTimer>
 #include <QtTest/QTest>
+#include <ctime>
 
 #include "WindowTest.h"
 #include "app/controls/CopiedCellsU.h"
@@ -849,31 +849,32 @@ TEST_F(Panels, CopyInputsAndFindElements) {
   EXPECT_EQ(Network().ElementCount(), 0);
 }
 
-// Far beyond what a user feels on a quiet machine; a slow way through the elements takes seconds.
+// Far beyond what a user feels; a slow way through the elements takes seconds. What counts is the
+// time of the processor: that of the clock would tell how busy the machine is.
 TEST_F(Panels, StayQuickWithManyElements) {
   BuildPipes(19000);
   FMain->ShowDataPage(dpList);
-  QElapsedTimer time;
+  std::clock_t start = 0;
   const auto report = [&](const char* what) {
-    const double ms = double(time.nsecsElapsed()) / 1e6;
+    const double ms = 1000 * double(std::clock() - start) / CLOCKS_PER_SEC;
     std::printf("%s: %.1f ms\n", what, ms);
     EXPECT_LT(ms, 1000) << what;
   };
-  time.start();
+  start = std::clock();
   Run("mEditSelectAll");
   report("select all");
-  time.start();
+  start = std::clock();
   QApplication::processEvents();
   report("paint");
-  time.start();
+  start = std::clock();
   Run("mEditSelectPipes");
   report("select pipes");
   Enter("Length");
   for (const char* key : {"1", "2", "3"}) {
-    time.start();
+    start = std::clock();
     Type(key);
     report("key");
-    time.start();
+    start = std::clock();
     QApplication::processEvents();
     report("paint");
   }

@@ -414,6 +414,33 @@ TEST(Phases, AFallingPipeIsFullOnlyBelow) {
     }
 }
 
+// Nor does a little heat on its way, be it lost to the air: such a pipe found no end.
+TEST(Phases, AFallingPipeSettlesWithHeatAsItDoesWithout) {
+  const TPropertyValues hot{{fmBoundaryTemperature, 118.0}};
+  double flow = 0;
+  for (const double heat : {0.0, -300.0, -5.0, 5.0, 300.0})  // kW
+    for (const int pieces : {1, 5}) {
+      SCOPED_TRACE(testing::Message() << heat << " kW in " << pieces << " pieces");
+      const auto name = [](int i) { return "n" + std::to_string(i); };
+      TSolverFixture net;
+      net.Pressure("in", 4, hot).Junction(name(0), 10);
+      net.Pipe("in", name(0), {{fmPipeLength, 60.0}, {fmPipeDiameter, 60.0}});
+      for (int i = 1; i < pieces; ++i) net.Junction(name(i), 10 - 10.0 * i / pieces);
+      net.Pressure(name(pieces), 1.3, hot);
+      for (int i = 0; i < pieces; ++i)
+        net.Pipe(name(i), name(i + 1),
+                 {{fmPipeLength, 40.0 / pieces},
+                  {fmPipeDiameter, 70.0},
+                  {fmHeatLossModel, int(hlFixedHeat)},
+                  {fmHeatDirection, heat > 0 ? -1 : 1},
+                  {fmHeatTransferred, std::abs(heat) / pieces},
+                  {fmHeatTransferredUnit, 557}});
+      EXPECT_LE(net.Solve().TotalIterations, 40);
+      if (flow == 0) flow = net.FlowOf("in-n0");
+      EXPECT_NEAR(net.FlowOf("in-n0") / flow, 1, 1e-3);
+    }
+}
+
 // Its parts alone would tell that this one boils below 1.53 bar, and not below 1.61.
 TEST(Phases, MoreOfAMixtureFlowsOutAgainstLessPressure) {
   double last = 0;

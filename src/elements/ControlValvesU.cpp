@@ -194,8 +194,9 @@ TControllerLink::TCondition TVirtualControlValve::OpenCondition() const {
       HasGasLaw() ? GasOpening().FlowAt(drop) : MixtureFlowAt(FValve, Pipes(), Fluid(), drop);
   if (IsFlowGiven()) {
     // No liquid chokes in the pipes behind it.
-    const bool isGas = IsGasPhase(Inlet().PhaseState);
-    if (!isGas || FMassFlow < at.Flow) return TControllerLink::OpenCondition();
+    const int phase = Inlet().PhaseState;
+    const bool hasGas = IsGasPhase(phase) || IsTwoPhase(phase);
+    if (!hasGas || FMassFlow < at.Flow) return TControllerLink::OpenCondition();
     // Users ask for more than it passes. The pressure behind it falls until their pipes choke.
     constexpr double fall = 0.7;
     return {.OfDemand = 1, .Missing = -fall * Point().Demand};

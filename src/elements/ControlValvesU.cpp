@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "elements/EquipmentDataU.h"
+#include "elements/ResistanceInputU.h"
 #include "elements/SurgeCurveU.h"
 #include "foundation/AtmosphereU.h"
 #include "foundation/SolverWarningIdsU.h"

@@ -36,7 +36,7 @@ void Add(TExpandedStates::TState& sum, const TExpandedStates::TState& state, dou
 }  // namespace
 
 TExpandedStates::TState TExpandedStates::Find(double pressure) const {
-  const TEnthalpyState state = FFluid.Flash(FInlet, FInletPressure, pressure, FHeat);
+  const TEnthalpyState state = FFluid.Flash(FInlet, FInletPressure, pressure, 0);
   return {state.Temperature, state.Quality, FFluid.TwoPhaseProperties(state.Temperature, pressure)};
 }
 
@@ -84,7 +84,7 @@ double TExpandedStates::DensityAt(double pressure) {
     const TState state = At(pressure);
     return CalculateHomogeneousDensity(state.Fluid, state.Quality);
   }
-  const TEnthalpyState state = FFluid.Flash(FInlet, FInletPressure, pressure, FHeat);
+  const TEnthalpyState state = FFluid.Flash(FInlet, FInletPressure, pressure, 0);
   return CalculateHomogeneousDensity(FFluid.PhaseDensities(state.Temperature, pressure),
                                      state.Quality);
 }

@@ -1,4 +1,4 @@
-// What a fluid becomes on its way where its heat is known: its pressure alone tells. That of
+// What a fluid becomes along a pipe in which it takes up no heat: its pressure alone tells. That of
 // a mixture takes long to find, and a pipe asks for it at hundreds of pressures, so it is found for
 // a few of them and interpolated in between, which is exact to seven digits.
 #pragma once
@@ -16,10 +16,8 @@ class TExpandedStates {
     TGasLiquid Fluid;
   };
 
-  // heat: J/kg that it has taken up so far
-  TExpandedStates(const TPipeFluid& fluid, const TEnthalpyState& inlet, double inletPressure,
-                  double heat = 0)
-      : FFluid(fluid), FInlet(inlet), FInletPressure(inletPressure), FHeat(heat) {}
+  TExpandedStates(const TPipeFluid& fluid, const TEnthalpyState& inlet, double inletPressure)
+      : FFluid(fluid), FInlet(inlet), FInletPressure(inletPressure) {}
 
   TState At(double pressure);
   double DensityAt(double pressure);  // of both together
@@ -32,6 +30,5 @@ class TExpandedStates {
   const TPipeFluid& FFluid;
   TEnthalpyState FInlet;
   double FInletPressure;
-  double FHeat;
   std::map<int, TState> FKnown;
 };

@@ -1,7 +1,6 @@
 // Which two-phase method serves a pipe, and its loss along a pipe in which the gas expands.
 #include <algorithm>
 #include <cmath>
-#include <map>
 #include <string_view>
 #include <utility>
 #include <vector>
@@ -132,15 +131,13 @@ TTwoPhaseLossResult WholePipeLoss(const TTwoPhaseInput& pipe) {
   return result;
 }
 
-using TStatesByHeat = std::map<double, TExpandedStates>;  // J/kg
-
 // A pipe whose gas expands on its way, in pieces. Each loses and weighs by the state in its middle,
 // whose pressure follows from the pieces before it. Both ends are given, if only by the last
 // iteration: reckoned from the inlet alone, the loss would fall back on itself where it takes most
 // of the pressure.
 class TExpandingFlow {
  public:
-  TExpandingFlow(const TTwoPhaseInput& pipe, const TPipeFluid& fluid, TStatesByHeat& states)
+  TExpandingFlow(const TTwoPhaseInput& pipe, const TPipeFluid& fluid, TExpandedStates& states)
       : FPipe(pipe), FFluid(fluid), FStates(states) {
     constexpr double leastEndShare = 0.05;  // while the pressures are not settled
     const double inlet = pipe.StagnationPressure;
@@ -456,18 +453,25 @@ class TExpandingFlow {
   }
 
   double DensityAt(double pressure, double way) const {
-    return pressure > 0 ? StatesWith(way * FPipe.Heat).DensityAt(pressure) : FPipe.Density;
+    if (!(pressure > 0)) return FPipe.Density;
+    const double heat = way * FPipe.Heat;
+    if (heat == 0) return FStates.DensityAt(pressure);
+    const TExpandedStates::TState state = StateWith(heat, pressure);
+    return CalculateHomogeneousDensity(state.Fluid, state.Quality);
   }
-  TExpandedStates& StatesWith(double heat) const {
-    const TEnthalpyState inlet{FPipe.Temperature, FPipe.Quality, FPipe.PhaseState};
-    return FStates.try_emplace(heat, FFluid, inlet, FPipe.StagnationPressure, heat).first->second;
+  TExpandedStates::TState StateWith(double heat, double pressure) const {
+    if (heat == 0) return FStates.At(pressure);
+    const TEnthalpyState state = FFluid.Flash({FPipe.Temperature, FPipe.Quality, FPipe.PhaseState},
+                                              FPipe.StagnationPressure, pressure, heat);
+    return {state.Temperature, state.Quality,
+            FFluid.TwoPhaseProperties(state.Temperature, pressure)};
   }
 
   // The pipe with the fluid as it is at a static pressure, after a part of the way.
   TTwoPhaseInput InputAt(double pressure, double way) const {
     TTwoPhaseInput here = FPipe;
     if (!(pressure > 0)) return here;
-    const TExpandedStates::TState state = StatesWith(way * FPipe.Heat).At(pressure);
+    const TExpandedStates::TState state = StateWith(way * FPipe.Heat, pressure);
     here.Quality = state.Quality;
     here.Temperature = state.Temperature;
     here.Fluid = state.Fluid;
@@ -491,7 +495,7 @@ class TExpandingFlow {
 
   const TTwoPhaseInput& FPipe;
   const TPipeFluid& FFluid;
-  TStatesByHeat& FStates;
+  TExpandedStates& FStates;
   double FEnd = 0;  // the pressure there
   // Of a falling pipe
   double FInlet = 0;
@@ -504,7 +508,8 @@ class TExpandingFlow {
 TTwoPhaseLossResult CalculateTwoPhasePressureLoss(const TTwoPhaseInput& pipe,
                                                   const TPipeFluid& fluid, TPipeProfile* profile) {
   if (!(pipe.Diameter > 0 && pipe.Area > 0 && std::abs(pipe.MassFlow) > 0)) return {};
-  TStatesByHeat states;
+  TExpandedStates states(fluid, {pipe.Temperature, pipe.Quality, pipe.PhaseState},
+                         pipe.StagnationPressure);
   TTwoPhaseLossResult result = TExpandingFlow(pipe, fluid, states).Result(profile);
   // The pattern of the map is shown with every method.
   if (profile) result.FlowPattern = DetermineLinkFlowPattern(pipe).Pattern;

@@ -22,9 +22,9 @@ void TSolveRun::ResetSolvedSubNetworks() {
 
 void TSolveRun::RelaxTolerances() {
   if (!std::ranges::binary_search(WidenedToleranceIterations, FContext.IterationCount)) return;
-  FTolerances = {.Flow = std::min(5 * FTolerances.Flow, 1.0),
-                 .Pressure = std::min(5 * FTolerances.Pressure, 2.0),
-                 .Temperature = std::min(5 * FTolerances.Temperature, 2.0)};
+  FTolerances = {.Flow = std::min(ToleranceGrowth * FTolerances.Flow, 1.0),
+                 .Pressure = std::min(ToleranceGrowth * FTolerances.Pressure, 2.0),
+                 .Temperature = std::min(ToleranceGrowth * FTolerances.Temperature, 2.0)};
 }
 
 void TSolveRun::AddNonConverged(const TSolverAbstractBase* object, const TMiss& miss) {

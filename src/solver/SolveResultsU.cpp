@@ -67,9 +67,17 @@ void TSolveRun::AssignAllResults() {
 
 void TSolveRun::ReportFlaws() {
   const bool hasSettled = FConverged;
+  bool isRough = false;
   for (const TSolver::TFlaw& flaw : Flaws) {
     FTrace.AddFlaw(flaw);
     const bool isUnsolved = flaw.Error == ceNotConverged;
+    // The last digits of what nearly boils or chokes may make more of a difference than the search
+    // could tell. Wider tolerances would have let it pass.
+    if (isUnsolved && hasSettled && flaw.Expectation == &Expected::EndsDifferByLoss &&
+        flaw.Excess <= ToleranceGrowth) {
+      isRough = true;
+      continue;
+    }
     // Of flows that never settle only what may be the reason is worth telling a user.
     if (isUnsolved && !hasSettled) continue;
     const TMiss miss{flaw.Expectation, flaw.Excess, 1};
@@ -79,6 +87,9 @@ void TSolveRun::ReportFlaws() {
     NonConverged.push_back({flaw.ElementId, miss});
   }
   if (!hasSettled) ReportUnsettled();
+  if (isRough &&
+      std::ranges::find(Errors, int(ceTolerancesRelaxed), &TSolveError::Code) == Errors.end())
+    ReportError(ceTolerancesRelaxed);
 }
 
 void TSolveRun::ReportUnsettled() {

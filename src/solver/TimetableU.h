@@ -93,6 +93,7 @@ constexpr int CloseLaterIteration = 150;
 // In these the tolerances widen, and the user is told. Nothing else is left to try until the search
 // ends at the number of iterations that the user allows.
 constexpr int WidenedToleranceIterations[] = {300, 450, 650, 750, 800, 850};
+constexpr double ToleranceGrowth = 5;  // each time
 
 // --- So many iterations of one kind, whenever they begin
 

@@ -400,6 +400,8 @@ TEST_F(TRandomDocuments, FindTheSameWhereTheyBoil) {
   // One that loses just a tenth of its pressure while it is cooled, which was followed in more
   // steps from there on.
   drawAgain("ammonia", TElements::Any, 910031);
+  // A valve whose loss follows the pressure before it by more than the last digits tell.
+  drawAgain("propane", TElements::Relief, 998042);
   // Dense liquids nearly as warm as where they meet.
   drawAgain("carbon dioxide", TElements::None, 910109);
 

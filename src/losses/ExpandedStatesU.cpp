@@ -35,8 +35,12 @@ void Add(TExpandedStates::TState& sum, const TExpandedStates::TState& state, dou
 
 }  // namespace
 
-TExpandedStates::TState TExpandedStates::Find(double pressure) const {
-  const TEnthalpyState state = FFluid.Flash(FInlet, FInletPressure, pressure, 0);
+TEnthalpyState TExpandedStates::Flash(double pressure, double heat) const {
+  return FFluid.Flash(FInlet, FInletPressure, pressure, heat);
+}
+
+TExpandedStates::TState TExpandedStates::Find(double pressure, double heat) const {
+  const TEnthalpyState state = Flash(pressure, heat);
   return {state.Temperature, state.Quality, FFluid.TwoPhaseProperties(state.Temperature, pressure)};
 }
 
@@ -61,8 +65,8 @@ std::optional<TExpandedStates::TState> TExpandedStates::Interpolate(double place
   return state;
 }
 
-TExpandedStates::TState TExpandedStates::At(double pressure) {
-  if (!FFluid.IsMixture()) return Find(pressure);
+TExpandedStates::TState TExpandedStates::At(double pressure, double heat) {
+  if (heat != 0 || !FFluid.IsMixture()) return Find(pressure, heat);
   const double place = std::log(pressure) / PressureStep;
   const int below = int(std::floor(place));
   if (IsAlike(Known(below).Quality, Known(below + 1).Quality)) {
@@ -79,12 +83,12 @@ TExpandedStates::TState TExpandedStates::At(double pressure) {
   return Find(pressure);
 }
 
-double TExpandedStates::DensityAt(double pressure) {
-  if (FFluid.IsMixture()) {
+double TExpandedStates::DensityAt(double pressure, double heat) {
+  if (heat == 0 && FFluid.IsMixture()) {
     const TState state = At(pressure);
     return CalculateHomogeneousDensity(state.Fluid, state.Quality);
   }
-  const TEnthalpyState state = FFluid.Flash(FInlet, FInletPressure, pressure, 0);
+  const TEnthalpyState state = Flash(pressure, heat);
   return CalculateHomogeneousDensity(FFluid.PhaseDensities(state.Temperature, pressure),
                                      state.Quality);
 }

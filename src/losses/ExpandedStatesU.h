@@ -1,6 +1,6 @@
-// What a fluid becomes along a pipe in which it takes up no heat: its pressure alone tells. That of
-// a mixture takes long to find, and a pipe asks for it at hundreds of pressures, so it is found for
-// a few of them and interpolated in between, which is exact to seven digits.
+// What a fluid becomes along a pipe. Where it takes up no heat, its pressure alone tells. That of a
+// mixture takes long to find, and a pipe asks for it at hundreds of pressures, so it is found for a
+// few of them and interpolated in between, which is exact to seven digits.
 #pragma once
 
 #include <map>
@@ -19,11 +19,13 @@ class TExpandedStates {
   TExpandedStates(const TPipeFluid& fluid, const TEnthalpyState& inlet, double inletPressure)
       : FFluid(fluid), FInlet(inlet), FInletPressure(inletPressure) {}
 
-  TState At(double pressure);
-  double DensityAt(double pressure);  // of both together
+  // heat: J/kg that it has taken up so far
+  TState At(double pressure, double heat = 0);
+  double DensityAt(double pressure, double heat = 0);  // of both together
 
  private:
-  TState Find(double pressure) const;
+  TEnthalpyState Flash(double pressure, double heat) const;
+  TState Find(double pressure, double heat = 0) const;
   const TState& Known(int number);  // of one of those pressures
   std::optional<TState> Interpolate(double place, int first);
 

@@ -137,8 +137,8 @@ TTwoPhaseLossResult WholePipeLoss(const TTwoPhaseInput& pipe) {
 // of the pressure.
 class TExpandingFlow {
  public:
-  TExpandingFlow(const TTwoPhaseInput& pipe, const TPipeFluid& fluid, TExpandedStates& states)
-      : FPipe(pipe), FFluid(fluid), FStates(states) {
+  TExpandingFlow(const TTwoPhaseInput& pipe, TExpandedStates& states)
+      : FPipe(pipe), FStates(states) {
     constexpr double leastEndShare = 0.05;  // while the pressures are not settled
     const double inlet = pipe.StagnationPressure;
     FEnd = pipe.EndPressure != 0 ? std::max(pipe.EndPressure, leastEndShare * inlet) : inlet;
@@ -183,8 +183,7 @@ class TExpandingFlow {
     } else if (IsFalling()) {
       TTwoPhaseInput faster = FPipe;
       faster.MassFlow *= SecondFlowRatio;
-      result.SecondLoss =
-          result.PressureLoss + TExpandingFlow(faster, FFluid, FStates).FInlet - FInlet;
+      result.SecondLoss = result.PressureLoss + TExpandingFlow(faster, FStates).FInlet - FInlet;
       result.InletPerOutlet = FInletPerOutlet;
     } else {
       result.SecondLoss = SecondLossOf(result);
@@ -453,25 +452,14 @@ class TExpandingFlow {
   }
 
   double DensityAt(double pressure, double way) const {
-    if (!(pressure > 0)) return FPipe.Density;
-    const double heat = way * FPipe.Heat;
-    if (heat == 0) return FStates.DensityAt(pressure);
-    const TExpandedStates::TState state = StateWith(heat, pressure);
-    return CalculateHomogeneousDensity(state.Fluid, state.Quality);
-  }
-  TExpandedStates::TState StateWith(double heat, double pressure) const {
-    if (heat == 0) return FStates.At(pressure);
-    const TEnthalpyState state = FFluid.Flash({FPipe.Temperature, FPipe.Quality, FPipe.PhaseState},
-                                              FPipe.StagnationPressure, pressure, heat);
-    return {state.Temperature, state.Quality,
-            FFluid.TwoPhaseProperties(state.Temperature, pressure)};
+    return pressure > 0 ? FStates.DensityAt(pressure, way * FPipe.Heat) : FPipe.Density;
   }
 
   // The pipe with the fluid as it is at a static pressure, after a part of the way.
   TTwoPhaseInput InputAt(double pressure, double way) const {
     TTwoPhaseInput here = FPipe;
     if (!(pressure > 0)) return here;
-    const TExpandedStates::TState state = StateWith(way * FPipe.Heat, pressure);
+    const TExpandedStates::TState state = FStates.At(pressure, way * FPipe.Heat);
     here.Quality = state.Quality;
     here.Temperature = state.Temperature;
     here.Fluid = state.Fluid;
@@ -494,7 +482,6 @@ class TExpandingFlow {
   static constexpr int PieceCount = 10;
 
   const TTwoPhaseInput& FPipe;
-  const TPipeFluid& FFluid;
   TExpandedStates& FStates;
   double FEnd = 0;  // the pressure there
   // Of a falling pipe
@@ -510,7 +497,7 @@ TTwoPhaseLossResult CalculateTwoPhasePressureLoss(const TTwoPhaseInput& pipe,
   if (!(pipe.Diameter > 0 && pipe.Area > 0 && std::abs(pipe.MassFlow) > 0)) return {};
   TExpandedStates states(fluid, {pipe.Temperature, pipe.Quality, pipe.PhaseState},
                          pipe.StagnationPressure);
-  TTwoPhaseLossResult result = TExpandingFlow(pipe, fluid, states).Result(profile);
+  TTwoPhaseLossResult result = TExpandingFlow(pipe, states).Result(profile);
   // The pattern of the map is shown with every method.
   if (profile) result.FlowPattern = DetermineLinkFlowPattern(pipe).Pattern;
   result.UpdateOutlet = true;

@@ -28,6 +28,10 @@ void TSolveRun::AssignAllResults() {
   if (IsCancelled) ReportUnsettled();
   const bool isChecked = !hasFailed && !IsCancelled;
   if (isChecked) Flaws = FindFlaws(FObjects, FIdle.All(), FContext);
+  // Relaxed tolerances are worth telling, but what they let pass is a solution.
+  const bool hasNearMisses = FConverged && PassNearMisses();
+  if (FResult.Converged && (hasNearMisses || std::ranges::any_of(FParts, &TNetworkPart::IsRough)))
+    ReportError(ceTolerancesRelaxed);
   // Heat that finds no way out of a circuit may be the reason for all else.
   const bool hasSettled = FConverged && std::ranges::none_of(Flaws, [](const auto& flaw) {
                             return flaw.Error == ceNotConverged;
@@ -65,19 +69,19 @@ void TSolveRun::AssignAllResults() {
   ReportUnmetFlows();
 }
 
+// The last digits of what nearly boils or chokes may make more of a difference than the search
+// could tell. Wider tolerances would have let it pass.
+bool TSolveRun::PassNearMisses() {
+  return std::erase_if(Flaws, [](const TSolver::TFlaw& flaw) {
+           return flaw.Expectation == &Expected::EndsDifferByLoss && flaw.Excess <= ToleranceGrowth;
+         }) > 0;
+}
+
 void TSolveRun::ReportFlaws() {
   const bool hasSettled = FConverged;
-  bool isRough = false;
   for (const TSolver::TFlaw& flaw : Flaws) {
     FTrace.AddFlaw(flaw);
     const bool isUnsolved = flaw.Error == ceNotConverged;
-    // The last digits of what nearly boils or chokes may make more of a difference than the search
-    // could tell. Wider tolerances would have let it pass.
-    if (isUnsolved && hasSettled && flaw.Expectation == &Expected::EndsDifferByLoss &&
-        flaw.Excess <= ToleranceGrowth) {
-      isRough = true;
-      continue;
-    }
     // Of flows that never settle only what may be the reason is worth telling a user.
     if (isUnsolved && !hasSettled) continue;
     const TMiss miss{flaw.Expectation, flaw.Excess, 1};
@@ -87,9 +91,6 @@ void TSolveRun::ReportFlaws() {
     NonConverged.push_back({flaw.ElementId, miss});
   }
   if (!hasSettled) ReportUnsettled();
-  if (isRough &&
-      std::ranges::find(Errors, int(ceTolerancesRelaxed), &TSolveError::Code) == Errors.end())
-    ReportError(ceTolerancesRelaxed);
 }
 
 void TSolveRun::ReportUnsettled() {

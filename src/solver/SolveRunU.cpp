@@ -91,9 +91,6 @@ TSolveResult TSolveRun::Run(int trial) {
       Iterate();
       CheckSupplyFluids();
       FResult.Converged = FConverged && FErrors.empty();
-      // Relaxed tolerances are worth telling, but what they let pass is a solution.
-      if (FResult.Converged && std::ranges::any_of(FParts, &TNetworkPart::IsRough))
-        ReportError(ceTolerancesRelaxed);
       const TStopwatch watch(Times.Results);
       ReportStage(ssAssigningResults);
       AssignAllResults();

@@ -206,6 +206,7 @@ class TSolveRun {
   // --- Results (SolveResultsU.cpp)
   void AssignAllResults();
   // Whether what the iteration ended with can be true. Says so where not.
+  bool PassNearMisses();  // whether there were any
   void ReportFlaws();
   void ReportUnsettled();
   void ReportFluidErrors();

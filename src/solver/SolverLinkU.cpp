@@ -188,12 +188,14 @@ double TResistancePipe::ArrivingDensity() const {
   const bool isLiquid = CarriesLiquid();
   const bool isGas = IsGasPhase(Inlet().PhaseState) && IsGasPhase(demand.PhaseState);
   if (!isLiquid && !isGas) {
-    // What boils where it arrives does so on the way, too. A liquid that is too cold for that,
-    // among vapour that others bring, fills all of it. While heat is spreading, much boils that
-    // will not in the end, and the weight of such columns would send it another way.
+    // A liquid that boils where it arrives does so on the way, too. One that is too cold for that,
+    // among vapour that others bring, fills all of it, as vapour does that only condenses there.
+    // While heat is spreading, much boils that will not in the end, and the weight of such columns
+    // would send it another way.
     const bool mayBoil =
         Context().IsHeatSpreading() ||
-        !(FOut.VaporPressure < FDemandNode->PhasePressure(demand.StagnationPressure));
+        (!IsGasPhase(Inlet().PhaseState) &&
+         !(FOut.VaporPressure < FDemandNode->PhasePressure(demand.StagnationPressure)));
     const bool hasPhases =
         IsTwoPhase(Inlet().PhaseState) ||
         (mayBoil && IsTwoPhase(demand.PhaseState) && FSupplyNode->FFluid == FDemandNode->FFluid);

@@ -18,6 +18,26 @@ constexpr double LargestIdleDerivative = 10000;
 constexpr int MostSwaps = 2 * UnsettledIteration;
 constexpr int MostNeededSwaps = 60;  // likewise, where a flow that was asked for has no other way
 
+// The tangent of next to no flow would ask for many times what the pressures drive through a link,
+// and a liquid that may boil does not find its way back from there.
+void LimitStart(TResistancePipe& link) {
+  constexpr double frictionFactor = 0.02;
+  constexpr double started = 0.1;  // of what they drive
+  const TFluidState& in = link.Inlet();
+  const bool mayBoil =
+      IsTwoPhase(in.PhaseState) ||
+      (IsLiquidPhase(in.PhaseState) && in.VaporPressure > link.FSupplyNode->AtmosphericPressure());
+  if (!mayBoil) return;
+  const double drop = std::abs(in.StagnationPressure + link.ElevationPressureDifference() -
+                               link.FDemandNode->FState.StagnationPressure);
+  double heads = 1;
+  if (link.IsPhysicalPipe())
+    heads += frictionFactor * static_cast<const TPhysicalPipe&>(link).FLength / link.FDiameter;
+  const double driven = link.FCSA * std::sqrt(2 * in.Density * drop / heads);
+  if (std::abs(link.FMassFlow) < started * driven)
+    link.FFlowPerLoss = std::min(link.FFlowPerLoss, driven / drop);
+}
+
 constexpr bool IsLiquidOutflow(int phase) {
   return IsLiquidPhase(phase) || IsSuspension(phase) || phase == psNonNewtonian;
 }
@@ -221,6 +241,7 @@ TSolveRun::TLossOutcome TSolveRun::CalculatePressureLosses() {
       if (outcome == TLossOutcome::PipeClosed) return outcome;
       if (outcome == TLossOutcome::BoundaryChanged) result = outcome;
     }
+    if (!FBeginsFast) LimitStart(pipe);
     if (step.CompletesNode) BalanceDemandNode(*pipe.FDemandNode, pipe.FNNShearRate);
   }
   return result;

@@ -41,7 +41,8 @@ class TSolveRun {
   // Trials count from 1. Whether a search comes to an end may depend on where it begins.
   static constexpr int MostTrials = 3;
   TSolveResult Run(int trial);
-  // Whether it has not found a solution where one may be, and was quick enough to try again.
+  bool HasSolution() const;  // and nothing to tell but that it took wider tolerances
+  // Whether one may be found from elsewhere, and the search was quick enough to try again.
   bool IsWorthAnotherTrial() const;
   const TNetworkOrder& Order() const { return FOrder; }
 
@@ -266,6 +267,7 @@ class TSolveRun {
   TStepLengths FSteps;
   TSwingingFlows FSwings;
   bool FMayFollowSwings = true;
+  bool FBeginsFast = false;  // from rest
   TSeparators FSeparators;
   // Solves for what liquids of different temperatures do to the flows.
   TWarmFlows FWarmFlows;

@@ -538,6 +538,17 @@ TEST(AutoBoosters, TakeNoMoreGasThanTheirSuctionPipeBrings) {
       EXPECT_EQ(net.Warnings("c"), "123");
     }
   }
+  // The less is left for a leak.
+  for (const double asked : {0.5 * most, 0.6 * most}) {
+    TBoosterFixture net;
+    net.Element("c", 503, SizedFor(1, 7, utBar) + TPropertyValues{{fmHeatLossModel, hlAdiabatic}});
+    net.Pressure("s", 1, air).Pressure("leak", 1, air).Junction("j").Flow("t", asked);
+    net.Line("s", "c", 1, 25).Line("c", "j", 10, 50).Line("j", "t", 10, 50);
+    net.Line("j", "leak", 10, 15).Solve();
+    EXPECT_GT(net.FlowOf("s-c"), 0.6 * most);
+    EXPECT_NEAR(net.FlowOf("j-leak"), net.FlowOf("s-c") - asked, 1e-6);
+    EXPECT_EQ(net.Warnings("c"), "123");
+  }
   // Users who ask for more share it.
   TBoosterFixture net;
   net.Element("c", 503, SizedFor(1, 7, utBar)).Pressure("s", 1, air).Junction("j");

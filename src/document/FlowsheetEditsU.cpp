@@ -144,6 +144,14 @@ bool IsOpenEndRefused(TNetwork& network, int openEnd, QPoint point) {
          MetByNewNode(network, ekBend, point, openEnd, loose.Pipe).Class == TElementClass::Node;
 }
 
+bool OnlyLooksJoined(TNetwork& network, int node) {
+  if (ClassifyElementId(node) != TElementClass::Node) return false;
+  const TFlowsheetLayout& layout = network.Layout();
+  const int other = layout.GetNodeByPosition(layout.GetElementBoundsById(node).Center(), node);
+  return ClassifyElementId(other) == TElementClass::Node &&
+         !network.PipeConnectionExists(node, other);
+}
+
 bool CanDropOpenEnd(TNetwork& network, int openEnd, QPoint point) {
   return bool(DropTargetAt(network, openEnd, point));
 }

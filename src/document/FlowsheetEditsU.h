@@ -30,3 +30,5 @@ bool DropOpenEnd(TNetwork& network, int openEnd, QPoint point, bool splitPipe,
                  const QVector<int>& notOnto = {});
 // Whether a node lies there that has no place for its pipe: the end would only look joined to it.
 bool IsOpenEndRefused(TNetwork& network, int openEnd, QPoint point);
+// Whether a node lies on another one that no pipe joins to it, and so only looks joined.
+bool OnlyLooksJoined(TNetwork& network, int node);

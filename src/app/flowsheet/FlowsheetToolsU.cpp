@@ -219,6 +219,9 @@ class TSelectorTool : public TFlowsheetTool {
     if (FHasMoved) Document().Changed(TDocumentChange::Elements);
     // Hints go with a change of the elements.
     if (isRefused) HintNoConnection(Host());
+    if (FHasMoved && !hasJoined && OnlyLooksJoined(Network(), FDragged.Id))
+      Host().ShowHint(
+          Text("_HintNotJoined", "These two elements are not joined. Draw a pipe between them"));
     if (FHasMoved && !hasJoined && CanDropOpenEnd(Network(), FDragged.Id, point))
       HintWhenFull(Host(), Network());
   }

@@ -7,6 +7,8 @@
 #include "elements/ElementFixture.h"
 #include "foundation/RegressionFitU.h"
 #include "losses/PipeMathU.h"
+#include "solver/OutletHeatU.h"
+#include "solver/SolverMixtureU.h"
 
 namespace {
 
@@ -673,6 +675,27 @@ TEST(AutoBoosters, WarmRealGasesByTheirCompression) {
     EXPECT_NEAR(net.Result("c", fmCalculatedHeatTransferred) / 2000, c.KilojoulesPerKilogram, 0.3);
     EXPECT_NEAR(net.Result("c", fmBoosterHydraulicPower) / 2000, c.KilojoulesPerKilogram, 0.5);
   }
+}
+
+// The first flows of a search may be so fast that they seem to leave none of the pressure.
+TEST(AutoBoosters, WarmAGasHoweverFastItSeems) {
+  TBoosterFixture net;
+  TMixturePool mixtures(net.Properties, false);
+  TFluidState in, out;
+  in.PhaseState = psGas;
+  in.Temperature = out.Temperature = 15;
+  in.SpecificHeat = 1005;
+  in.StagnationPressure = 1e5;
+  out.StagnationPressure = 8e5;
+  const THeatedFlow flow{
+      .Mixture = *mixtures.Find("air"), .Inlet = in, .MassFlow = 5, .Outlet = out};
+  EXPECT_GT(ApplyAdiabaticExpansion(flow, {.InletVelocity = 400,
+                                           .OutletVelocity = 2000,
+                                           .InletStaticPressure = 2e4,
+                                           .OutletStaticPressure = -1e6}),
+            0);
+  EXPECT_NEAR(out.Temperature, 245, 5);
+  EXPECT_TRUE(IsGasPhase(out.PhaseState));
 }
 
 // By the steam tables 124 kJ/kg and 154 C. Taken as a liquid it would stay as cold as it came.

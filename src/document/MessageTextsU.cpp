@@ -95,7 +95,8 @@ constexpr TNumberedText CalculationErrors[] = {
      "newtonian fluid that is not the carrier. Nor can a non-Newtonian liquid carry settling "
      "solids: choose \"Newtonian/NN-NonSettling\" as its Fluid Type, or water as the carrier. How "
      "a mixture of such a liquid with others would flow is unknown: enter it as a fluid of its "
-     "own."},
+     "own. Steam that heats a slurry or pulp stock has to condense in it: take less steam or a "
+     "higher pressure where some would be left."},
     {41, "Cannot solve with upstream conditions",
      "Rivulet cannot uniquely solve this network with only known flow nodes upstream of a Safety "
      "Relief Valve or a Bursting Disc. Remodel using known pressures upstream."},

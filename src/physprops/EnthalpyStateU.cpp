@@ -189,7 +189,10 @@ double GasOf(const TPPMixture& mixture, TShares shares, double TinC, double PinP
 }
 
 double LiquidOf(const TPPMixture& mixture, TShares shares, double TinC, double PinPa) {
-  const double towardsGas = GasShareOfLiquid(TinC, mixture.Constants().MeanCriticalTemperature);
+  const TMixtureConstants& constants = mixture.Constants();
+  // Oils and solutions have no critical point, whatever is dissolved in them.
+  const double towardsGas =
+      constants.HasPseudoCritical ? GasShareOfLiquid(TinC, constants.MeanCriticalTemperature) : 0;
   double own = 0, asGas = 0;
   for (size_t i = 0; i < shares.size(); ++i) {
     if (!(shares[i] > 0)) continue;

@@ -132,10 +132,10 @@ double Mix(double carrier, double solids, double solidShare) {
 
 // The external fluid is that of a boundary; null where there is none.
 bool HaveSameCarrier(TInPipes inPipes, const TNodeMixture* external) {
-  const TPPFluid* first = FirstFluid(*inPipes[0]->FSupplyNode);
-  return (!external || external->Mixture().GetItem(0).Fluid == first) &&
-         std::all_of(inPipes.begin(), inPipes.end(), [&](const TResistancePipe* pipe) {
-           return FirstFluid(*pipe->FSupplyNode) == first;
+  const TBaseNode& first = *inPipes[0]->FSupplyNode;
+  return first.FFluid && (!external || external->IsSameAs(*first.FFluid)) &&
+         std::ranges::all_of(inPipes, [&](const TResistancePipe* pipe) {
+           return pipe->FSupplyNode->HasFluidOf(first);
          });
 }
 
@@ -379,7 +379,7 @@ void TBaseNode::MixNonNewtonianInflows(TInPipes inPipes, int& criticalError) {
     inflow.Add(std::abs(pipe->FMassFlow), pipe->FOut.Temperature, MeanSpecificHeat(*pipe));
   if (external) inflow.Add(external->MassFlow, external->Temperature, external->SpecificHeat);
   if (!(inflow.MassFlow > 0)) return;
-  FFluidChanged = FFluid && FFluid->Count() > 1;
+  FFluidChanged = !HasFluidOf(*inPipes[0]->FSupplyNode);
   FFluid = inPipes[0]->FSupplyNode->FFluid;
   FState.PhaseState = psNonNewtonian;
   FState.Temperature = inflow.Temperature(inPipes[0]->FOut.Temperature);
@@ -438,7 +438,7 @@ void TBaseNode::MixSolidsInflows(TInPipes inPipes, int phase, int& criticalError
   }
   if (!(inflow.MassFlow > 0) || parts.empty()) return;
 
-  FFluidChanged = FFluid && FFluid->Count() > 1;
+  FFluidChanged = !HasFluidOf(*inPipes[0]->FSupplyNode);
   FFluid = &carrier;
   TSolidState& mixed = Solid();
   mixed.Particles = BlendSolids(parts);

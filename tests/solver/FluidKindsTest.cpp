@@ -275,6 +275,23 @@ TEST(FluidKinds, DifferentSolidsMeet) {
   EXPECT_NEAR(losses[0], losses[1], 1);
 }
 
+// Whichever of them is drawn first
+TEST(FluidKinds, SlurryOfAMixtureMeetsOnlyItsOwnCarrier) {
+  const TPropertyValues liquor{{fmFluid, "liquor"},
+                               {fmFluidMixtureType, 1},
+                               {fmFluidMixtureFractions, "water;0.6;ethylene glycol;0.4"}};
+  for (const bool isSlurryFirst : {false, true})
+    for (const bool isOwn : {false, true}) {
+      TSlurryFixture net;
+      net.Properties.Fluids().AddFluid(ShippedFluid("ethylene glycol"));
+      const TPropertyValues slurry = Slurry() + liquor, other = isOwn ? liquor : TPropertyValues();
+      net.Flow("a", -50, isSlurryFirst ? slurry : other)
+          .Flow("b", -50, isSlurryFirst ? other : slurry);
+      net.Junction("c").Pressure("out", 2).Pipe("a", "c").Pipe("b", "c").Pipe("c", "out");
+      EXPECT_EQ(net.TrySolve().Error, isOwn ? ceNone : ceIncompatibleFluids) << isSlurryFirst;
+    }
+}
+
 TEST(FluidKinds, ABoundaryOnAPipelineReportsWhatItAdds) {
   constexpr int cubicMetresPerHour = 861;
   TSlurryFixture net;

@@ -90,9 +90,18 @@ void TBoundaryNode::Init(const TElementRow& element) {
     if (mayFeed && (enteredType == psSlurry || FFluid->Count() > 1))
       FDataEntryError = ceIncompatibleFluids;
   }
+  // Nor is a gas that carries them along a slurry.
+  if (mayFeed && IsSuspension(FState.PhaseState) && FFluid && !CanBeLiquid(*FFluid))
+    FDataEntryError = ceIncompatibleFluids;
   if (FFluid && FFluid->Mixture().IsGasOnlyPhase()) FState.PhaseState = psFixedGas;
   FOriginal.Fluid = nullptr;  // nothing to restore yet
   TakeEnteredState();
+}
+
+bool TBoundaryNode::CanBeLiquid(const TNodeMixture& fluid) const {
+  const double critical = fluid.Mixture().Constants().MeanCriticalTemperature;
+  return !fluid.Mixture().IsGasOnlyPhase() &&
+         !(critical > 0 && FState.Temperature + KelvinAtZeroC > critical);
 }
 
 void TBoundaryNode::TakeEnteredState() {

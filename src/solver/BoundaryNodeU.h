@@ -105,6 +105,7 @@ class TBoundaryNode : public TBaseNode {
     double Slope = 1;  // of the excess with the logarithm of the quality
   } FSaturatedFeed;
   void ReadPhase(const TElementRow& element);
+  bool CanBeLiquid(const TNodeMixture& fluid) const;
   void ReadFluid(const TElementRow& element);
   void ReadKnownFlow(const TElementRow& element);
   void ReadKnownPressure(const TElementRow& element);

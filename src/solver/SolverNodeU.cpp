@@ -104,8 +104,8 @@ bool TBaseNode::IsChokedUser() const {
 }
 
 double TBaseNode::CavitationPressure() const {
-  return FFluid && FFluid->Count() > 1 ? FFluid->PP().CavitationPressure(FState.Temperature).Value
-                                       : FState.VaporPressure;
+  if (!FFluid || FFluid->Count() == 1) return FState.VaporPressure;
+  return FFluid->PP().CavitationPressure(FState.Temperature, IsTwoPhase(FState.PhaseState)).Value;
 }
 
 double TBaseNode::ElevationPressure() const {

@@ -346,6 +346,11 @@ TEST(Solve, SaysWhyANetworkCannotBeSolved) {
          net.Pressure("b", 5).Pipe("a", "b");
        },
        ceInconsistentSolids},
+      {"dust in a gas",
+       [](auto& net) {
+         net.Pressure("a", 5, {{fmFluidType, 4}, {fmFluid, "air"}}).Flow("b", 5).Pipe("a", "b");
+       },
+       ceIncompatibleFluids},
       {"less vapour than none",
        [](auto& net) {
          net.Pressure("a", 5, {{fmFluidType, 9}, {fmTwoPhaseFlowInputQuality, -0.5}}).Flow("b", 5);

@@ -189,10 +189,8 @@ THeatResult MarchHeatTransfer(const THeatInput& input, const TPipeSurroundings& 
   segment.PipeLength = input.PipeLength > 0 ? input.PipeLength : input.Length;
   segment.Fluid = input.Fluid;
   segment.ReynoldsNo = ReynoldsNo(input, pipe, input.Fluid.Viscosity);
-  const bool isInsulated =
-      isBuried ? pipe.BuriedInsulation.Thickness > 0 : pipe.Insulation.Thickness > 0;
-  segment.SurfaceTemperature = isInsulated ? 0.15 * input.InletTemperature : input.InletTemperature;
-  if (!result.IsCooling && !isBuried) segment.SurfaceTemperature = 0.99 * ambient;
+  // Not as warm as the air, which would take up nothing then and count as no resistance.
+  segment.SurfaceTemperature = (input.InletTemperature + ambient) / 2;
 
   // A first estimate tells how finely to divide.
   const double difference = input.InletTemperature - ambient;

@@ -90,6 +90,24 @@ TEST(HeatTransfer, ExposedPipe) {
   EXPECT_LT(insulated.OutsideWallTemperature, 20);
 }
 
+TEST(HeatTransfer, ChangesLittleWithLittleInTheAir) {
+  struct TCase {
+    double Inlet, Ambient, Insulation;
+  };
+  for (const auto& [inlet, ambient, insulation] :
+       {TCase{-20, 0, 0}, TCase{-20, 0, 0.05}, TCase{100, 15, 0.05}}) {
+    const auto heatAt = [&](double air) {
+      TPipeSurroundings pipe = Outdoors();
+      pipe.AmbientTemperature = air;
+      pipe.Insulation.Thickness = insulation;
+      THeatInput input = HotWater(10, 20);
+      input.InletTemperature = inlet;
+      return CalculateAboveGroundPipeHeatTransfer(input, pipe).HeatTransferred;
+    };
+    EXPECT_NEAR(heatAt(ambient) / heatAt(ambient + 0.01), 1, 0.002) << inlet << " in " << ambient;
+  }
+}
+
 TEST(HeatTransfer, NeverPassesAmbient) {
   for (double length : {1.0, 1e3, 1e5, 1e7}) {
     for (double inlet : {80.0, -30.0, 10.0005}) {

@@ -121,11 +121,9 @@ TResistances CalculateBuriedResistances(const TSegment& segment, const TPipeSurr
     r.Layers += LayerResistance(*layer, outer, mean, diameter);
   }
   const double depth = pipe.BuriedDepth;
-  if (depth > 0 && diameter > 0) {
-    const double soil = Conductivity(pipe.SoilConductivity, mean, DefaultInsulationConductivity);
-    r.Outside =
-        depth > outer ? std::log(4 * depth / outer) * outer / 2 / soil : outer * 0.6931 / soil;
-  }
+  const double soil = Conductivity(pipe.SoilConductivity, mean, DefaultInsulationConductivity);
+  r.Outside =
+      depth > outer ? std::log(4 * depth / outer) * outer / 2 / soil : outer * 0.6931 / soil;
   return r;
 }
 

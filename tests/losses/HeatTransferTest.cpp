@@ -136,6 +136,16 @@ TEST(HeatTransfer, BuriedPipe) {
   EXPECT_NEAR(heat.HeatTransferred, 2 * 3.14159 * 100 * 70 / std::log(4 * 1.2 / 0.11), 150);
 }
 
+TEST(HeatTransfer, SoilKeepsPipesWarmAtAnyDepth) {
+  TPipeSurroundings pipe = Outdoors();
+  pipe.SoilConductivity = [](double) { return 1.0; };
+  const auto heatAt = [&](double depth) {
+    pipe.BuriedDepth = depth;
+    return CalculateBuriedPipeHeatTransfer(HotWater(10, 50), pipe).HeatTransferred;
+  };
+  EXPECT_NEAR(heatAt(0) / heatAt(0.001), 1, 0.001);
+}
+
 TEST(HeatTransfer, FixedCoefficient) {
   TPipeSurroundings pipe = Outdoors();
   pipe.AmbientTemperature = 0;

@@ -394,14 +394,27 @@ void TBoundaryNode::SetChoked(double pressure) {
   FState.StagnationPressure = pressure;
 }
 
+double TBoundaryNode::MeanVelocityPressure() const {
+  double flow = 0;
+  double sum = 0;
+  for (const TResistancePipe* pipe : FAttachedPipes) {
+    const double share = std::abs(pipe->FMassFlow);
+    flow += share;
+    sum += share *
+           (pipe->FSupplyNode == this ? pipe->VelocityPressure() : pipe->OutVelocityPressure());
+  }
+  return flow > 0 ? sum / flow : 0;
+}
+
 // The more velocity pressure there is, the less flows. In a short pipe it would go up and down ever
 // further, so the last two steps tell where it comes to rest.
-void TBoundaryNode::FollowVelocity(const TResistancePipe& pipe) {
+void TBoundaryNode::FollowVelocity() {
   constexpr double steepest = -1e3;
   constexpr double least = 1e-9;   // of the pressure, to tell a slope by
   constexpr double largest = 0.9;  // of the way to what would turn the flow
+  const TResistancePipe& pipe = MainPipe();
   const bool isSupply = pipe.FSupplyNode == this;
-  const double found = isSupply ? pipe.VelocityPressure() : pipe.OutVelocityPressure();
+  const double found = MeanVelocityPressure();
   const double taken = FState.StagnationPressure - FOriginal.Pressure;
   const double step = taken - FVelocityStep.Taken;
   double slope = FVelocityStep.Slope;
@@ -488,7 +501,7 @@ void TBoundaryNode::AssignResults(const TElementRow& element) {
   if (FDecomposedKind == TDecomposedKind::dkCirculator) return;
   if (FeedsAtBoilingPoint()) AddWarning(swSourceAtBoilingPoint);
   TBaseNode::AssignResults(element);
-  const TResistancePipe* pipe = FAttachedPipes.empty() ? nullptr : FAttachedPipes[0];
+  const TResistancePipe* pipe = FAttachedPipes.empty() ? nullptr : &MainPipe();
   int direction = -1;
   double staticPressure = FState.StagnationPressure;
   if (pipe && pipe->IsPhysicalPipe()) {
@@ -498,8 +511,7 @@ void TBoundaryNode::AssignResults(const TElementRow& element) {
     if (IsTwoPhase(phase)) quality = isSupply ? pipe->Inlet().Quality : pipe->FOut.Quality;
     element.SetFloat(fmCalculatedQuality, quality);
     direction = isSupply ? -1 : 1;
-    staticPressure =
-        isSupply ? pipe->StaticPressure() : FState.StagnationPressure - pipe->OutVelocityPressure();
+    staticPressure -= MeanVelocityPressure();
     if (FOriginalKind == ekAccumulator || (!isSupply && pipe->ExpandsOutside()))
       staticPressure = FState.StagnationPressure;
     element.SetFloat(fmStaticPressure, staticPressure);

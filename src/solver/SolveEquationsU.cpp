@@ -301,6 +301,6 @@ void TSolveRun::UpdateBoundaryFlows() {
     auto* boundary = dynamic_cast<TBoundaryNode*>(&node);
     if (boundary && boundary->FIsStaticPressure && !boundary->FIsSonic &&
         !node.FAttachedPipes.empty())
-      boundary->FollowVelocity(*node.FAttachedPipes.back());
+      boundary->FollowVelocity();
   }
 }

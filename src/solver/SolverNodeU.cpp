@@ -163,9 +163,14 @@ bool TBaseNode::IsUpstreamBoundaryNode() const {
   }
 }
 
+const TResistancePipe& TBaseNode::MainPipe() const {
+  return **std::ranges::max_element(
+      FAttachedPipes, {}, [](const TResistancePipe* pipe) { return std::abs(pipe->FMassFlow); });
+}
+
 double TBaseNode::ThroughFlow() const {
   if (FOriginalKind != ekKnownPressure && FOriginalKind != ekKnownFlow)
-    return std::abs(FAttachedPipes[0]->FMassFlow);
+    return std::abs(MainPipe().FMassFlow);
   double inflow = 0;
   for (const TResistancePipe* pipe : FAttachedPipes)
     inflow += pipe->FDemandNode == this ? pipe->FMassFlow : -pipe->FMassFlow;

@@ -429,6 +429,21 @@ TEST(Solve, FluidsLeaveShortPipesAtAStaticPressure) {
   }
 }
 
+// Beside a main, a thin line to the same boundary hardly changes its flow.
+TEST(Solve, AThinLineLeavesTheMainItsStaticPressure) {
+  double alone = 0;
+  for (const bool hasThinLine : {false, true}) {
+    TSolverFixture net;
+    net.Pressure("in", 5).Pressure("out", 3, {{fmIsStaticPressure, true}}).Junction("j");
+    net.Pipe("in", "out");
+    if (hasThinLine) net.Pipe("in", "j", {{fmPipeDiameter, 15.0}}).Pipe("j", "out");
+    net.Solve();
+    if (!hasThinLine) alone = net.FlowOf("in-out");
+    EXPECT_NEAR(net.FlowOf("in-out") / alone, 1, 0.005);
+    EXPECT_NEAR(net.Result("out", fmStaticPressure), 300000, 50);
+  }
+}
+
 TEST(Solve, SaysWhereWaterFlowsBelowAVacuum) {
   struct TCase {
     double From;  // bar, 50 m above the other end

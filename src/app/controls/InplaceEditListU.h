@@ -6,9 +6,23 @@
 #include <QElapsedTimer>
 #include <QLineEdit>
 #include <QPointer>
+#include <QStringList>
 
 class TGridRow;
 class TInputGrid;
+
+// Finds what is typed among choices. Letters typed quickly make a word, and one letter again and
+// again goes through the choices that begin with it. But "mm" is a unit and not the second one with
+// an m, and "m" is no mile where metres are chosen already.
+class TTypedChoice {
+ public:
+  bool GoesOn() const;
+  int Find(const QStringList& choices, int chosen, const QString& letters);  // -1 for none
+
+ private:
+  QString FWord;
+  QElapsedTimer FSinceLetter;
+};
 
 class TRVInplaceEditList : public QLineEdit {
  public:
@@ -51,7 +65,6 @@ class TRVInplaceEditList : public QLineEdit {
   void UpdateColor();
   void Choose(int item);
   int ChosenItem() const;
-  bool IsSearching() const;
   // Whether the key was meant for the letters that are gathered for a picker, or for the grid.
   bool TakePickingKey(int key);
   bool TakeGridKey(QKeyEvent& event);
@@ -71,7 +84,7 @@ class TRVInplaceEditList : public QLineEdit {
   QString FEntered;  // the text when the cell was entered
   QString FUnit;
   QPointer<QWidget> FPopup;  // with the list of choices
-  QString FLetters;
-  QElapsedTimer FSinceLetter;
-  QBasicTimer FPause;  // after letters for a dialog
+  TTypedChoice FTypedChoice;
+  QString FLetters;    // for a dialog
+  QBasicTimer FPause;  // after them
 };

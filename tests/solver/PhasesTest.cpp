@@ -508,6 +508,21 @@ TEST(Phases, ACoolerThatShutsItsWayIsNamed) {
   }
 }
 
+// As a liquid it would need less than the pressure at which it boils, and as vapour more. So it has
+// just that, and both of them flow in.
+TEST(Phases, AFlowThatBoilsWhereItEntersIsHeldAtItsBoilingPoint) {
+  for (const double end : {0.05, 0.5}) {
+    TMixtureFixture net;
+    const TParts hexane = {{"n-hexane", 1}};
+    net.Flow("in", -1, net.Mixture(hexane, 80)).Pressure("out", end, net.Mixture(hexane, 15));
+    net.Pipe("in", "out", {{fmPipeLength, 5.0}, {fmPipeDiameter, 52.5}});
+    EXPECT_LT(net.Solve().TotalIterations, 150) << end;
+    EXPECT_NEAR(net.Result("in", fmStagnationPressure), 1.43e5, 0.02e5) << end;
+    EXPECT_NEAR(net.Result("in", fmTemperature), 80, 0.1) << end;
+    EXPECT_EQ(net.Warnings("in"), QString::number(swSourceAtBoilingPoint)) << end;
+  }
+}
+
 // The exchanger is named, whatever the ice behind it would need to flow.
 TEST(Phases, ACondenserThatTakesTooMuchHeatIsAnError) {
   for (const auto& [megawatts, error] : {std::pair{0.37, 0},

@@ -523,6 +523,28 @@ TEST(Phases, AFlowThatBoilsWhereItEntersIsHeldAtItsBoilingPoint) {
   }
 }
 
+TEST(Phases, AnEvaporatorThatRunsDryTellsThatItIsTooHot) {
+  for (const auto& [kilowatts, isTooHot] : {std::pair{300.0, false}, {600.0, true}}) {
+    SCOPED_TRACE(kilowatts);
+    TMixtureFixture net;
+    const TParts propane = {{"propane", 1}};
+    net.Flow("pump", -0.2, net.Mixture(propane, -20)).Junction("header");
+    net.Pressure("user", 4, net.Mixture(propane, 20));
+    net.Pipe("pump", "header",
+             {{fmHeatLossModel, int(hlFixedHeat)},
+              {fmHeatDirection, -1},
+              {fmHeatTransferred, kilowatts},
+              {fmHeatTransferredUnit, 557}});
+    net.Pipe("header", "user");
+    net.Solve();
+    EXPECT_EQ(net.Result("pump-header", fmOutTemperature) > 727, isTooHot);
+    EXPECT_EQ(net.Warnings("pump-header")
+                  .split(';')
+                  .contains(QString::number(swPropertyAboveMaxTemperature)),
+              isTooHot);
+  }
+}
+
 // The exchanger is named, whatever the ice behind it would need to flow.
 TEST(Phases, ACondenserThatTakesTooMuchHeatIsAnError) {
   for (const auto& [megawatts, error] : {std::pair{0.37, 0},

@@ -271,7 +271,6 @@ void TResistancePipe::UpdateHeatStiffness() {
   constexpr double fall = 3;
   const double next = std::clamp(found, FHeatStiffness / fall, most);
   FHeatStiffness = next > least ? next : 1;
-  // Most have found by then how much boils.
   if (Context().IterationCount > BoilingIteration) StayInHeatedRange(excess, next > least);
 }
 

@@ -343,6 +343,15 @@ double HeatToEvaporate(const TPPMixture& mixture, double TinC) {
   return heat;
 }
 
+double HottestKnownGas(const TPPMixture& mixture) {
+  double hottest = std::numeric_limits<double>::infinity();
+  for (const TPPMixture::TItem& item : mixture.Items()) {
+    const double known = item.Fluid->IdealGasCpMaxTemperature;
+    if (item.MassFraction > 0 && known > 0) hottest = std::min(hottest, known - KelvinAtZeroC);
+  }
+  return hottest;
+}
+
 TEnthalpyState StateInPhase(const TPPMixture& mixture, const TEnthalpyState& near, double enthalpy,
                             double PinPa) {
   TEnthalpyState state = near;

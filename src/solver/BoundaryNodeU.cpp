@@ -253,7 +253,8 @@ void TBoundaryNode::HoldAtBoilingPoint() {
   constexpr int mostTurns = 5;
   constexpr double first = 0.01, least = 1e-7;        // mass fractions of vapour
   constexpr double flattest = 0.05, largestStep = 2;  // of the logarithms
-  constexpr double settled = 0.05, exact = 1e-4;
+  constexpr double settled = 0.01, exact = 1e-4;
+  constexpr double nearlyAll = 0.9;
   if (FDecomposedKind != TDecomposedKind::dkKnownFlow || FFlowDirection != -1 || !OnlySupplies() ||
       !FFluid || FFluid->Count() > 1 || IsFixedPhaseState(FOriginal.PhaseState) ||
       !Context().CanConverge() || !(FState.StagnationPressure > 0))
@@ -274,6 +275,8 @@ void TBoundaryNode::HoldAtBoilingPoint() {
     feed.Excess = excess;
     feed.LastQuality = feed.Quality;
     feed.Quality *= std::exp(std::clamp(-excess / feed.Slope, -largestStep, largestStep));
+    if (feed.Quality > 1 && feed.LastQuality < nearlyAll)
+      feed.Quality = std::sqrt(feed.LastQuality);
   }
   if (feed.Quality < least || feed.Quality > 1) {
     // It is a liquid or a gas after all.
@@ -467,8 +470,9 @@ bool TBoundaryNode::HasImpossiblePressure() const {
 bool TBoundaryNode::FeedsAtBoilingPoint() const {
   constexpr double rounding = 1;  // K
   const int phase = FState.PhaseState;
-  const bool isEntered =
-      phase != psLiquid && phase != psGas && !(phase == psTwoPhasePure && FState.Quality == 0);
+  const bool isHeld = FSaturatedFeed.Quality > 0;
+  const bool isEntered = !isHeld && phase != psLiquid && phase != psGas &&
+                         !(phase == psTwoPhasePure && FState.Quality == 0);
   if (!FFluid || !(FMassFlow < 0) || isEntered) return false;
   if (FFluid->Mixture().Constants().IsAboveCriticalPressure(FState.StagnationPressure))
     return false;

@@ -104,6 +104,10 @@ TCarrierRange CarrierRangeOf(const THeatedFlow& flow) {
   return range;
 }
 
+bool IsHotterThanKnown(const TFluidState& fluid, const TNodeMixture& mixture) {
+  return IsGasPhase(fluid.PhaseState) && fluid.Temperature > HottestKnownGas(mixture.Mixture());
+}
+
 double CompressionWork(const TNodeMixture& mixture, const TFluidState& inlet,
                        double outletPressure) {
   const double pressure = inlet.StagnationPressure;

@@ -92,7 +92,7 @@ bool TSolveRun::FindPressures() {
   if (FContext.IterationCount == LastVacuumIteration)
     for (TBaseNode* node : FObjects.Nodes)
       if (!PartOf(*node).IsSolved) node->FBoilsInVacuum = false;
-  if (FContext.HasFixedHeat && FContext.IterationCount > UnsettledIteration)
+  if ((FIsHeated || FContext.HasFixedHeat) && FContext.IterationCount > UnsettledIteration)
     for (TResistancePipe* pipe : FObjects.Pipes)
       if (!FSwings.Holds(pipe->FSubnetNumber)) pipe->UpdateHeatStiffness();
   if (!FCarriesOneLiquid)

@@ -7,6 +7,7 @@
 #include "foundation/SolverWarningIdsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
+#include "losses/PipeMathU.h"
 #include "network/ElementU.h"
 #include "physprops/PhaseSplitU.h"
 #include "platform/ErrorU.h"
@@ -180,7 +181,6 @@ std::vector<TResistancePipe*> TKnockOutPot::WayOfLiquid() const {
 double TKnockOutPot::PressureBefore(TResistancePipe& link, double first,
                                     const std::function<void(double)>& arrive) {
   constexpr double exact = 1e-8;  // of the pressure
-  constexpr int mostTrials = 40;
   TFluidState& inlet = link.FSupplyNode->FState;
   const auto missingAt = [&](double pressure) {
     inlet.StagnationPressure = pressure;
@@ -190,26 +190,14 @@ double TKnockOutPot::PressureBefore(TResistancePipe& link, double first,
     return link.FDemandNode->FState.StagnationPressure + loss - link.ElevationPressureDifference() -
            pressure;
   };
+  const double missing = missingAt(first);
+  if (std::abs(missing) < exact * first) return first;
   // The more pressure it has the less it asks for, so the answer lies on this side of it.
-  double low = first, high = first;
-  double ofLow = missingAt(first), ofHigh = ofLow;
-  if (std::abs(ofLow) < exact * first) return first;
-  if (ofLow > 0) {
-    ofHigh = missingAt(high = first + ofLow);
-  } else {
-    constexpr double least = 0.01;
-    ofLow = missingAt(low = std::max(first + ofHigh, least * first));
-  }
-  double pressure = inlet.StagnationPressure;
-  for (int i = 0; i < mostTrials && high - low > exact * high && ofLow > 0 && ofHigh < 0; ++i) {
-    // Halves in between, lest one end stays.
-    pressure = i % 3 == 2 ? (low + high) / 2 : low + (high - low) * ofLow / (ofLow - ofHigh);
-    const double missing = missingAt(pressure);
-    if (std::abs(missing) < exact * high) break;
-    (missing < 0 ? high : low) = pressure;
-    (missing < 0 ? ofHigh : ofLow) = missing;
-  }
-  return pressure;
+  constexpr double least = 0.01;
+  const double other = std::max(first + missing, least * first);
+  const double ofOther = missingAt(other);
+  if ((missing < 0) == (ofOther < 0)) return other;
+  return FindZero(missingAt, first, other, missing, ofOther, exact * first, exact * first);
 }
 
 void TKnockOutPot::DeliverLiquid(const TEnthalpyState& leaving,

@@ -124,25 +124,25 @@ TRequiredCoefficient RequiredViscousCoefficient(const TThrottleValve& valve,
                                                 double flow, double turbulent) {
   constexpr double step = 1.3;
   constexpr int mostSteps = 100;  // a coefficient as wide as that is none
-  constexpr double precision = 1e-6;
+  constexpr double precision = 1e-9;
   const double size = SizeOf(valve, pipes);
-  const auto isEnough = [&](double kv) {
+  const auto excess = [&](double kv) {
     return kv * PipingGeometryFactor(valve, pipes, KvToCv * kv) *
-               ViscosityFactor(valve, size, fluid, flow, kv) >=
+               ViscosityFactor(valve, size, fluid, flow, kv) -
            turbulent;
   };
   double low = turbulent;
-  double high = step * low;
-  for (int i = 1; !isEnough(high); ++i) {
-    if (i == mostSteps) return {.Cv = KvToCv * high, .IsDetermined = false};
+  double ofLow = excess(low);
+  for (int i = 0; i < mostSteps; ++i) {
+    const double high = step * low;
+    const double ofHigh = excess(high);
+    if (ofHigh >= 0)
+      return {.Cv = KvToCv * FindZero(excess, low, high, ofLow, ofHigh, precision * turbulent,
+                                      precision * low)};
     low = high;
-    high *= step;
+    ofLow = ofHigh;
   }
-  while (high - low > precision * high) {
-    const double middle = (low + high) / 2;
-    (isEnough(middle) ? high : low) = middle;
-  }
-  return {.Cv = KvToCv * high};
+  return {.Cv = KvToCv * low, .IsDetermined = false};
 }
 
 TRequiredCoefficient LiquidFlowCoefficient(const TThrottleValve& valve, const TValvePipes& pipes,
@@ -193,32 +193,26 @@ TRequiredCoefficient MixtureFlowCoefficient(const TThrottleValve& valve, const T
                                             const TValveFluid& fluid, double massFlow,
                                             double pressureDrop) {
   constexpr double least = 1e-6, most = 1e9;
-  constexpr int halvings = 60;
+  constexpr double precision = 1e-12;
   const double drop = std::min(pressureDrop, MostUsefulDrop(valve, pipes, fluid));
   TThrottleValve open = valve;
-  double low = least, high = most;
-  for (int i = 0; i < halvings; ++i) {
-    open.Cv = std::sqrt(low * high);
-    (FullyOpenValvePressureLoss(open, pipes, fluid, massFlow) > drop ? low : high) = open.Cv;
-  }
-  return {.Cv = high, .IsChoked = drop < pressureDrop};
+  const auto loss = [&](double cv) {
+    open.Cv = cv;
+    return FullyOpenValvePressureLoss(open, pipes, fluid, massFlow) / drop;
+  };
+  return {.Cv = FindPowerZero(loss, least, most, precision), .IsChoked = drop < pressureDrop};
 }
 
 // kg/s that lose the pressure drop in the open valve.
 double OpenValveFlow(const TThrottleValve& valve, const TValvePipes& pipes,
                      const TValveFluid& fluid, double pressureDrop) {
-  constexpr int halvings = 40;
-  const auto loses = [&](double flow) {
-    return FullyOpenValvePressureLoss(valve, pipes, fluid, flow) > pressureDrop;
+  constexpr double least = 1e-12, most = 1e9;
+  constexpr double precision = 1e-12;
+  if (!(pressureDrop > 0)) return 0;
+  const auto loss = [&](double flow) {
+    return FullyOpenValvePressureLoss(valve, pipes, fluid, flow) / pressureDrop;
   };
-  double high = 1;
-  while (high < 1e9 && !loses(high)) high *= 2;
-  double low = 0;
-  for (int i = 0; i < halvings; ++i) {
-    const double middle = (low + high) / 2;
-    (loses(middle) ? high : low) = middle;
-  }
-  return high;
+  return FindPowerZero(loss, least, most, precision);
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "losses/GasPipeLossU.h"
+#include "losses/PipeMathU.h"
 #include "losses/PipeTypesU.h"
 #include "losses/RestrictionLossU.h"
 #include "platform/FloatGuardU.h"
@@ -20,8 +21,8 @@ double LeastReynoldsNo(TNozzle nozzle) {
   return nozzle == TNozzle::LongRadius ? 1e4 : 2e4;
 }
 
-// The size that loses the pressure drop at the flow, by halving: a restriction loses less the wider
-// it is. 0 when there is none. mostOf is what passes of a liquid before it boils.
+// The size that loses the pressure drop at the flow: a restriction loses less the wider it is. 0
+// when there is none. mostOf is what passes of a liquid before it boils.
 template <class TLoss, class TMost>
 TRestrictionSize SizeFor(const TRestrictionInput& input, double chokedCoefficient, TLoss lossOf,
                          TMost mostOf) {
@@ -31,19 +32,16 @@ TRestrictionSize SizeFor(const TRestrictionInput& input, double chokedCoefficien
       !AllFinite(input.MassFlow, input.PressureDrop, input.Density, input.Viscosity,
                  input.PipeDiameter))
     return result;
-  double low = 0;
-  double high = 0.9999 * input.PipeDiameter;
-  const auto losesTooMuch = [&](double size) {
-    return lossOf(input.In(size), size) > input.PressureDrop;
-  };
-  const auto boils = [&](double size) { return mostOf(size) < input.MassFlow; };
-  if (losesTooMuch(high) || boils(high)) return result;
-  for (int i = 0; i < 40; ++i) {
-    const double middle = (low + high) / 2;
-    (losesTooMuch(middle) || boils(middle) ? low : high) = middle;
-  }
-  result.Size = high;
-  result.BoilsInThroat = boils(low);
+  constexpr double smallest = 1e-6, largest = 0.9999;  // of the pipe
+  constexpr double precision = 1e-12;
+  // Above 1 where it is too small.
+  const auto loss = [&](double size) { return lossOf(input.In(size), size) / input.PressureDrop; };
+  const auto flow = [&](double size) { return input.MassFlow / mostOf(size); };
+  const auto need = [&](double size) { return std::max(loss(size), flow(size)); };
+  if (need(largest * input.PipeDiameter) > 1) return result;
+  result.Size =
+      FindPowerZero(need, smallest * input.PipeDiameter, largest * input.PipeDiameter, precision);
+  result.BoilsInThroat = flow(result.Size) > loss(result.Size);
   // What it loses for good says little about the pressure in its throat, where a gas may choke all
   // the same.
   if (input.ChokesAsGas || IsGasPhase(input.PhaseState)) {

@@ -90,16 +90,11 @@ bool IsStratifiedFlow(const TFlow& flow, TFlowPatternResult& result) {
            l.GasVelocity * l.GasVelocity * std::pow(l.GasVelocity * gasDiameter, -0.2) *
                (l.GasPerimeter / l.GasArea + l.Interface / l.LiquidArea + l.Interface / l.GasArea);
   };
-  double low = 0.05;
-  double high = 0.9999;
-  if (!(balance(high) < 0)) return false;
-  if (balance(low) > 0) {
-    while (high - low > 1e-7) {
-      const double middle = (low + high) / 2;
-      (balance(middle) > 0 ? low : high) = middle;
-    }
-  }
-  const double height = low;
+  constexpr double low = 0.05, high = 0.9999, precision = 1e-9;
+  const double atLow = balance(low);
+  const double atHigh = balance(high);
+  if (!(atHigh < 0)) return false;
+  const double height = atLow > 0 ? FindZero(balance, high, low, atHigh, atLow, 0, precision) : low;
   const TLayers l(height);
 
   const double froudeNo = std::sqrt(f.GasDensity / flow.Lighter) * flow.GasVelocity /
@@ -224,18 +219,9 @@ bool IsAnnularMistFlow(const TFlow& flow, TFlowPatternResult& result) {
     if (!(holdup(low) <= MaxAnnularHoldup && std::isfinite(atLow))) return false;
     atHigh = annulus(high).Residual;
   }
-  double thickness = (low + high) / 2;
-  while (std::abs(atLow) > 0.0025 && std::abs(atHigh) > 0.0025 && high - low > 1e-9) {
-    thickness = (low + high) / 2;
-    const double atMiddle = annulus(thickness).Residual;
-    if ((atMiddle < 0) == (atLow < 0)) {
-      low = thickness;
-      atLow = atMiddle;
-    } else {
-      high = thickness;
-      atHigh = atMiddle;
-    }
-  }
+  const auto residual = [&](double filmThickness) { return annulus(filmThickness).Residual; };
+  constexpr double exact = 0.0025, narrow = 1e-9;
+  const double thickness = FindZero(residual, low, high, atLow, atHigh, exact, narrow);
 
   if (!(holdup(thickness) <= MaxAnnularHoldup)) return false;
   const TAnnulus film = annulus(thickness);

@@ -164,19 +164,14 @@ double TPhysicalPipe::DiameterFor(double gradient) const {
   constexpr double growth = 1.25;
   constexpr double none = std::numeric_limits<double>::quiet_NaN();
   if (PassesNothing()) return none;
-  double low = least;
+  constexpr double precision = 1e-10;
+  const auto ratio = [&](double diameter) { return GradientAt(diameter) / gradient; };
   double high = least;
-  while (!(GradientAt(high) <= gradient)) {
-    low = high;
+  while (!(ratio(high) <= 1)) {
     high *= growth;
     if (high > largest) return none;
   }
-  constexpr int halvings = 30;
-  for (int i = 0; i < halvings; ++i) {
-    const double middle = (low + high) / 2;
-    (GradientAt(middle) <= gradient ? high : low) = middle;
-  }
-  return high;
+  return high == least ? least : FindPowerZero(ratio, high / growth, high, precision);
 }
 
 // What stands still loses nothing and does not choke; nobody would look at it again.

@@ -57,8 +57,8 @@ class TResistancePipe : public TSolverAbstractBase {
     } TooSmall, TooLarge;
     bool WasTooSmall = false;
     int Repeats = 0;  // of that
-    int SteepFor =
-        0;  // iterations, in which the loss counts as growing much faster than its tangent
+    // Iterations to come in which the loss counts as growing much faster than its tangent
+    int SteepFor = 0;
   } FHeatedRange;
   // Whether its flow follows no pressure in the equations: a condition tells it, see
   // ControllersU.h.

@@ -12,6 +12,7 @@
 #include "WindowTest.h"
 #include "app/controls/InplaceEditListU.h"
 #include "app/controls/RVResultsListCU.h"
+#include "app/controls/TypedChoiceU.h"
 #include "document/ElementEditingU.h"
 #include "foundation/PropertyIdsU.h"
 #include "platform/NumberFormatU.h"

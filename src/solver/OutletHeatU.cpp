@@ -80,7 +80,10 @@ double HeatThroughBoiling(const THeatedFlow& flow, double change) {
   const double steam = isWet && isHeated ? (in.Quality - ofWater) / (ofSteam - ofWater) : 0;
   const double few = flow.IsExchanger ? 1 : 10;  // K
   const double share = std::clamp(std::max(beyond / few - 1, steam), 0.0, 1.0);
-  return part + share * (whole - part);
+  const double heat = part + share * (whole - part);
+  if (!isWet || isHeated || boiling >= in.Temperature) return heat;
+  // With a trace of vapour in it, hot water that boils on its way gives off as much as without.
+  return std::lerp(in.SpecificHeat * change, heat, std::min(in.Quality / ofWater, 1.0));
 }
 
 }  // namespace

@@ -38,6 +38,13 @@ void LimitStart(TResistancePipe& link) {
     link.FFlowPerLoss = std::min(link.FFlowPerLoss, driven / drop);
 }
 
+// What leads to a dead end may be left with a flow of a few digits. Where it boils, the weight of
+// its column would follow that from one iteration to the next.
+bool StandsStill(const TResistancePipe& link) {
+  return link.FMassFlow == 0 ||
+         (link.PassesNothing() && IsTwoPhase(link.FDemandNode->FState.PhaseState));
+}
+
 constexpr bool IsLiquidOutflow(int phase) {
   return IsLiquidPhase(phase) || IsSuspension(phase) || phase == psNonNewtonian;
 }
@@ -234,7 +241,7 @@ TSolveRun::TLossOutcome TSolveRun::CalculatePressureLosses() {
       supply.UpdatePhysicalProperties(FCriticalError, 0);
       supply.FHasChecked = true;
     }
-    if (pipe.FMassFlow == 0) {
+    if (StandsStill(pipe)) {
       RestIdleLink(pipe);
     } else {
       const TLossOutcome outcome = EvaluatePipe(pipe);

@@ -133,8 +133,8 @@ void TSolveRun::ChangePressures() {
 
 void TSolveRun::FollowSwings() {
   const auto isLimited = [](const TNetworkPart& part) { return part.Step < 1; };
-  if (!FMayFollowSwings || FContext.IterationCount <= FollowSwingsIteration || FCarriesOneLiquid ||
-      std::ranges::any_of(FParts, isLimited)) {
+  if (!FStart.FollowsSwings || FContext.IterationCount <= FollowSwingsIteration ||
+      FCarriesOneLiquid || std::ranges::any_of(FParts, isLimited)) {
     FSwings.Restart();
     return;
   }

@@ -20,7 +20,7 @@ constexpr int MostNeededSwaps = 60;  // likewise, where a flow that was asked fo
 
 // The tangent of next to no flow would ask for many times what the pressures drive through a link,
 // and a liquid that may boil does not find its way back from there.
-void LimitStart(TResistancePipe& link) {
+void LimitStart(TResistancePipe& link, double leastDrop) {
   constexpr double frictionFactor = 0.02;
   constexpr double started = 0.1;  // of what they drive
   const TFluidState& in = link.Inlet();
@@ -28,8 +28,9 @@ void LimitStart(TResistancePipe& link) {
       IsTwoPhase(in.PhaseState) ||
       (IsLiquidPhase(in.PhaseState) && in.VaporPressure > link.FSupplyNode->AtmosphericPressure());
   if (!mayBoil) return;
-  const double drop = std::abs(in.StagnationPressure + link.ElevationPressureDifference() -
-                               link.FDemandNode->FState.StagnationPressure);
+  const double missing = in.StagnationPressure + link.ElevationPressureDifference() -
+                         link.FDemandNode->FState.StagnationPressure;
+  const double drop = std::max(std::abs(missing), leastDrop * in.StagnationPressure);
   double heads = 1;
   if (link.IsPhysicalPipe())
     heads += frictionFactor * static_cast<const TPhysicalPipe&>(link).FLength / link.FDiameter;
@@ -248,7 +249,7 @@ TSolveRun::TLossOutcome TSolveRun::CalculatePressureLosses() {
       if (outcome == TLossOutcome::PipeClosed) return outcome;
       if (outcome == TLossOutcome::BoundaryChanged) result = outcome;
     }
-    if (!FBeginsFast) LimitStart(pipe);
+    if (FStart.IsSlow) LimitStart(pipe, FStart.LeastDrop);
     if (step.CompletesNode) BalanceDemandNode(*pipe.FDemandNode, pipe.FNNShearRate);
   }
   return result;

@@ -75,9 +75,9 @@ void TSolveRun::Read() {
 
 TSolveResult TSolveRun::Run(int trial) {
   FTrace.BeginTrial(trial, FOrder);
-  // What that leads astray may settle without it, or tell why it does not.
-  FMayFollowSwings = trial < MostTrials;
-  FBeginsFast = trial == 2;  // so that it comes from elsewhere
+  static constexpr TStart starts[MostTrials] = {
+      {}, {.IsSlow = false}, {.FollowsSwings = false}, {.LeastDrop = 0.01}, {.LeastDrop = 0.001}};
+  FStart = starts[trial - 1];
   bool hasResults = false;
   try {
     bool isBuilt = false;

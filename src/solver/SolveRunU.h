@@ -39,7 +39,7 @@ class TSolveRun {
 
   void Read();  // the elements, before Run
   // Trials count from 1. Whether a search comes to an end may depend on where it begins.
-  static constexpr int MostTrials = 3;
+  static constexpr int MostTrials = 5;
   TSolveResult Run(int trial);
   bool HasSolution() const;  // and nothing to tell but that it took wider tolerances
   // Whether one may be found from elsewhere, and the search was quick enough to try again.
@@ -266,8 +266,12 @@ class TSolveRun {
   TNodalEquations FEquations;
   TStepLengths FSteps;
   TSwingingFlows FSwings;
-  bool FMayFollowSwings = true;
-  bool FBeginsFast = false;  // from rest
+  // Where a trial comes from. What leads one astray may let another settle, or tell why none does.
+  struct TStart {
+    bool FollowsSwings = true;
+    bool IsSlow = true;    // from rest, where a liquid may boil
+    double LeastDrop = 0;  // that counts there, as a share of the pressure
+  } FStart;
   TSeparators FSeparators;
   // Solves for what liquids of different temperatures do to the flows.
   TWarmFlows FWarmFlows;

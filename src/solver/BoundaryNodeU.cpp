@@ -515,9 +515,8 @@ void TBoundaryNode::AssignResults(const TElementRow& element) {
     if (IsTwoPhase(phase)) quality = isSupply ? pipe->Inlet().Quality : pipe->FOut.Quality;
     element.SetFloat(fmCalculatedQuality, quality);
     direction = isSupply ? -1 : 1;
-    staticPressure -= MeanVelocityPressure();
-    if (FOriginalKind == ekAccumulator || (!isSupply && pipe->ExpandsOutside()))
-      staticPressure = FState.StagnationPressure;
+    if (FOriginalKind != ekAccumulator && (isSupply || !pipe->ExpandsOutside()))
+      staticPressure -= MeanVelocityPressure();
     element.SetFloat(fmStaticPressure, staticPressure);
   }
   element.SetInteger(fmCalculatedFlowDirection, direction);

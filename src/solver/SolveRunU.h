@@ -206,8 +206,8 @@ class TSolveRun {
 
   // --- Results (SolveResultsU.cpp)
   void AssignAllResults();
-  // Whether what the iteration ended with can be true. Says so where not.
   bool PassNearMisses();  // whether there were any
+  // Whether what the iteration ended with can be true. Says so where not.
   void ReportFlaws();
   void ReportUnsettled();
   void ReportFluidErrors();

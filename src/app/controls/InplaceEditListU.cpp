@@ -466,9 +466,8 @@ void TRVInplaceEditList::keyPressEvent(QKeyEvent* event) {
   }
   if (event->matches(QKeySequence::Paste)) return Paste();
   if (event->matches(QKeySequence::Cut)) return RemoveSelected(true);
-  const QString letters = event->text();
-  const bool isLetter = !letters.isEmpty() && letters[0].isPrint() &&
-                        !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier));
+  const QString letters = TypedLetters(*event);
+  const bool isLetter = !letters.isEmpty();
   if (isLetter && FButton == TButton::List && isReadOnly()) {
     if (FRow && !FGrid.IsReadOnly()) FindByFirstLetters(letters);
     return;

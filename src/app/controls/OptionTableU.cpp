@@ -155,10 +155,8 @@ class TUnitBox : public TQuietComboBox {
 
  protected:
   void keyPressEvent(QKeyEvent* event) override {
-    const QString letters = event->text();
-    const bool isTyped = !letters.isEmpty() && letters[0].isPrint() && letters != " " &&
-                         !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier));
-    if (!isTyped) return TQuietComboBox::keyPressEvent(event);
+    const QString letters = TypedLetters(*event);
+    if (letters.isEmpty() || letters == " ") return TQuietComboBox::keyPressEvent(event);
     QStringList units;
     for (int i = 0; i < count(); ++i) units += itemText(i);
     const int found = FTyped.Find(units, currentIndex(), letters);

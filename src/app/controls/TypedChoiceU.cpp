@@ -1,6 +1,7 @@
 #include "app/controls/TypedChoiceU.h"
 
 #include <QApplication>
+#include <QKeyEvent>
 #include <algorithm>
 
 bool TTypedChoice::GoesOn() const {
@@ -22,4 +23,11 @@ int TTypedChoice::Find(const QStringList& choices, int chosen, const QString& le
   if (const int item = next(FWord, goesOn ? chosen : chosen + 1); item >= 0) return item;
   const bool isRepeated = FWord.count(letters, Qt::CaseInsensitive) == FWord.size();
   return isRepeated ? next(letters, chosen + 1) : -1;
+}
+
+QString TypedLetters(const QKeyEvent& event) {
+  const QString letters = event.text();
+  const bool isTyped = !letters.isEmpty() && letters[0].isPrint() &&
+                       !(event.modifiers() & (Qt::ControlModifier | Qt::AltModifier));
+  return isTyped ? letters : QString();
 }

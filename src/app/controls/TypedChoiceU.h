@@ -6,6 +6,8 @@
 #include <QElapsedTimer>
 #include <QStringList>
 
+class QKeyEvent;
+
 class TTypedChoice {
  public:
   bool GoesOn() const;
@@ -15,3 +17,6 @@ class TTypedChoice {
   QString FWord;
   QElapsedTimer FSinceLetter;
 };
+
+// What a key writes; nothing where it does something else.
+QString TypedLetters(const QKeyEvent& event);

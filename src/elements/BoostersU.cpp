@@ -690,7 +690,7 @@ TControllerLink::TRange TVirtualPDCompressor::Next(TRange range, const TPoint& p
 TControllerLink::TCondition TVirtualPDCompressor::HeldCondition() const {
   const double flow = DeliveryMassFlow();
   const double pressure = Inlet().StagnationPressure;
-  // The same volume holds less gas the lower its pressure.
-  const bool isGas = IsGasPhase(Inlet().PhaseState) && pressure > 0;
+  // The same volume holds less gas the lower its pressure, be it wet or dry.
+  const bool isGas = !IsLiquidPhase(Inlet().PhaseState) && pressure > 0;
   return {.OfSupply = isGas ? -flow / pressure : 0, .OfFlow = 1, .Missing = flow - FMassFlow};
 }

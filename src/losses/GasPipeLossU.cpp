@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 #include <optional>
 #include <utility>
 
@@ -168,9 +167,11 @@ TGasPipeResult TGasMarch::Run() {
 }
 
 TGasMarch::TState TGasMarch::GoDownTo(double pressure) {
+  // A slow gas that condenses goes on without end: heat takes from its speed what friction gives
+  // it.
+  constexpr double farEnough = 10;  // times the length, to tell what a larger flow would reach
   FMassFlux = std::abs(FPipe.MassFlow) / FPipe.Area;
-  return FMassFlux > 0 && Prepare() ? March(std::numeric_limits<double>::max(), pressure)
-                                    : TState();
+  return FMassFlux > 0 && Prepare() ? March(farEnough * FPipe.Length, pressure) : TState();
 }
 
 bool TGasMarch::Prepare() {

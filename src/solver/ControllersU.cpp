@@ -454,6 +454,7 @@ bool TControllers::Factorise() {
   const auto count = Eigen::Index(FOrder.size());
   Eigen::Map<Eigen::MatrixXd> matrix(FMatrix.data(), count, count);
   Eigen::VectorXd influences = matrix.diagonal();
+  Eigen::VectorXd leastInfluences = Eigen::VectorXd::Constant(count, LeastInfluence);
   std::vector<double> priorities(FRowCount);
   for (size_t i = 0; i < FRowCount; ++i) {
     FRows[i].IsKept = FRows[i].IsKnown;
@@ -466,7 +467,7 @@ bool TControllers::Factorise() {
     double largest = 0;
     for (Eigen::Index i = step; i < count; ++i) {
       const double influence = std::abs(influences[i]);
-      if (influence < LeastInfluence) continue;
+      if (influence < leastInfluences[i]) continue;
       const double weight = priorities[FOrder[i]] * influence;
       // Of two alike the first one, whatever changed places. What else is there must not decide by
       // its rounding.
@@ -487,6 +488,7 @@ bool TControllers::Factorise() {
     if (pivot != step) {
       std::swap(FOrder[step], FOrder[pivot]);
       std::swap(influences[step], influences[pivot]);
+      std::swap(leastInfluences[step], leastInfluences[pivot]);
       matrix.col(step).swap(matrix.col(pivot));
       matrix.row(step).swap(matrix.row(pivot));
     }
@@ -501,6 +503,10 @@ bool TControllers::Factorise() {
     matrix(step, step) = influence;
     below /= influence;
     influences.tail(left) -= below.cwiseProduct(beside.transpose());
+    // The rounding of one grows by what the other does to it.
+    leastInfluences.tail(left) = leastInfluences.tail(left).cwiseMax(
+        LeastInfluence *
+        below.cwiseAbs().cwiseMax(beside.transpose().cwiseAbs() / std::abs(influence)));
     if (done + 1 < blockSize) continue;
     matrix.bottomRightCorner(left, left).noalias() -=
         matrix.block(step + 1, blockStart, left, blockSize) *

@@ -403,6 +403,9 @@ void TKnockOutPot::UpdateOutlets() {
     FVapor.Node->SetBoundaryFlow(0);
     if (isGas) {
       Deliver(FVapor, feed, temperature, psGas, 1);
+    } else if (KeepsPhase(FState.PhaseState)) {
+      FLiquid.Node->AssignFluidFrom(*this);
+      Deliver(FLiquid, feed, temperature, FState.PhaseState, 0);
     } else {
       DeliverLiquid({temperature - subcooling, 0, psLiquid}, [&] {
         Deliver(FLiquid, feed, temperature - subcooling, psLiquid, 0);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <optional>
 #include <utility>
 
@@ -167,11 +168,9 @@ TGasPipeResult TGasMarch::Run() {
 }
 
 TGasMarch::TState TGasMarch::GoDownTo(double pressure) {
-  // A slow gas that condenses goes on without end: heat takes from its speed what friction gives
-  // it.
-  constexpr double farEnough = 10;  // times the length, to tell what a larger flow would reach
   FMassFlux = std::abs(FPipe.MassFlow) / FPipe.Area;
-  return FMassFlux > 0 && Prepare() ? March(farEnough * FPipe.Length, pressure) : TState();
+  return FMassFlux > 0 && Prepare() ? March(std::numeric_limits<double>::max(), pressure)
+                                    : TState();
 }
 
 bool TGasMarch::Prepare() {
@@ -262,6 +261,9 @@ TGasMarch::TState TGasMarch::March(double length, double pressure) {
     if (isEnd) return to;
     const double before = StagnationPressure(from);
     const double fall = before - StagnationPressure(to);
+    // What cools a gas that condenses may keep its pressure up, however far it goes.
+    if (to.Position > FPipe.Length && !(StagnationPressure(to) < FPipe.StagnationPressure))
+      return to;
     if (before - fall < pressure) {
       const double share = (before - pressure) / fall;
       FResult.HeatTransferred = heatBefore + share * (FResult.HeatTransferred - heatBefore);

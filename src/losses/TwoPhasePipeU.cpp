@@ -177,14 +177,13 @@ class TExpandingFlow {
     result.Derivative = TLossDerivative::Secant;
     // Beside the pressure itself, that of a slow flow tells its loss to no digit.
     constexpr double slow = 1e-3;
+    if (IsFalling()) result.InletPerOutlet = InletPerOutlet();
     if (IsFalling() && !(std::abs(result.PressureLoss) > slow * FEnd)) {
       result.SecondLoss = GrownLossOf(result);
-      result.InletPerOutlet = FInletPerOutlet;
     } else if (IsFalling()) {
       TTwoPhaseInput faster = FPipe;
       faster.MassFlow *= SecondFlowRatio;
       result.SecondLoss = result.PressureLoss + TExpandingFlow(faster, FStates).FInlet - FInlet;
-      result.InletPerOutlet = FInletPerOutlet;
     } else {
       result.SecondLoss = SecondLossOf(result);
     }
@@ -278,7 +277,17 @@ class TExpandingFlow {
     }
     std::ranges::reverse(FPieces);
     FInlet = below.Pressure;
-    FInletPerOutlet = FiniteOr(UpwardGradient(below) / gradientAtEnd, 1);
+    FGradientRatio = FiniteOr(UpwardGradient(below) / gradientAtEnd, 1);
+  }
+
+  // How the pressure at the inlet follows that at the outlet. As long as the fluid depends on the
+  // pressure alone, the gradients at both ends tell it.
+  double InletPerOutlet() const {
+    constexpr double step = 1e-3;
+    if (FPipe.Heat == 0) return FGradientRatio;
+    TTwoPhaseInput higher = FPipe;
+    higher.EndPressure = (1 + step) * FEnd;
+    return (TExpandingFlow(higher, FStates).FInlet - FInlet) / (higher.EndPressure - FEnd);
   }
 
   double UpwardGradient(const TPiece& there) const {
@@ -486,7 +495,7 @@ class TExpandingFlow {
   double FEnd = 0;  // the pressure there
   // Of a falling pipe
   double FInlet = 0;
-  double FInletPerOutlet = 1;
+  double FGradientRatio = 1;  // of the inlet to the outlet
   std::vector<TPiece> FPieces;
 };
 

@@ -516,6 +516,27 @@ TEST(FlowBoosters, StandStillWhereAGasCannotFollow) {
   }
 }
 
+TEST(FlowBoosters, DrawNoWetSteamThroughAShutReliefValve) {
+  TAddInfoPDPump compressor(505);
+  compressor.CylinderVolume = 1;
+  const auto valve = [](double set) {
+    return TPropertyValues{{fmComponentDesignPressure, set},
+                           {fmComponentDesignPressureUnit, utBarAbsolute},
+                           {fmReliefDeviceMAWP, 1},
+                           {fmReliefValveOrificeLetter, 5}};
+  };
+  const TPropertyValues wet{{fmFluidType, int(psTwoPhasePure)}, {fmTwoPhaseFlowInputQuality, 0.9}};
+  TElementFixture net;
+  net.Pressure("s", 8, wet).Flow("user", 0.05, wet).Junction("a");
+  net.Equipment("c", 505, compressor, {{fmBoosterOperatingSpeed, 500.0}});
+  net.Equipment("lifted", 1101, TAddInfoReliefValve(), valve(6));
+  net.Equipment("shut", 1101, TAddInfoReliefValve(), valve(9));
+  net.Line("s", "lifted", 50, 100).Line("lifted", "a", 50, 100).Line("a", "user", 50, 100);
+  net.Line("a", "shut", 50, 100).Line("shut", "c", 50, 100).Line("c", "a", 50, 100);
+  EXPECT_EQ(net.TrySolve().Error, ceNone);
+  EXPECT_EQ(net.Result("c", fmInternalFlow), 0);
+}
+
 TPropertyValues SizedFor(int type, double value, int unit) {
   return {{fmAutoSize, 1},
           {fmAutoSizeType, type},

@@ -640,19 +640,23 @@ TEST(KnockOutPots, LetCooledGasChokeBehindThem) {
 }
 
 TEST(KnockOutPots, PassOnAFeedOfOnePhase) {
-  for (const char* fluid : {"water", "air"}) {
+  const TPropertyValues pulp{{fmFluidType, int(psPulpStock)}, {fmPPSolidPercent, 2.0}};
+  for (const auto& [what, phase] : {std::pair{TPropertyValues{{fmFluid, "water"}}, psLiquid},
+                                    {TPropertyValues{{fmFluid, "air"}}, psGas},
+                                    {pulp, psPulpStock}}) {
+    SCOPED_TRACE(int(phase));
     TElementFixture net;
-    const TPropertyValues what{{fmFluid, fluid}};
     net.Element("pot", 1206).Pressure("feed", 3, what).Pressure("top", 1.5, what);
     net.Pressure("bottom", 1.5, what);
     net.Line("feed", "pot", 30, 50).Line("pot", "top", 5, 80).Line("pot", "bottom", 5, 80);
     net["pot"].SetInteger(fmCrossStraightPipeExitNumber, net.Id("pot-top"));
     net["pot"].SetInteger(fmDirectionalExitPipeNumber, net.Id("pot-bottom"));
     net.TrySolve();
-    const bool isGas = fluid[0] == 'a';
+    const std::string outlet = phase == psGas ? "pot-top" : "pot-bottom";
     const double feed = net.FlowOf("feed-pot");
     EXPECT_GT(feed, 0.1);
-    EXPECT_NEAR(net.FlowOf(isGas ? "pot-top" : "pot-bottom"), feed, 1e-3 * feed) << fluid;
+    EXPECT_NEAR(net.FlowOf(outlet), feed, 1e-3 * feed);
+    EXPECT_EQ(net.Result(outlet, fmPhaseState), phase);
     EXPECT_TRUE(net.Warnings("pot").startsWith("32"));
   }
   TElementFixture net;

@@ -441,6 +441,25 @@ TEST(Phases, AFallingPipeSettlesWithHeatAsItDoesWithout) {
     }
 }
 
+// The pressure at its end follows from that at its start, however far up the heat makes it boil.
+TEST(Phases, AHeatedPipeThatFallsToAUserSettles) {
+  const TPropertyValues hot{{fmBoundaryTemperature, 118.0}};
+  for (const double fall : {0.5, 3.0, 10.0})
+    for (const double heat : {10.0, 100.0, 300.0}) {
+      SCOPED_TRACE(testing::Message() << heat << " kW over " << fall << " m");
+      TSolverFixture net;
+      net.Pressure("in", 2, hot + TPropertyValues{{fmElevation, fall}}).Flow("user", 0.7, hot);
+      net.Pipe("in", "user",
+               {{fmPipeLength, 80.0},
+                {fmPipeDiameter, 70.0},
+                {fmHeatLossModel, int(hlFixedHeat)},
+                {fmHeatDirection, -1},
+                {fmHeatTransferred, heat},
+                {fmHeatTransferredUnit, 557}});
+      EXPECT_LE(net.Solve().TotalIterations, 30);
+    }
+}
+
 // Its parts alone would tell that this one boils below 1.53 bar, and not below 1.61.
 TEST(Phases, MoreOfAMixtureFlowsOutAgainstLessPressure) {
   double last = 0;

@@ -52,6 +52,22 @@ TEST(ShippedFluids, GasesGiveTheirReferenceValues) {
   }
 }
 
+// What tanks hold and loading arms meter, beside the reference equations of state.
+TEST(ShippedFluids, BoilingLiquidsAreAsDenseAsMeasured) {
+  const struct {
+    const char* Name;
+    double T, Density;
+  } cases[] = {{"propane", 20, 500.1},   {"n-butane", 20, 578.8}, {"isobutane", 20, 557.0},
+               {"propylene", 20, 514.3}, {"oxygen", -183, 1141},  {"methane", -161.5, 422.4},
+               {"ammonia", 20, 610.2},   {"R134a", 25, 1206.7}};
+  for (const auto& c : cases) {
+    const TPPMixture mixture = Alone(ShippedFluid(c.Name));
+    const TPhysicalProperty p = mixture.PP();
+    EXPECT_NEAR(p.Density(psLiquid, c.T, p.VaporPressure(c.T).Value).Value / c.Density, 1, 0.005)
+        << c.Name;
+  }
+}
+
 // What pipelines carry far above the boiling pressure, beside the reference equations of state; and
 // no jump where the critical temperature makes a gas of it.
 TEST(ShippedFluids, DenseLiquidsKeepTheirDensity) {

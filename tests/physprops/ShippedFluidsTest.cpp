@@ -52,6 +52,24 @@ TEST(ShippedFluids, GasesGiveTheirReferenceValues) {
   }
 }
 
+// At the pressures that tables of refrigerants and liquefied gases state: with 1 % more, propane of
+// 20 °C and 8.4 bar would be a gas.
+TEST(ShippedFluids, LiquefiedGasesBoilAtTheirPressures) {
+  const struct {
+    const char* Name;
+    double T, Bar;
+  } cases[] = {{"propane", -20, 2.445}, {"propane", 20, 8.364},  {"propane", 50, 17.13},
+               {"n-butane", 20, 2.08},  {"isobutane", 20, 3.02}, {"propylene", 20, 10.17},
+               {"ammonia", 20, 8.575},  {"R22", 20, 9.10},       {"R134a", -20, 1.327},
+               {"R134a", 25, 6.654},    {"methane", -140, 4.42}, {"ethane", 0, 23.87}};
+  for (const auto& c : cases) {
+    const TPPMixture mixture = Alone(ShippedFluid(c.Name));
+    const double pressure = mixture.PP().VaporPressure(c.T).Value;
+    EXPECT_NEAR(pressure / c.Bar / 1e5, 1, 0.005) << c.Name << ' ' << c.T;
+    EXPECT_NEAR(mixture.PP().BPtInC(pressure).Value, c.T, 0.01) << c.Name;
+  }
+}
+
 // What tanks hold and loading arms meter, beside the reference equations of state.
 TEST(ShippedFluids, BoilingLiquidsAreAsDenseAsMeasured) {
   const struct {

@@ -158,8 +158,9 @@ constexpr TWarningNote Notes[] = {
      "A property of the boiling or condensing mixture could not be found. Check that the fluid has "
      "data for both liquid and vapor."},
     {swReliefValveUnsuitable,
-     "This relief valve cannot pass the required flow at its set pressure, or does not suit the "
-     "state of the fluid. Choose another type or a larger orifice."},
+     "This model of relief valve is not made for what flows through it: its discharge coefficient "
+     "holds for gases or steam, and a liquid comes, or the other way round. Choose another one as "
+     "Relief Valve Name."},
     {swBackpressureTooHigh,
      "The pressure behind the relief valve is too high for its type, which reduces its capacity "
      "and "

@@ -49,6 +49,7 @@ double PressedLiquidDensity(const TFluidConstants& f, double boiling, double boi
   // The equation of Lee and Kesler tells how much denser it becomes better than how dense it is,
   // and it has a boiling pressure of its own.
   const double ownShare = 1 - GasShareOfLiquid(TinC, f.CriticalTemperature);
+  if (ownShare == 1 && PinPa == boilingPressure) return boiling;  // saves two solutions
   const double TinK = std::min(TinC + KelvinAtZeroC, f.CriticalTemperature);
   const double itsPressure = LeeKeslerVaporPressure(f, TinK);
   const double pressed = LeeKeslerLiquidDensity(f, TinC, PinPa + itsPressure - boilingPressure);

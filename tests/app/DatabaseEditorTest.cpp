@@ -104,7 +104,7 @@ TEST_F(DatabaseEditor, MakesAPumpFromItsPointsAndTheFlowsheetTakesIt) {
     auto& points = *form->findChild<TPointsGrid*>();
     // Pasted from a spreadsheet; the third head has its digits changed round.
     QApplication::clipboard()->setText(
-        "0\t60\t0\t2\n10\t59\t40\t2.2\n20\t65\t65\t2.8\n30\t51\t75\t3.8\n40\t44\t70\t5.2");
+        "0\t60\t0\t2\n10\t59\t40\t2\n20\t65\t65\t2.2\n30\t51\t75\t3\n40\t44\t70\t4.8");
     points.setCurrentCell(0, 0);
     QTest::keyClick(&points, Qt::Key_V, Qt::ControlModifier);
     TakeScreenshot(*form, "database-pump-mistyped");
@@ -127,6 +127,7 @@ TEST_F(DatabaseEditor, MakesAPumpFromItsPointsAndTheFlowsheetTakesIt) {
   EXPECT_EQ(pump.eCurveFit.XUnit, 863);
   EXPECT_NEAR(CurveFitRecordValueAt(pump.cCurveFit, 25), 53.7, 0.3);
   EXPECT_NEAR(CurveFitRecordValueAt(pump.eCurveFit, 30), 75, 1);
+  EXPECT_NEAR(CurveFitRecordValueAt(pump.nCurveFit, 10), 2, 0.05);
   EXPECT_DOUBLE_EQ(pump.cCurveFit.MaxLimit, 40);
   EXPECT_DOUBLE_EQ(pump.MaxCurveFlow, 40);
   EXPECT_DOUBLE_EQ(pump.MaxCurveHead, 60);

@@ -225,7 +225,7 @@ TEST_F(TPumpCircuits, HaveTheSuctionHeadOfABoilingLiquid) {
   SetNodeFluidByName(network, drum, "propane");
   network.Row(user).SetProperties(
       {{fmBoundaryFlowUnit, utKilogramPerSecond}, {fmBoundaryFlow, 0.1}});
-  for (const double pressure : {8.3, 8.36, 8.4}) {
+  for (const double pressure : {8.3, 8.36, 8.38}) {
     network.Row(drum).SetProperties({{fmBoundaryTemperature, 20.0},
                                      {fmBoundaryPressureUnit, utBarAbsolute},
                                      {fmBoundaryPressure, pressure},

@@ -195,7 +195,7 @@ TEST(ControlValves, PassTheSameFlowOnceItBoils) {
     net.Line("s", "heater", 15, 80).Line("heater", "v", 20, 80).Line("v", "t", 10, 150);
     net.Solve();
     const double flow = net.FlowOf("v-t");
-    EXPECT_NEAR(flow, 1.72, 0.04);
+    EXPECT_NEAR(flow, 1.76, 0.04);
     const double share = net.Result("v-t", fmTwoPhaseQuality);
     EXPECT_GT(share, last + 0.05);
     last = share;

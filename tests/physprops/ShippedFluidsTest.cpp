@@ -52,6 +52,40 @@ TEST(ShippedFluids, GasesGiveTheirReferenceValues) {
   }
 }
 
+// At the pressures that tables of refrigerants and liquefied gases state: with 1 % more, propane of
+// 20 °C and 8.4 bar would be a gas.
+TEST(ShippedFluids, LiquefiedGasesBoilAtTheirPressures) {
+  const struct {
+    const char* Name;
+    double T, Bar;
+  } cases[] = {{"propane", -20, 2.445}, {"propane", 20, 8.364},  {"propane", 50, 17.13},
+               {"n-butane", 20, 2.08},  {"isobutane", 20, 3.02}, {"propylene", 20, 10.17},
+               {"ammonia", 20, 8.575},  {"R22", 20, 9.10},       {"R134a", -20, 1.327},
+               {"R134a", 25, 6.654},    {"methane", -140, 4.42}, {"ethane", 0, 23.87}};
+  for (const auto& c : cases) {
+    const TPPMixture mixture = Alone(ShippedFluid(c.Name));
+    const double pressure = mixture.PP().VaporPressure(c.T).Value;
+    EXPECT_NEAR(pressure / c.Bar / 1e5, 1, 0.005) << c.Name << ' ' << c.T;
+    EXPECT_NEAR(mixture.PP().BPtInC(pressure).Value, c.T, 0.01) << c.Name;
+  }
+}
+
+// What tanks hold and loading arms meter, beside the reference equations of state.
+TEST(ShippedFluids, BoilingLiquidsAreAsDenseAsMeasured) {
+  const struct {
+    const char* Name;
+    double T, Density;
+  } cases[] = {{"propane", 20, 500.1},   {"n-butane", 20, 578.8}, {"isobutane", 20, 557.0},
+               {"propylene", 20, 514.3}, {"oxygen", -183, 1141},  {"methane", -161.5, 422.4},
+               {"ammonia", 20, 610.2},   {"R134a", 25, 1206.7}};
+  for (const auto& c : cases) {
+    const TPPMixture mixture = Alone(ShippedFluid(c.Name));
+    const TPhysicalProperty p = mixture.PP();
+    EXPECT_NEAR(p.Density(psLiquid, c.T, p.VaporPressure(c.T).Value).Value / c.Density, 1, 0.005)
+        << c.Name;
+  }
+}
+
 // What pipelines carry far above the boiling pressure, beside the reference equations of state; and
 // no jump where the critical temperature makes a gas of it.
 TEST(ShippedFluids, DenseLiquidsKeepTheirDensity) {

@@ -263,7 +263,7 @@ TEST(Phases, FluidsNearTheirCriticalPointFlowAsWellInPieces) {
       {"carbon dioxide", 35, 82, 58, 20.5}, {"carbon dioxide", 40, 90, 63, 24.1},
       {"carbon dioxide", 25, 60, 42, 7.1},  {"carbon dioxide", 45, 90, 36, 1.1},
       {"propane", 95, 50, 30, 77.6},        {"ammonia", 130, 120, 80, 113.3},
-      {"ethylene", 12, 60, 40, -0.7},       {"carbon dioxide", 45, 60, 54, 39.3},
+      {"ethylene", 12, 60, 40, -1.0},       {"carbon dioxide", 45, 60, 54, 39.3},
       {"ethylene", 40, 60, 50, 29.9}};
   for (const TCase& c : cases) {
     double one = 0;

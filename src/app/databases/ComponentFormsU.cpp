@@ -138,11 +138,14 @@ TRowForm PumpForm(int kind) {
                   .Points = "/blobData/efficiency",
                   .Fit = "/addInfo/eCurveFit",
                   .Unit = "%",
-                  .AtRight = true}};
+                  .AtRight = true,
+                  .Order = 3}};
+  // Flat up to the best flow and steep behind it: a parabola would be 5 % too low there.
   if (isPump)
     form.Curves.push_back({.Caption = Text("_DBNPSH", "NPSH"),
                            .Points = "/blobData/npsh",
-                           .Fit = "/addInfo/nCurveFit"});
+                           .Fit = "/addInfo/nCurveFit",
+                           .Order = 3});
   form.CurveChanged = [](TJson& row) {
     double flow = 0, most = 0;
     for (const TXYData& point : PointsAt(row, "/blobData/capacity")) {
@@ -588,7 +591,7 @@ TTableForm ComponentTableForm(TDataServer& server, const QString& tableName,
     // The lowest orders that follow such curves; higher ones swing between the points.
     for (const TFormCurve& curve : FormOfKind(kind).Curves) {
       TCurveFitRecord fit = FitAt(row, curve.Fit);
-      fit.PolyOrder = curve.AtRight ? 3 : 2;
+      fit.PolyOrder = curve.Order;
       SetFitAt(row, curve.Fit, fit);
     }
   };

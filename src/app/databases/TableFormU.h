@@ -52,6 +52,7 @@ struct TFormCurve {
   std::string Fit;       // the record of the fitted curve
   QString Unit = {};     // where the fit names none
   bool AtRight = false;  // its axis
+  int Order = 2;         // of the polynomial that a new entry begins with
   // The value by the row's own data where it has no points; x and result in the fit's SI units.
   std::function<double(const TJson& row, double x)> ValueWithoutPoints = {};
   bool ShouldFall = false;    // from its start on

@@ -131,7 +131,10 @@ void TVirtualReliefDevice::ReadValve(const TElementRow& element) {
   FAutoSize = element.Integer(fmAutoSize);
   FIsIso = element.Integer(fmReliefValveEquation) != 0;
   FDesignCoefficientKd = FData.DesignCoefficientKd;
-  if (FAutoSize != 0) FDesignCoefficientKd = element.Float(fmReliefValveKd, FDesignCoefficientKd);
+  if (FAutoSize != 0) {
+    FDesignCoefficientKd = element.Float(fmReliefValveKd, FDesignCoefficientKd);
+    FData = {};  // the component that the element had before, with flanges of its own
+  }
   if (element.Integer(fmReliefValveRole) == rrValveAndDisk)
     FDesignCoefficientKc = element.Float(fmReliefDeviceKc, 1);
   const double correction = element.Float(fmReliefDeviceKb, 1);

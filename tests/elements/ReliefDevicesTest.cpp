@@ -66,6 +66,24 @@ TEST(ReliefValves, NeedThePublishedArea) {
   }
 }
 
+// They are as wide as their pipes, whatever valve the element had before.
+TEST(ReliefValves, ForgetTheirComponentWhenTheyAreSized) {
+  const auto areaAfter = [](const TAddInfoReliefValve& former) {
+    TElementFixture net;
+    net.Equipment("v", 1101, former, SetAt(10, Sized(360000, 0.65)));
+    net.Pressure("s", 11).Pressure("t", 1);
+    net.Line("s", "v", 0.1, 300).Line("v", "t", 0.1, 300);
+    net.Solve();
+    return net.Result("v", fmReliefDeviceCalculatedSize);
+  };
+  TAddInfoReliefValve small;
+  small.InletSize = 25;
+  small.OutletSize = 50;
+  const double area = 100 / 0.65 / std::sqrt(2 * 1000 * 10e5);
+  EXPECT_NEAR(areaAfter({}), area, 0.01 * area);
+  EXPECT_EQ(areaAfter(small), areaAfter({}));
+}
+
 // That of the gas itself, 1.8 here, would give too small an area.
 TEST(ReliefValves, AreSizedWithTheRatioOfTheIdealGas) {
   TElementFixture net;

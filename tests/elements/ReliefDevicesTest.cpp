@@ -862,7 +862,7 @@ TEST(BurstingDisks, AreResistancesOnceTheyHaveBurst) {
   EXPECT_LT(net.FlowOf("s-d"), most);
   EXPECT_GT(net.FlowOf("s-d"), 0.5 * most);
 
-  // One that was drawn as a valve to be sized loses as much as any other resistance.
+  // It loses as much as any other resistance, also where it was drawn as a valve.
   const auto flowThrough = [&](int kind, const TPropertyValues& values) {
     TElementFixture line;
     line.Element("d", kind, values).Pressure("s", 12, air).Pressure("t", 1, air);
@@ -870,13 +870,12 @@ TEST(BurstingDisks, AreResistancesOnceTheyHaveBurst) {
     return line.FlowOf("s-d");
   };
   const double flow = flowThrough(901, K(2.4));
-  for (const int autoSize : {0, 1})
-    EXPECT_NEAR(
-        flowThrough(
-            1101,
-            SetAt(5, {{fmReliefValveRole, 1}, {fmEnteredKrValue, 2.4}, {fmAutoSize, autoSize}})),
-        flow, 0.01 * flow)
-        << autoSize;
+  const TPropertyValues ofValves[] = {
+      {}, {{fmAutoSize, 1}}, {{fmReliefValveOrificeLetter, 1}}, {{fmReliefValveOrificeLetter, 8}}};
+  for (const TPropertyValues& left : ofValves) {
+    const TPropertyValues disk{{fmReliefValveRole, 1}, {fmEnteredKrValue, 2.4}};
+    EXPECT_NEAR(flowThrough(1101, SetAt(5, disk + left)), flow, 0.002 * flow);
+  }
 }
 
 TEST(ReliefSizing, FindsTheNextOrifice) {

@@ -36,6 +36,9 @@ bool NeedsEquipmentData(const TElementRow& element) {
              (kind == ekPressureControlValve || element.Integer(fmAutoSize) == 0);
     case TEquipment::GenericResistance:
       return element.Integer(fmUseComponentDatabase) > 0;
+    case TEquipment::ReliefValve:
+      return ComponentOf(element).Kind == ekBurstingDisk ? element.Boolean(fmUseKrFromDatabase)
+                                                         : element.Integer(fmAutoSize) == 0;
     default:
       return true;
   }

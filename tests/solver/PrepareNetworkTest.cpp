@@ -107,4 +107,21 @@ TEST(PrepareNetwork, ReportsEquipmentThatIsNowhere) {
   EXPECT_TRUE(net["valve"].Text(fmAddInfoJson).startsWith(R"({"definedBy":)"));
 }
 
+// Their users do not even see the names.
+TEST(PrepareNetwork, ReliefDevicesNeedOnlyTheEquipmentThatTheyUse) {
+  TPreparedFixture net;
+  net.Pressure("in", 5).Flow("out", 1);
+  net.Node("relief", ekReliefValve,
+           {{fmComponentDBName, "No such valve"}, {fmKrDatabaseName, "No such disk"}});
+  net.Pipe("in", "relief").Pipe("relief", "out");
+  const auto isMissing = [&](const TPropertyValues& values) {
+    net["relief"].SetProperties(values);
+    return net.Prepare().MissingEquipment != 0;
+  };
+  EXPECT_TRUE(isMissing({{fmReliefValveRole, 0}, {fmAutoSize, 0}}));
+  EXPECT_FALSE(isMissing({{fmAutoSize, 1}}));
+  EXPECT_TRUE(isMissing({{fmReliefValveRole, 1}, {fmUseKrFromDatabase, 1}}));
+  EXPECT_FALSE(isMissing({{fmUseKrFromDatabase, 0}}));
+}
+
 }  // namespace

@@ -107,21 +107,25 @@ TEST(PrepareNetwork, ReportsEquipmentThatIsNowhere) {
   EXPECT_TRUE(net["valve"].Text(fmAddInfoJson).startsWith(R"({"definedBy":)"));
 }
 
-// Their users do not even see the names.
-TEST(PrepareNetwork, ReliefDevicesNeedOnlyTheEquipmentThatTheyUse) {
-  TPreparedFixture net;
-  net.Pressure("in", 5).Flow("out", 1);
-  net.Node("relief", ekReliefValve,
-           {{fmComponentDBName, "No such valve"}, {fmKrDatabaseName, "No such disk"}});
-  net.Pipe("in", "relief").Pipe("relief", "out");
-  const auto isMissing = [&](const TPropertyValues& values) {
-    net["relief"].SetProperties(values);
-    return net.Prepare().MissingEquipment != 0;
-  };
-  EXPECT_TRUE(isMissing({{fmReliefValveRole, 0}, {fmAutoSize, 0}}));
-  EXPECT_FALSE(isMissing({{fmAutoSize, 1}}));
-  EXPECT_TRUE(isMissing({{fmReliefValveRole, 1}, {fmUseKrFromDatabase, 1}}));
-  EXPECT_FALSE(isMissing({{fmUseKrFromDatabase, 0}}));
+// Whoever does not use a component does not even see its name.
+TEST(PrepareNetwork, AsksOnlyForEquipmentInUse) {
+  const struct {
+    int Kind;
+    TPropertyValues Values;
+    bool IsInUse;
+  } cases[] = {{ekReliefValve, {{fmAutoSize, 0}}, true},
+               {ekReliefValve, {{fmAutoSize, 1}}, false},
+               {ekReliefValve, {{fmReliefValveRole, 1}, {fmUseKrFromDatabase, 1}}, true},
+               {ekReliefValve, {{fmReliefValveRole, 1}, {fmUseKrFromDatabase, 0}}, false},
+               {ekPressureControlValve, {{fmAutoSize, 0}}, true},
+               {ekPressureControlValve, {{fmAutoSize, 1}}, false}};
+  for (const auto& [kind, values, isInUse] : cases) {
+    TPreparedFixture net;
+    net.Pressure("in", 5).Flow("out", 1);
+    const TPropertyValues names{{fmComponentDBName, "None"}, {fmKrDatabaseName, "None"}};
+    net.Node("valve", kind, names + values).Pipe("in", "valve").Pipe("valve", "out");
+    EXPECT_EQ(net.Prepare().MissingEquipment, isInUse ? net.Id("valve") : 0) << kind;
+  }
 }
 
 }  // namespace

@@ -145,11 +145,8 @@ void AddHints(TNetwork& network, const TNetworkPreparation& prepared, TDocumentM
                   0});
   AddMissingInsulations(network, messages);
   for (const int id : network.GetElementNumbers(ekUserDefined)) {
-    constexpr int byScript = 2;
     const TElementRow element = network.Row(id);
-    if (element.Integer(fmStatus) == esOpen &&
-        element.Integer(fmUserDefinedEquation, byScript) == byScript &&
-        element.Text(fmPressureLossEventScript).isEmpty())
+    if (element.Integer(fmStatus) == esOpen && LosesByScript(element) && !HasLossScript(element))
       messages.Add({CalculationHint, TMessageKind::mkHint,
                     Text("_NoLossScript",
                          "This element has no script for its pressure loss, and loses none."),

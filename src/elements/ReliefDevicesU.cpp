@@ -53,12 +53,6 @@ double OverPressure(int overPressureClass) {
   return isKnown ? shares[overPressureClass] : 0;
 }
 
-double DischargeCoefficientOfInlet(int inletType) {
-  constexpr double coefficients[] = {1, 0.73, 0.8, 0.68, 0.62};
-  const bool isKnown = inletType > 0 && inletType < int(std::size(coefficients));
-  return coefficients[isKnown ? inletType : 0];
-}
-
 // In the line between a device and what it protects, Pa.
 double LossBefore(const TResistancePipe& device) {
   double loss = 0;
@@ -120,7 +114,6 @@ QString GetReliefOrificeDesignation(double area) {
 }
 
 void TVirtualReliefDevice::ReadDisk(const TElementRow& element) {
-  FDesignCoefficientKd = DischargeCoefficientOfInlet(element.Integer(fmPipeOutletType, 1));
   FKrValue = element.Boolean(fmUseKrFromDatabase) ? FData.CertifiedResistanceCoefficientKr
                                                   : element.Float(fmEnteredKrValue, 2.4);
   FQuantity = element.Integer(fmComponentQuantity, FQuantity);
@@ -131,7 +124,10 @@ void TVirtualReliefDevice::ReadValve(const TElementRow& element) {
   FAutoSize = element.Integer(fmAutoSize);
   FIsIso = element.Integer(fmReliefValveEquation) != 0;
   FDesignCoefficientKd = FData.DesignCoefficientKd;
-  if (FAutoSize != 0) FDesignCoefficientKd = element.Float(fmReliefValveKd, FDesignCoefficientKd);
+  if (FAutoSize != 0) {
+    FDesignCoefficientKd = element.Float(fmReliefValveKd, FDesignCoefficientKd);
+    FData = {};  // the component that the element had before, with flanges of its own
+  }
   if (element.Integer(fmReliefValveRole) == rrValveAndDisk)
     FDesignCoefficientKc = element.Float(fmReliefDeviceKc, 1);
   const double correction = element.Float(fmReliefDeviceKb, 1);

@@ -328,14 +328,15 @@ void TIdleLinks::WriteShutElements(TNetwork& network) const {
       sides.Inlet->AssignRestResults(element);
       element.SetFloat(fmStaticTemperature, sides.Inlet->FState.Temperature);
     }
-    if (sides.Outlet)
-      element.SetFloats({{fmOutStagnationPressure, sides.Outlet->FState.StagnationPressure},
-                         {fmOutStaticPressure, sides.Outlet->FState.StagnationPressure},
-                         {fmOutPiezometricPressure, sides.Outlet->FState.StagnationPressure +
-                                                        sides.Outlet->ElevationPressure()},
-                         {fmCalculatedOutDensity, sides.Outlet->FState.Density},
-                         {fmCalculatedOutViscosity, sides.Outlet->FState.Viscosity},
-                         {fmOutTemperature, sides.Outlet->FState.Temperature},
-                         {fmOutStaticTemperature, sides.Outlet->FState.Temperature}});
+    if (!sides.Outlet) continue;
+    const double behind = sides.Outlet->PressureAtRest();
+    const TFluidState& out = sides.Outlet->FState;
+    element.SetFloats({{fmOutStagnationPressure, behind},
+                       {fmOutStaticPressure, behind},
+                       {fmOutPiezometricPressure, behind + sides.Outlet->ElevationPressure()},
+                       {fmCalculatedOutDensity, out.Density},
+                       {fmCalculatedOutViscosity, out.Viscosity},
+                       {fmOutTemperature, out.Temperature},
+                       {fmOutStaticTemperature, out.Temperature}});
   }
 }

@@ -28,7 +28,7 @@ void TResistancePipe::AssignDefaultResults(const TElementRow& element) {
               .SpecificHeat = fluid.SpecificHeat,
               .Density = fluid.Density,
               .Viscosity = fluid.Viscosity,
-              .Pressure = fluid.StagnationPressure,
+              .Pressure = node.PressureAtRest(),
               .ElevationPressure = node.ElevationPressure(),
               .Area = area,
               .PhaseState = fluid.PhaseState};

@@ -146,6 +146,7 @@ double TPhysicalPipe::GradientAt(double diameter) const {
       SelectPipeCorrelation({.FrictionLossEquation = FFrictionLossEquation,
                              .PhaseState = Inlet().PhaseState,
                              .PulpCorrelation = options.PulpCorrelation});
+  if (correlation == TPipeCorrelation::TwoPhase) return TwoPhaseGradient(pipe);
   if (correlation != TPipeCorrelation::Slurry)
     return LossBy(correlation, pipe, velocity).PressureLoss;
   TSlurryInput slurry = SlurryInput();
@@ -165,11 +166,17 @@ double TPhysicalPipe::DiameterFor(double gradient) const {
   constexpr double none = std::numeric_limits<double>::quiet_NaN();
   if (PassesNothing()) return none;
   constexpr double precision = 1e-10;
+  // Solids lie still in a wider pipe, and lose nothing there.
+  const int phase = Inlet().PhaseState;
+  const double widest =
+      phase == psSlurry || phase == psPulpStock
+          ? DiameterOfArea(std::abs(FMassFlow) / (CreepVelocity * Inlet().Density))
+          : largest;
   const auto ratio = [&](double diameter) { return GradientAt(diameter) / gradient; };
   double high = least;
   while (!(ratio(high) <= 1)) {
     high *= growth;
-    if (high > largest) return none;
+    if (high > std::min(widest, largest)) return none;
   }
   return high == least ? least : FindPowerZero(ratio, high / growth, high, precision);
 }

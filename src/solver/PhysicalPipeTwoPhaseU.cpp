@@ -207,6 +207,20 @@ TTwoPhaseInput TPhysicalPipe::TwoPhaseInput() const {
           .PhaseState = in.PhaseState};
 }
 
+double TPhysicalPipe::TwoPhaseGradient(const TPipeLossInput& pipe) const {
+  constexpr double length = 0.01;  // m, on which the fluid stays as it is
+  TTwoPhaseInput piece = TwoPhaseInput();
+  piece.MassFlow = pipe.MassFlow;
+  piece.Diameter = pipe.Diameter;
+  piece.Area = pipe.Area;
+  piece.Friction = pipe.Friction;
+  piece.Length = length;
+  piece.ElevationChange = piece.Heat = 0;
+  piece.EndPressure = piece.StagnationPressure;
+  const TMixtureFluid fluid(*FSupplyNode->FFluid);
+  return CalculateTwoPhasePressureLoss(piece, fluid).PressureLoss / length;
+}
+
 // Of the pressures that join where a boiling flow chokes: the higher, the more of a bend they make.
 static constexpr double ChokingPower = 20;
 

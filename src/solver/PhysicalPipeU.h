@@ -86,7 +86,8 @@ class TPhysicalPipe final : public TResistancePipe {
   TPipeLossResult LossBy(TPipeCorrelation correlation, const TPipeLossInput& pipe,
                          double velocity) const;
   TSlurryInput SlurryInput() const;
-  double GradientAt(double diameter) const;  // Pa/m
+  double GradientAt(double diameter) const;                   // Pa/m
+  double TwoPhaseGradient(const TPipeLossInput& pipe) const;  // of a pipe of that size
   TGasPipeInput GasInput() const;
   double TakePipeLoss(const TPipeLossResult& result);
   void UpdateGasFlowDerivative();

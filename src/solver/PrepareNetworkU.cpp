@@ -32,10 +32,12 @@ bool NeedsEquipmentData(const TElementRow& element) {
       return element.Integer(fmAutoSize) == 0;
     case TEquipment::ControlValve:
       // Those for temperatures and levels are no longer calculated.
-      return !IsDeprecatedElementKind(kind) &&
-             (kind == ekPressureControlValve || element.Integer(fmAutoSize) == 0);
+      return !IsDeprecatedElementKind(kind) && element.Integer(fmAutoSize) == 0;
     case TEquipment::GenericResistance:
       return element.Integer(fmUseComponentDatabase) > 0;
+    case TEquipment::ReliefValve:
+      return ComponentOf(element).Kind == ekBurstingDisk ? element.Boolean(fmUseKrFromDatabase)
+                                                         : element.Integer(fmAutoSize) == 0;
     default:
       return true;
   }
@@ -152,6 +154,11 @@ bool HasLossScript(const TElementRow& element) {
   return element.Kind() == ekUserDefined && !element.Text(fmPressureLossEventScript).isEmpty();
 }
 
+bool LosesByScript(const TElementRow& element) {
+  constexpr int byScript = 2;
+  return element.Kind() == ekUserDefined && element.Integer(fmUserDefinedEquation) >= byScript;
+}
+
 TNetworkPreparation PrepareNetworkFluids(TNetwork& network, TSolver& solver,
                                          TRDBDatabase& database) {
   TNetworkPreparation result;
@@ -177,7 +184,7 @@ TNetworkPreparation PrepareNetworkFluids(TNetwork& network, TSolver& solver,
       result.MissingEquipment = id;
       return result;
     }
-    if (HasLossScript(element)) result.ScriptElements.push_back(id);
+    if (LosesByScript(element) && HasLossScript(element)) result.ScriptElements.push_back(id);
   }
   // Records in the file serve where the databases have none.
   const QVariant stored = network.GetFileProperties(fbFluidData);

@@ -33,9 +33,11 @@ void DescribeFluid(const TElementRow& element, TRDBDatabase& database);
 void TakeWaterForSteam(const TElementRow& element, TRDBDatabase& database);
 void DescribeFluids(TNetwork& network, TRDBDatabase& database);  // of all that bring one
 
-// Whether the element takes its pressure loss from a script. Other kinds keep other things in that
+// Whether the element has a script for its pressure loss. Other kinds keep other things in that
 // column.
 bool HasLossScript(const TElementRow& element);
+// Whether it takes its loss from there. It may have an equation by now.
+bool LosesByScript(const TElementRow& element);
 
 struct TNetworkPreparation {
   // An element whose component is in no database; 0: none. The network cannot be solved then.

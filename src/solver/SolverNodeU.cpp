@@ -266,11 +266,18 @@ void TBaseNode::RestBeside(const TBaseNode& other) {
       other.FState.StagnationPressure + (other.FState.Density + FState.Density) / 2 * perDensity;
 }
 
+// A liquid that would have to stand higher than its pressure lifts it leaves its vapour up there.
+double TBaseNode::PressureAtRest() const {
+  const double pressure = FState.StagnationPressure;
+  return IsLiquidPhase(FState.PhaseState) ? std::max(pressure, CavitationPressure()) : pressure;
+}
+
 void TBaseNode::AssignRestResults(const TElementRow& element) const {
   element.SetInteger(fmPhaseState, FState.PhaseState);
-  element.SetFloats({{fmStagnationPressure, FState.StagnationPressure},
-                     {fmStaticPressure, FState.StagnationPressure},
-                     {fmPiezometricPressure, FState.StagnationPressure + ElevationPressure()},
+  const double pressure = PressureAtRest();
+  element.SetFloats({{fmStagnationPressure, pressure},
+                     {fmStaticPressure, pressure},
+                     {fmPiezometricPressure, pressure + ElevationPressure()},
                      {fmCalculatedSpecificHeat, FState.SpecificHeat},
                      {fmCalculatedDensity, FState.Density},
                      {fmCalculatedViscosity, FState.Viscosity},

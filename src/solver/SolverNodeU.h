@@ -53,6 +53,7 @@ class TBaseNode : public TSolverAbstractBase {
   // In the end: the node whose pressure tells its own, itself where something flows.
   const TBaseNode* FRestsOn = nullptr;
   bool HasPressure() const { return FRestsOn != nullptr; }
+  double PressureAtRest() const;
   // Whether it has a pressure that stands for a flow which could not be had.
   bool IsChokedUser() const;
 

@@ -479,6 +479,11 @@ TEST_F(TDocumentTest, AsksTheScriptsOfItsElements) {
   document.Calculate();
   EXPECT_EQ(scripts.Finished, 1);
   EXPECT_EQ(document.Messages().Items().back().Text, "Lost half a bar");
+
+  // Once it has an equation, what is left of the script keeps nothing from being calculated.
+  scripts.IsAllowed = false;
+  network.Row(element).SetInteger(fmUserDefinedEquation, 0);
+  EXPECT_EQ(document.Calculate(), crSolved);
   Shared.ElementScripts = nullptr;
 }
 

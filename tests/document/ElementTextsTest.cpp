@@ -170,6 +170,30 @@ TEST_F(TTexts, TheMouseShowsOnlyWhatConcernsTheElement) {
   EXPECT_EQ(lines.find("N/A"), std::string::npos) << lines;
 }
 
+// One that never was a liquid and one above its critical pressure are gases, too.
+TEST_F(TTexts, GasesShowTheSameResultsInEveryState) {
+  TNetwork& network = Document.Network();
+  const auto shown = [&](int id, int phaseState, int junctionType) {
+    const TElementRow element = network.Row(id);
+    element.SetProperties({{fmPhaseState, phaseState},
+                           {fmOutPhaseState, phaseState},
+                           {fmCalculatedTType, junctionType}});
+    TRVResultRowList& rows = Reader.Results(id);
+    rows.EvaluateConditions(&element);
+    QStringList names;
+    for (int i = 0; i < rows.Count(); ++i)
+      if (rows.GetRow(i)->Visible) names += rows.GetRow(i)->Name;
+    return names.join(", ").toStdString();
+  };
+  for (const int kind : {ekConnector, ekTee, ekWye, ekCross, ekPump, ekSharpOrifice}) {
+    const int id = network.AddNode(300, 300, kind);
+    for (const int junctionType : {1, 3})
+      for (const int phaseState : {psFixedGas, psSupercriticalGas})
+        EXPECT_EQ(shown(id, phaseState, junctionType), shown(id, psGas, junctionType))
+            << kind << ' ' << phaseState;
+  }
+}
+
 TEST_F(TTexts, AllElementsStandInOneTableAKind) {
   ASSERT_EQ(Document.Calculate(), crSolved);
   TElementTable table(Document, {.Properties = TElementTable::TProperties::Inputs});

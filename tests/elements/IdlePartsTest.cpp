@@ -1,6 +1,8 @@
 // What no fluid passes has the pressure of what it is joined to.
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "datastore/AddInfoU.h"
 #include "elements/ElementFixture.h"
 
@@ -37,6 +39,21 @@ TEST(IdleParts, HaveThePressureOfWhereTheyJoin) {
     // Air is a little thinner up there.
     EXPECT_NEAR(net.Result("end", fmCalculatedDensity), net.Result("fork", fmCalculatedDensity),
                 0.01);
+  }
+}
+
+// Two bar lift water by twenty metres. Above that is only its vapour.
+TEST(IdleParts, StandNoHigherThanTheirPressureLiftsThem) {
+  TElementFixture net;
+  net.Element("valve", 604, {{fmStatus, 0}, {fmElevation, 40.0}});
+  net.Pressure("low", 2).Pressure("far", 2);
+  net.Line("low", "valve", 50, 50).Line("valve", "far", 50, 50);
+  net.Solve();
+  for (const char* element : {"valve", "low-valve"}) {
+    const double least = std::min(net.Result(element, fmStagnationPressure),
+                                  net.Result(element, fmOutStagnationPressure));
+    EXPECT_GT(least, 0) << element;
+    EXPECT_LT(least, 5000) << element;
   }
 }
 

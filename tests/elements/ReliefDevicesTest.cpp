@@ -66,6 +66,24 @@ TEST(ReliefValves, NeedThePublishedArea) {
   }
 }
 
+// They are as wide as their pipes, whatever valve the element had before.
+TEST(ReliefValves, ForgetTheirComponentWhenTheyAreSized) {
+  const auto areaAfter = [](const TAddInfoReliefValve& former) {
+    TElementFixture net;
+    net.Equipment("v", 1101, former, SetAt(10, Sized(360000, 0.65)));
+    net.Pressure("s", 11).Pressure("t", 1);
+    net.Line("s", "v", 0.1, 300).Line("v", "t", 0.1, 300);
+    net.Solve();
+    return net.Result("v", fmReliefDeviceCalculatedSize);
+  };
+  TAddInfoReliefValve small;
+  small.InletSize = 25;
+  small.OutletSize = 50;
+  const double area = 100 / 0.65 / std::sqrt(2 * 1000 * 10e5);
+  EXPECT_NEAR(areaAfter({}), area, 0.01 * area);
+  EXPECT_EQ(areaAfter(small), areaAfter({}));
+}
+
 // That of the gas itself, 1.8 here, would give too small an area.
 TEST(ReliefValves, AreSizedWithTheRatioOfTheIdealGas) {
   TElementFixture net;
@@ -844,7 +862,7 @@ TEST(BurstingDisks, AreResistancesOnceTheyHaveBurst) {
   EXPECT_LT(net.FlowOf("s-d"), most);
   EXPECT_GT(net.FlowOf("s-d"), 0.5 * most);
 
-  // One that was drawn as a valve to be sized loses as much as any other resistance.
+  // It loses as much as any other resistance, also where it was drawn as a valve.
   const auto flowThrough = [&](int kind, const TPropertyValues& values) {
     TElementFixture line;
     line.Element("d", kind, values).Pressure("s", 12, air).Pressure("t", 1, air);
@@ -852,13 +870,12 @@ TEST(BurstingDisks, AreResistancesOnceTheyHaveBurst) {
     return line.FlowOf("s-d");
   };
   const double flow = flowThrough(901, K(2.4));
-  for (const int autoSize : {0, 1})
-    EXPECT_NEAR(
-        flowThrough(
-            1101,
-            SetAt(5, {{fmReliefValveRole, 1}, {fmEnteredKrValue, 2.4}, {fmAutoSize, autoSize}})),
-        flow, 0.01 * flow)
-        << autoSize;
+  const TPropertyValues ofValves[] = {
+      {}, {{fmAutoSize, 1}}, {{fmReliefValveOrificeLetter, 1}}, {{fmReliefValveOrificeLetter, 8}}};
+  for (const TPropertyValues& left : ofValves) {
+    const TPropertyValues disk{{fmReliefValveRole, 1}, {fmEnteredKrValue, 2.4}};
+    EXPECT_NEAR(flowThrough(1101, SetAt(5, disk + left)), flow, 0.002 * flow);
+  }
 }
 
 TEST(ReliefSizing, FindsTheNextOrifice) {

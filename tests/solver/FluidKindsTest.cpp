@@ -152,6 +152,7 @@ TEST(FluidKinds, SolidsSettleInPipesThatRise) {
 TEST(FluidKinds, APipeSizedForAGradientLosesThat) {
   const TPropertyValues oil{{fmFluid, "lubricating oil ISO VG 220"}};
   const TPropertyValues pulp{{fmFluidType, 14}, {fmPPSolidPercent, 3.0}};
+  const TPropertyValues boiling{{fmFluidType, psTwoPhasePure}, {fmTwoPhaseFlowInputQuality, 0.1}};
   const TPropertyValues fixed{{fmPipeFrictionModel, 2}, {fmPipeFixedFrictionFactor, 0.05}};
   const TPropertyValues hazen{{fmPipeFrictionModel, 1}, {fmPipeHazenWilliamsCoefficient, 100.0}};
   struct TCase {
@@ -163,6 +164,7 @@ TEST(FluidKinds, APipeSizedForAGradientLosesThat) {
                              {"paste", Paste, {}},
                              {"slurry", Slurry(), {}},
                              {"pulp", pulp, {}},
+                             {"boiling water", boiling, {{fmPipeDiameter, 500.0}}},
                              {"fixed", {}, fixed},
                              {"Hazen-Williams", {}, hazen}}) {
     constexpr double gradient = 400;
@@ -179,6 +181,21 @@ TEST(FluidKinds, APipeSizedForAGradientLosesThat) {
     net["in-out"].SetFloat(fmPipeDiameter, 1000 * size);
     net.Solve();
     EXPECT_NEAR(net.Result("in-out", fmResultPressureGradient), gradient, 1) << known.Name;
+  }
+}
+
+// Solids that lie still lose nothing, but that is no size for their pipe.
+TEST(FluidKinds, NoPipeIsSizedForSolidsAtRest) {
+  for (const double gradient : {50.0, 800.0}) {
+    TSlurryFixture net;
+    net.Flow("in", -60, Slurry()).Pressure("out", 9);
+    net.Pipe("in", "out",
+             {{fmAutoSize, 2},
+              {fmPipeDesignPressureGradient, gradient},
+              {fmPipeDesignPressureGradientUnit, utPascalPerMetre}});
+    net.Solve();
+    const double size = net.Result("in-out", fmPipeExactPressureGradientSize);
+    EXPECT_EQ(std::isfinite(size), gradient > 100) << size;
   }
 }
 

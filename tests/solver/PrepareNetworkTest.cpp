@@ -107,4 +107,25 @@ TEST(PrepareNetwork, ReportsEquipmentThatIsNowhere) {
   EXPECT_TRUE(net["valve"].Text(fmAddInfoJson).startsWith(R"({"definedBy":)"));
 }
 
+// Whoever does not use a component does not even see its name.
+TEST(PrepareNetwork, AsksOnlyForEquipmentInUse) {
+  const struct {
+    int Kind;
+    TPropertyValues Values;
+    bool IsInUse;
+  } cases[] = {{ekReliefValve, {{fmAutoSize, 0}}, true},
+               {ekReliefValve, {{fmAutoSize, 1}}, false},
+               {ekReliefValve, {{fmReliefValveRole, 1}, {fmUseKrFromDatabase, 1}}, true},
+               {ekReliefValve, {{fmReliefValveRole, 1}, {fmUseKrFromDatabase, 0}}, false},
+               {ekPressureControlValve, {{fmAutoSize, 0}}, true},
+               {ekPressureControlValve, {{fmAutoSize, 1}}, false}};
+  for (const auto& [kind, values, isInUse] : cases) {
+    TPreparedFixture net;
+    net.Pressure("in", 5).Flow("out", 1);
+    const TPropertyValues names{{fmComponentDBName, "None"}, {fmKrDatabaseName, "None"}};
+    net.Node("valve", kind, names + values).Pipe("in", "valve").Pipe("valve", "out");
+    EXPECT_EQ(net.Prepare().MissingEquipment, isInUse ? net.Id("valve") : 0) << kind;
+  }
+}
+
 }  // namespace

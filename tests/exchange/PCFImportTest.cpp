@@ -117,7 +117,7 @@ class PCFImport : public ::testing::Test, protected TDocumentFixture {
 
 TEST_F(PCFImport, GivesAConnectedNetwork) {
   Open(Line100);
-  const int valve = OnlyOne(604);
+  const int valve = OnlyOne(ekBallValve);
   const int elbow = OnlyOne(402);
   const int reducer = OnlyOne(1005);
   const QVector<int> tees = Network().GetElementNumbers(405);
@@ -299,6 +299,8 @@ TEST_F(PCFImport, TakesTheInsideDiametersOfNominalSizes) {
 TEST_F(PCFImport, KnowsPartsByTheirFamilyAndNamesTheOthers) {
   const std::tuple<const char*, const char*, int> cases[] = {{"ELBOW-REDUCING", "", ekBend},
                                                              {"VALVE", "CKFL", ekSwingCheckValve},
+                                                             {"VALVE", "VGBW", ekGlobeValve},
+                                                             {"VALVE", "VTFL", ekGateValve},
                                                              {"INSTRUMENT", "", ekGenericK},
                                                              {"FILTER", "FIFL", ekInlineFilter},
                                                              {"MISC-COMPONENT", "", ekConnector}};
@@ -384,14 +386,14 @@ TEST_F(PCFImport, FollowsTheChoiceOfTheUser) {
   EXPECT_FALSE(QFile::exists(Settings.GetPCFMappingsFilename()));
 
   Choose = [](TPCFImport& import) {
-    import.Mappings.AddKind("VALVE", "VBFL", 603);
+    import.Mappings.AddKind("VALVE", "VBFL", ekPlugValve);
     import.Mappings.AddKind("ELBOW", "", 205);  // a pipe, which no elbow can be
     import.Settings.PostProcessScriptFilename = "Tidy.PSC";
     for (TPCFNode& node : import.Piping.Nodes) node.AddToNetwork = node.PCFKind != u"OLET";
     return true;
   };
   Open(Line100);
-  OnlyOne(603);
+  OnlyOne(ekPlugValve);
   OnlyOne(402);
   EXPECT_EQ(Network().GetElementNumbers(405).size(), 1);
   EXPECT_EQ(Network().GetElementNumbers(304).size(), 2);
@@ -399,7 +401,7 @@ TEST_F(PCFImport, FollowsTheChoiceOfTheUser) {
   EXPECT_EQ(ReadPCFSettings().PostProcessScriptFilename, "Tidy.PSC");
   Choose = {};
   Open(Line100);
-  OnlyOne(603);
+  OnlyOne(ekPlugValve);
 }
 
 TEST(PCFMappings, FindTheNearestLine) {

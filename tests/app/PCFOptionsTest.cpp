@@ -109,7 +109,7 @@ TEST_F(PCFOptions, DecideWhatTheNetworkGets) {
   });
   ASSERT_TRUE(isOpen) << FDialogs.Messages.join(u'\n').toStdString();
   TDocument& document = *FMain->ActiveDocument();
-  EXPECT_EQ(document.Network().GetElementNumbers(603).size(), 2);
+  EXPECT_EQ(document.Network().GetElementNumbers(ekPlugValve).size(), 2);
   EXPECT_EQ(document.Network().GetElementNumbers(304).size(), 1);  // without that of the pipe
   EXPECT_FALSE(document.IsModified());
   EXPECT_TRUE(std::ranges::any_of(document.Messages().Items(), [](const TMessageItem& message) {

@@ -401,7 +401,17 @@ TBackCalc::TOutcome TBackCalc::Run(TDocument& document, const TStudyHooks& hooks
     double span = hasBoth ? std::abs(first - *atHigh) : 0;
     double from = atLow ? Low : High;
     double to = atLow ? High : Low;
-    const bool isBetween = hasBoth ? first * *atHigh <= 0 : atLow || atHigh;
+    bool isBetween = hasBoth ? first * *atHigh <= 0 : atLow || atHigh;
+    // An efficiency, for one, rises and falls again between the limits.
+    constexpr int parts = 8;
+    for (int i = 1; hasBoth && !isBetween && i < parts; ++i) {
+      const double input = std::lerp(Low, High, double(i) / parts);
+      const auto here = excess(input);
+      if (!here) continue;
+      isBetween = first * *here <= 0;
+      (isBetween ? to : from) = input;
+      span = std::max(span, std::abs(first - *here));
+    }
     bool hasFailed = !hasBoth;  // at the end of what is left
     // As fine as inputs are typed and the solver is exact.
     constexpr int most = 40;

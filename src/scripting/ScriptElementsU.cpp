@@ -1,5 +1,6 @@
 #include "scripting/ScriptElementsU.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "document/DocumentObjectsU.h"
@@ -55,13 +56,44 @@ void TellUnknownElement(const TScriptContext& context, int id) {
   Tell(context, Text("_FindNothing", "There is no element %1").arg(id));
 }
 
+// Whether an element has a value of its own or one from the databases follows what a script sets
+// last. Else a pipe of 4 inch would be calculated with another diameter, until its data are
+// refreshed, and a named component would have no effect.
+void ChooseSource(const TElementRow& element, int property) {
+  constexpr struct {
+    int Property;
+    int Choice;
+    bool IsFromDatabase;
+  } sources[] = {{fmPipeDiameter, fmUsePipeDatabaseProperties, false},
+                 {fmPipeThickness, fmUsePipeDatabaseProperties, false},
+                 {fmPipeDescription, fmUsePipeDatabaseProperties, true},
+                 {fmPipeClass, fmUsePipeDatabaseProperties, true},
+                 {fmPipeRoughness, fmUsePipeDatabaseRoughness, false},
+                 {fmPipeDatabaseRoughnessName, fmUsePipeDatabaseRoughness, true},
+                 {fmFlowScaleFactorPercent, fmUsePipeDatabaseScaling, false},
+                 {fmPipeDatabaseScalingName, fmUsePipeDatabaseScaling, true},
+                 {fmEnteredKorKfValue, fmUseComponentDatabase, false},
+                 {fmKvFlow, fmUseComponentDatabase, false},
+                 {fmKvPressureLoss, fmUseComponentDatabase, false},
+                 {fmComponentDBName, fmUseComponentDatabase, true}};
+  const bool hasChoice = IsPipeKind(element.Kind()) ||
+                         ElementKind(element.Kind()).Equipment == TEquipment::GenericResistance;
+  const auto source =
+      std::ranges::find(sources, property, [](const auto& s) { return s.Property; });
+  if (hasChoice && source != std::end(sources))
+    element.SetInteger(source->Choice, source->IsFromDatabase);
+}
+
 // Databases lack some names, and pumps come with some speeds only. Pipes keep their size without a
 // word where their class does not come in the new one.
 bool SetOrRefuse(TNetwork& network, const TElementRow& element, int property,
                  const QVariant& value) {
   if (!SetElementPropertyValue(network, element.Id(), property, value)) return false;
-  return (property != fmPipeDescription && property != fmPipeClass) ||
-         VarToText(value).split(u';').contains(element.Text(property), Qt::CaseInsensitive);
+  if ((property == fmPipeDescription || property == fmPipeClass) &&
+      !VarToText(value).split(u';').contains(element.Text(property), Qt::CaseInsensitive))
+    return false;
+  ChooseSource(element, property);
+  return true;
 }
 
 }  // namespace

@@ -1,6 +1,5 @@
 #include "scripting/ScriptElementsU.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "document/DocumentObjectsU.h"
@@ -56,46 +55,6 @@ void TellUnknownElement(const TScriptContext& context, int id) {
   Tell(context, Text("_FindNothing", "There is no element %1").arg(id));
 }
 
-// Whether an element has a value of its own or one from the databases follows what a script sets
-// last. Else a pipe of 4 inch would be calculated with another diameter, until its data are
-// refreshed, and a named component would have no effect.
-void ChooseSource(const TElementRow& element, int property) {
-  constexpr struct {
-    int Property;
-    int Choice;
-    bool IsFromDatabase;
-  } sources[] = {{fmPipeDiameter, fmUsePipeDatabaseProperties, false},
-                 {fmPipeThickness, fmUsePipeDatabaseProperties, false},
-                 {fmPipeDescription, fmUsePipeDatabaseProperties, true},
-                 {fmPipeClass, fmUsePipeDatabaseProperties, true},
-                 {fmPipeRoughness, fmUsePipeDatabaseRoughness, false},
-                 {fmPipeDatabaseRoughnessName, fmUsePipeDatabaseRoughness, true},
-                 {fmFlowScaleFactorPercent, fmUsePipeDatabaseScaling, false},
-                 {fmPipeDatabaseScalingName, fmUsePipeDatabaseScaling, true},
-                 {fmEnteredKorKfValue, fmUseComponentDatabase, false},
-                 {fmKvFlow, fmUseComponentDatabase, false},
-                 {fmKvPressureLoss, fmUseComponentDatabase, false},
-                 {fmComponentDBName, fmUseComponentDatabase, true}};
-  const bool hasChoice = IsPipeKind(element.Kind()) ||
-                         ElementKind(element.Kind()).Equipment == TEquipment::GenericResistance;
-  const auto source =
-      std::ranges::find(sources, property, [](const auto& s) { return s.Property; });
-  if (hasChoice && source != std::end(sources))
-    element.SetInteger(source->Choice, source->IsFromDatabase);
-}
-
-// Databases lack some names, and pumps come with some speeds only. Pipes keep their size without a
-// word where their class does not come in the new one.
-bool SetOrRefuse(TNetwork& network, const TElementRow& element, int property,
-                 const QVariant& value) {
-  if (!SetElementPropertyValue(network, element.Id(), property, value)) return false;
-  if ((property == fmPipeDescription || property == fmPipeClass) &&
-      !VarToText(value).split(u';').contains(element.Text(property), Qt::CaseInsensitive))
-    return false;
-  ChooseSource(element, property);
-  return true;
-}
-
 }  // namespace
 
 void GetScriptProperty(TScriptContext& context, TScriptCall& call, int elementId, int first) {
@@ -140,8 +99,8 @@ void SetScriptProperty(TScriptContext& context, TScriptCall& call, int elementId
       row.SetUDFFromName(UserFieldName(call, first), newValue);
     });
   else if (property > fmComponentNumber)
-    context.SetValues(elementId, property, [&](const TElementRow& row) {
-      if (!SetOrRefuse(*network, row, property, newValue))
+    context.SetValues(elementId, property, [&](const TElementRow&) {
+      if (!SetInputAndSource(*network, elementId, property, newValue))
         Tell(context, Text("_ScriptValueRefused", "[%1] keeps its %2, which cannot be \"%3\".")
                           .arg(QString::number(elementId), call.Text(first), VarToText(newValue)));
     });

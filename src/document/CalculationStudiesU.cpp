@@ -399,22 +399,35 @@ TBackCalc::TOutcome TBackCalc::Run(TDocument& document, const TStudyHooks& hooks
     const double first = atLow ? *atLow : atHigh.value_or(0);
     const bool hasBoth = atLow && atHigh;
     double span = hasBoth ? std::abs(first - *atHigh) : 0;
-    double from = atLow ? Low : High;
-    double to = atLow ? High : Low;
-    const bool isBetween = hasBoth ? first * *atHigh <= 0 : atLow || atHigh;
+    bool isBetween = hasBoth ? first * *atHigh <= 0 : atLow || atHigh;
     bool hasFailed = !hasBoth;  // at the end of what is left
-    // As fine as inputs are typed and the solver is exact.
-    constexpr int most = 40;
-    for (int i = 0; isBetween && i < most && std::abs(outcome.Best.Y - Target) > close; ++i) {
-      const double middle = std::midpoint(from, to);
-      const auto here = excess(middle);
-      if (here && (*here > 0) == (first > 0)) {
-        from = middle;
-        continue;
+    // Only at the first of the two the result is on that side of the target where it was at first.
+    const auto comeCloser = [&](double from, double to) {
+      // As fine as inputs are typed and the solver is exact.
+      constexpr int most = 40;
+      for (int i = 0; i < most && std::abs(outcome.Best.Y - Target) > close; ++i) {
+        const double middle = std::midpoint(from, to);
+        const auto here = excess(middle);
+        if (here && (*here > 0) == (first > 0)) {
+          from = middle;
+          continue;
+        }
+        to = middle;
+        hasFailed = !here;
+        if (here && span == 0) span = std::abs(first - *here);
       }
-      to = middle;
-      hasFailed = !here;
-      if (here && span == 0) span = std::abs(first - *here);
+    };
+    if (isBetween) comeCloser(atLow ? Low : High, atLow ? High : Low);
+    // An efficiency, for one, rises and falls again between the limits.
+    constexpr int parts = 8;
+    const auto partEnd = [&](int part) { return std::lerp(Low, High, double(part) / parts); };
+    for (int i = 1; hasBoth && !isBetween && i < parts; ++i) {
+      const auto here = excess(partEnd(i));
+      if (!here || first * *here > 0) continue;
+      isBetween = true;
+      span = std::abs(first - *here);
+      comeCloser(partEnd(i - 1), partEnd(i));
+      comeCloser(High, partEnd(i));  // where it jumped on the first way
     }
     if (run.IsStopped()) return;
     const double missed = std::abs(outcome.Best.Y - Target);

@@ -100,7 +100,7 @@ struct TBackCalc {
 
   enum class TEnd {
     Found,
-    OutOfReach,  // at both limits the result is on the same side of the target
+    OutOfReach,  // at the limits and between them the result is on the same side of the target
     Jumps,       // past the target, from one value to another
     Failed,      // the network cannot be calculated with an input
     Stopped

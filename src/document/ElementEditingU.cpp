@@ -680,9 +680,10 @@ QStringList PasteInputs(TDocument& document, const TPropertiesClipboard& clipboa
         if (VarToText(target.Value(property.Id)) == property.Value) continue;
         if (row->IsTypedNumber()) {  // whatever could be typed here as well
           target.SetProperty(property.Id, value);
+          ChooseSource(target, property.Id);
           continue;
         }
-        const bool isTaken = SetElementPropertyValue(network, element.Id, property.Id, value);
+        const bool isTaken = SetInputAndSource(network, element.Id, property.Id, value);
         const bool isLookedUp =
             row->EditorType == etModelDialog || row->EditorType == etFluidDialog;
         if (!isTaken && isLookedUp && !refused.contains(property.Name)) refused += property.Name;

@@ -399,6 +399,42 @@ bool SetElementPropertyValue(TNetwork& network, int id, int propertyId, const QV
   }
 }
 
+void ChooseSource(const TElementRow& element, int property) {
+  constexpr struct {
+    int Property;
+    int Choice;
+    bool IsFromDatabase;
+  } sources[] = {{fmPipeDiameter, fmUsePipeDatabaseProperties, false},
+                 {fmPipeThickness, fmUsePipeDatabaseProperties, false},
+                 {fmPipeDescription, fmUsePipeDatabaseProperties, true},
+                 {fmPipeClass, fmUsePipeDatabaseProperties, true},
+                 {fmPipeRoughness, fmUsePipeDatabaseRoughness, false},
+                 {fmPipeDatabaseRoughnessName, fmUsePipeDatabaseRoughness, true},
+                 {fmFlowScaleFactorPercent, fmUsePipeDatabaseScaling, false},
+                 {fmPipeDatabaseScalingName, fmUsePipeDatabaseScaling, true},
+                 {fmEnteredKorKfValue, fmUseComponentDatabase, false},
+                 {fmKvFlow, fmUseComponentDatabase, false},
+                 {fmKvPressureLoss, fmUseComponentDatabase, false},
+                 {fmComponentDBName, fmUseComponentDatabase, true}};
+  const bool hasChoice = IsPipeKind(element.Kind()) ||
+                         ElementKind(element.Kind()).Equipment == TEquipment::GenericResistance;
+  const auto source =
+      std::ranges::find(sources, property, [](const auto& s) { return s.Property; });
+  if (hasChoice && source != std::end(sources))
+    element.SetInteger(source->Choice, source->IsFromDatabase);
+}
+
+bool SetInputAndSource(TNetwork& network, int id, int propertyId, const QVariant& value) {
+  if (!SetElementPropertyValue(network, id, propertyId, value)) return false;
+  const TElementRow element = network.EditRow(id);
+  // Pipes keep their size without a word where their class does not come in the new one.
+  if ((propertyId == fmPipeDescription || propertyId == fmPipeClass) &&
+      !VarToText(value).split(u';').contains(element.Text(propertyId), Qt::CaseInsensitive))
+    return false;
+  ChooseSource(element, propertyId);
+  return true;
+}
+
 TPropertyValues GetChangedDefaults(const TRVEnvironmentDataSet& defaults, int kind,
                                    const std::function<void(TNetwork&, int id)>& choose) {
   const TPropertyValues before = GetDefaultElementValues(defaults, kind);

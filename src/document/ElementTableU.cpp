@@ -8,6 +8,12 @@
 #include "network/ElementValuesU.h"
 #include "platform/VariantU.h"
 
+QVector<int> PipesInOrder(const TNetwork& network) {
+  QVector<int> pipes = network.GetPipeNumbers();
+  std::ranges::reverse(pipes);
+  return pipes;
+}
+
 TElementTable::TElementTable(TDocument& document, const TFilter& filter)
     : FReader(document), FDocument(document), FFilter(filter) {
   TNetwork& network = document.Network();
@@ -16,11 +22,7 @@ TElementTable::TElementTable(TDocument& document, const TFilter& filter)
     for (const int id : ids) kinds[network.Row(id).Kind()].append(id);
   };
   if (filter.Elements != TElements::Pipes) add(network.GetNodeNumbers());
-  if (filter.Elements != TElements::Nodes) {
-    QVector<int> pipes = network.GetPipeNumbers();
-    std::ranges::reverse(pipes);  // -1 comes first
-    add(pipes);
-  }
+  if (filter.Elements != TElements::Nodes) add(PipesInOrder(network));
 
   for (const int kind : ElementKinds()) {
     const auto found = kinds.find(kind);

@@ -5,6 +5,9 @@
 
 #include "document/ElementTextsU.h"
 
+// As people count them: -1 comes first.
+QVector<int> PipesInOrder(const TNetwork& network);
+
 class TElementTable {
  public:
   enum class TElements { All, Nodes, Pipes };

@@ -79,6 +79,7 @@ TJson TRVScriptResult::ToJson() const {
   JsonWrite(object, "maxY", MaxY);
   CompositeResults.WriteToJSON(object, "compositeResults");
   JsonWriteDoubleArray(object, "values", Values.Values(), false);  // null for no value
+  JsonWrite(object, "xAxis", XAxis);
   return object;
 }
 
@@ -101,6 +102,7 @@ void TRVScriptResult::ReadFromJSON(const TJson& object) {
   MinY = JsonReadFloat(object, "minY");
   MaxY = JsonReadFloat(object, "maxY");
   CompositeResults.ReadFromJSON(object, "compositeResults");
+  XAxis = JsonReadInt(object, "xAxis", -1);
   if (const TJson* values = JsonGetArray(object, "values"))
     for (const TJson& value : *values)
       Values.Add(value.is_null() ? std::numeric_limits<double>::quiet_NaN() : JsonToFloat(value));

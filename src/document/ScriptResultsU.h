@@ -32,7 +32,7 @@ class TRVScriptResult : public TExtObject {
   TSimpleIntegerArray CompositeResults;
   TSimpleDoubleArray Values;  // one a row; NaN for a row without one
   // The series with the horizontal coordinates, by its place in the list; -1 for the row numbers.
-  // Scripts set it; it is not stored.
+  // Scripts set it. In files it stands behind all that earlier versions read.
   int XAxis = -1;
 
   bool IsInput() const { return Kind == TRVScriptResultKind::rkInput; }

@@ -1,5 +1,7 @@
 #include "document/ScriptStoreU.h"
 
+#include <algorithm>
+
 #include "foundation/JsonValueU.h"
 #include "platform/ErrorU.h"
 #include "platform/NumberFormatU.h"
@@ -50,6 +52,10 @@ bool TRVScriptStore::ReadFromStream(TExtStream& stream, double verNo) {
     PrintSettings.PrintResults = stream.ReadBoolean();
     PrintSettings.PrintFooter = stream.ReadBoolean();
     PrintSettings.PrintChartCount = stream.ReadInteger();
+    if (stream.BytesLeft() == 0) return true;  // earlier versions end here
+    TSimpleIntegerArray axes;
+    axes.ReadFromStream(stream, verNo);
+    for (int i = 0; i < std::min(axes.Count(), Results.Count()); ++i) Results[i].XAxis = axes[i];
   } catch (const TError&) {
     // The text of the script is worth more than what belongs to it.
   }
@@ -68,6 +74,9 @@ void TRVScriptStore::WriteToStream(TExtStream& stream) const {
   stream.WriteBoolean(PrintSettings.PrintResults);
   stream.WriteBoolean(PrintSettings.PrintFooter);
   stream.WriteInteger(PrintSettings.PrintChartCount);
+  TSimpleIntegerArray axes;
+  for (const auto& result : Results.Items()) axes.Add(result->XAxis);
+  axes.WriteToStream(stream);
 }
 
 void TRVScriptStore::WriteToJSON(TJson& network) const {

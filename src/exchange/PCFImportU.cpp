@@ -23,10 +23,9 @@ namespace {
 
 // The kind of a node with so many pipes. Tees whose branch is closed, for example, let pass.
 int KindWith(int kind, int pipes) {
-  const int group = ElementGroup(kind);
   const int needed = ElementKind(kind).Pipes.Needed;
-  const bool fits = group == egBoundaries ? pipes <= needed : pipes == needed;
-  return fits || (group != egBoundaries && group != egJunctions) ? kind : ekConnector;
+  const bool fits = ElementGroup(kind) == egJunctions ? pipes == needed : pipes <= needed;
+  return fits ? kind : ekConnector;
 }
 
 // What databases may call a bore if it is a nominal size, "2 1/2 inch" or "DN 65"; the likeliest
@@ -79,6 +78,7 @@ class TPCFBuilder {
   // Bores that are nominal sizes, by the class of pipe that was taken for them, and all others.
   const std::map<QString, std::set<double>>& NominalBores() const { return FNominalBores; }
   const std::set<double>& OtherBores() const { return FOtherBores; }
+  const QStringList& CrowdedParts() const { return FCrowdedParts; }
 
   void Build(QSize window) {
     const std::vector<QPoint> places = FPiping.PlacesWithin(window);
@@ -98,7 +98,7 @@ class TPCFBuilder {
       if (pipe->Length() > 0) Join(pipe->From.Node, pipe->To.Node, *pipe, pipe->Length());
     for (const TPCFPipe* pipe : FPipes) SetBranches(*pipe);
     for (const TPCFPipe* pipe : FPipes)
-      for (const int node : {pipe->From.Node, pipe->To.Node}) CloseEnd(node, *pipe);
+      for (const int node : {pipe->From.Node, pipe->To.Node}) CloseEnds(node, *pipe);
   }
 
  private:
@@ -139,6 +139,8 @@ class TPCFBuilder {
 
   void AddNode(const TPCFNode& node, QPoint place) {
     const int kind = KindWith(node.Kind, FPipeCounts.value(node.Id));
+    if (kind != node.Kind && ElementGroup(node.Kind) > egJunctions)
+      FCrowdedParts += (node.PCFKind + u' ' + node.Name).trimmed();
     TPropertyValues values = CommonValuesOf(node, kind);
     AddLength(values, fmElevation, fmElevationUnit, node.Elevation());
     if (node.Angle > 0 && ElementGroup(kind) == egJunctions && kind != ekConnector)
@@ -210,15 +212,17 @@ class TPCFBuilder {
         node.SetInteger(fmDirectionalExitPipeNumber, pipe.Id);
   }
 
-  // A valve at the end of a line needs a second pipe, whatever the file leaves out behind it.
-  void CloseEnd(int node, const TPCFPipe& pipe) {
+  // A valve at the end of a line needs a second pipe, whatever the file leaves out behind it, and
+  // one of three ways a third.
+  void CloseEnds(int node, const TPCFPipe& pipe) {
     const int kind = FNetwork.Row(node).Kind();
-    if (ElementGroup(kind) <= egJunctions || FNetwork.GetAttachedPipesCount(node) != 1) return;
+    if (ElementGroup(kind) <= egJunctions) return;
     const double inch = FPiping.UnitsCoords == TPCFUnit::upcfInch ? 1 : 25.4;
     TPCFPipe rest;
     rest.Kind = pipe.Kind;
     rest.Diameter = pipe.Diameter;
-    Join(node, AddConnector(node), rest, 4 * inch);
+    while (FNetwork.GetAttachedPipesCount(node) < ElementKind(kind).Pipes.Needed)
+      Join(node, AddConnector(node), rest, 4 * inch);
   }
 
   const TPCFNetwork& FPiping;
@@ -228,6 +232,7 @@ class TPCFBuilder {
   QHash<int, TPropertyValues> FDefaults;
   std::map<QString, std::set<double>> FNominalBores;
   std::set<double> FOtherBores;
+  QStringList FCrowdedParts;
 };
 
 QString ListOf(const std::set<double>& bores, TPCFUnit unit) {
@@ -254,6 +259,11 @@ void TellWhatWasAssumed(const TPCFImport& import, const TPCFBuilder& builder,
               "The bores %1 were taken as inside diameters, for no pipe has them as nominal size. "
               "Check them."),
          {ListOf(builder.OtherBores(), import.Piping.UnitsBore)});
+  for (const QString& part : builder.CrowdedParts())
+    tell(Text("_PCFCrowded",
+              "More pipes end at %1 than its element can join, so it became a connector without a "
+              "loss."),
+         {part});
   std::map<QString, int> unknown;
   for (const TPCFNode& node : import.Piping.Nodes)
     if (node.AddToNetwork && node.Ports.size() > 1 && !node.IsJoint() && node.Kind == ekConnector &&

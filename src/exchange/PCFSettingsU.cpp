@@ -68,6 +68,9 @@ int TPCFMappings::IndexOf(const QString& key) const {
 int TPCFMappings::FindKind(const QString& pcfKind, const QString& skey, int defaultKind) const {
   const QString part = pcfKind + u'-';
   int index = IndexOf(part + skey);
+  // VGFL and VGBW are globe valves, with flanges or welded.
+  constexpr int withoutEnds = 2;
+  if (index < 0) index = IndexOf(part + skey.left(withoutEnds));
   for (int i = 0; index < 0 && !pcfKind.isEmpty() && i < FLines.size(); ++i)
     if (KeyOf(FLines[i]).contains(part)) index = i;
   // A part of a special form, TEE-STUB, is one of its kind.

@@ -30,8 +30,9 @@ class TPCFMappings {
   void AddFromIni(const TIniFile& ini);  // in the place of lines for the same part
   void SaveToIni(TIniFile& ini) const;   // others that the file has stay
 
-  // Where the symbol key is unknown, the first line for such a part serves; where the part is, too,
-  // that for its name without the last "-…".
+  // Where the symbol key is unknown, the line for its first two letters serves, which leave out how
+  // the ends are joined, else the first one for such a part; where the part is unknown, too, that
+  // for its name without the last "-…".
   int FindKind(const QString& pcfKind, const QString& skey, int defaultKind) const;
   void AddKind(const QString& pcfKind, const QString& skey, int kind);
   // Gives each part its kind. A part that stands between pipes becomes no pipe, and the reverse.

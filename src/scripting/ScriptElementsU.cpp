@@ -55,15 +55,6 @@ void TellUnknownElement(const TScriptContext& context, int id) {
   Tell(context, Text("_FindNothing", "There is no element %1").arg(id));
 }
 
-// Databases lack some names, and pumps come with some speeds only. Pipes keep their size without a
-// word where their class does not come in the new one.
-bool SetOrRefuse(TNetwork& network, const TElementRow& element, int property,
-                 const QVariant& value) {
-  if (!SetElementPropertyValue(network, element.Id(), property, value)) return false;
-  return (property != fmPipeDescription && property != fmPipeClass) ||
-         VarToText(value).split(u';').contains(element.Text(property), Qt::CaseInsensitive);
-}
-
 }  // namespace
 
 void GetScriptProperty(TScriptContext& context, TScriptCall& call, int elementId, int first) {
@@ -108,8 +99,8 @@ void SetScriptProperty(TScriptContext& context, TScriptCall& call, int elementId
       row.SetUDFFromName(UserFieldName(call, first), newValue);
     });
   else if (property > fmComponentNumber)
-    context.SetValues(elementId, property, [&](const TElementRow& row) {
-      if (!SetOrRefuse(*network, row, property, newValue))
+    context.SetValues(elementId, property, [&](const TElementRow&) {
+      if (!SetInputAndSource(*network, elementId, property, newValue))
         Tell(context, Text("_ScriptValueRefused", "[%1] keeps its %2, which cannot be \"%3\".")
                           .arg(QString::number(elementId), call.Text(first), VarToText(newValue)));
     });

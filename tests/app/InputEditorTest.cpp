@@ -463,6 +463,8 @@ TEST_F(InputEditor, OpensADialogOnceTheWordIsTyped) {
   EXPECT_EQ(InHand(), "water");
   QTest::qWait(400);
   EXPECT_EQ(opened, 2);
+  QTest::mouseDClick(FEditor.indexWidget(FEditor.currentIndex()), Qt::LeftButton, {}, {20, 5});
+  EXPECT_EQ(opened, 3);
 }
 
 TEST_F(InputEditor, ShowsAnElementWithUnitsAndChangedValues) {

@@ -86,13 +86,13 @@ TEST_F(PCFOptions, DecideWhatTheNetworkGets) {
     auto& list = *form.findChild<QTreeWidget*>();
     const auto valves = list.findItems("VALVE", Qt::MatchExactly, 2);
     ASSERT_EQ(valves.size(), 2);
-    EXPECT_EQ(valves[0]->text(4), "Gate Valve");
+    EXPECT_EQ(valves[0]->text(4), "Ball Valve");
     valves[0]->setSelected(true);
     TakeScreenshot(form, "PCFOptions");
-    Choose(form, "Valves", "Ball Valve");
-    EXPECT_EQ(valves[1]->text(4), "Ball Valve");  // it has the same key
+    Choose(form, "Valves", "Plug Valve");
+    EXPECT_EQ(valves[1]->text(4), "Plug Valve");  // it has the same key
     Choose(form, "Pipes", "Copper Pipe or Tube");
-    EXPECT_EQ(valves[0]->text(4), "Ball Valve");
+    EXPECT_EQ(valves[0]->text(4), "Plug Valve");
 
     list.sortItems(1, Qt::DescendingOrder);
     EXPECT_EQ(list.topLevelItem(list.topLevelItemCount() - 1)->text(1), "-1");
@@ -109,7 +109,7 @@ TEST_F(PCFOptions, DecideWhatTheNetworkGets) {
   });
   ASSERT_TRUE(isOpen) << FDialogs.Messages.join(u'\n').toStdString();
   TDocument& document = *FMain->ActiveDocument();
-  EXPECT_EQ(document.Network().GetElementNumbers(603).size(), 2);
+  EXPECT_EQ(document.Network().GetElementNumbers(ekPlugValve).size(), 2);
   EXPECT_EQ(document.Network().GetElementNumbers(304).size(), 1);  // without that of the pipe
   EXPECT_FALSE(document.IsModified());
   EXPECT_TRUE(std::ranges::any_of(document.Messages().Items(), [](const TMessageItem& message) {

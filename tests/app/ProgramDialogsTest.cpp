@@ -264,6 +264,20 @@ TEST_F(ProgramDialogs, ColouringStartsWithBandsOverTheResultsInTheUnitsInUse) {
   EXPECT_EQ(colors.size(), 3);
   EXPECT_FALSE(colors.contains(ColorWhite));
 
+  // They follow the unit, what a user typed doesn't.
+  const auto choose = [&](const QString& unit) {
+    QComboBox& units = At<QComboBox>(*form, "&Units:");
+    units.setCurrentText(unit);
+    Q_EMIT units.activated(units.currentIndex());
+    Button(*form, "&Refresh").click();
+  };
+  const auto last = [&] { return bands.Values.GetValue(bands.Values.Count() - 1); };
+  choose("m/s");
+  EXPECT_NEAR(last(), 3, 0.2);
+  form->findChild<QTableWidget*>()->item(0, 0)->setText("100");
+  choose("km/h");
+  EXPECT_EQ(last(), 100);
+
   // One fast pipe leaves the others their colors.
   document.FlowsheetSettings().ColorCoding.Velocity = {};
   network.Row(network.GetPipeNumbers().first()).SetFloat(fmVelocity, 500.0);

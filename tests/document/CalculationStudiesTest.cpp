@@ -176,6 +176,22 @@ TEST_F(TStudies, FindTheInputForAResult) {
   EXPECT_THROW(far.Run(Document), TError);
 }
 
+TEST_F(TStudies, FindAResultThatBothLimitsMiss) {
+  const int pump = PlaceElementInPipe(Document.Network(), Line.Pipe, ekPump, {300, 200}, true);
+  TBackCalc study{.Input = Flow,
+                  .Low = 4,
+                  .High = 15.5,
+                  .Result = {pump, fmBoosterDutyEfficiency},
+                  .Target = 68};
+  const auto outcome = study.Run(Document);
+  EXPECT_LT(outcome.Tried.front().Y, 66);
+  EXPECT_LT(outcome.Tried.back().Y, 66);
+  EXPECT_EQ(outcome.End, TBackCalc::TEnd::Found);
+  EXPECT_NEAR(outcome.Best.Y, 68, 0.01);
+  study.Target = 90;
+  EXPECT_EQ(study.Run(Document).End, TBackCalc::TEnd::OutOfReach);
+}
+
 TEST_F(TStudies, KeepTheUnitsOfTheirNumbers) {
   ASSERT_EQ(Document.Calculate(), crSolved);
   TBackCalc study{.Input = Flow,

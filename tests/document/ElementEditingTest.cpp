@@ -342,6 +342,11 @@ TEST_F(TEditing, NumbersKeepTheirMeaningInOtherElements) {
   EXPECT_EQ(Network.Row(to).Text(fmPipeClass), "Schedule 40");
   PasteInputs(Document, copy(from, {fmUniqueName}));
   EXPECT_EQ(Network.Row(to).Text(fmUniqueName), "");
+  // A pipe with another diameter than its nominal size has none.
+  Network.Row(from).SetProperties({{fmUsePipeDatabaseProperties, 0}, {fmPipeDiameter, 75.0}});
+  PasteInputs(Document, copy(from, {fmPipeDiameter}));
+  EXPECT_EQ(Network.Row(to).Float(fmPipeDiameter), 75);
+  EXPECT_EQ(Network.Row(to).Integer(fmUsePipeDatabaseProperties), 0);
 
   // A cross is off or without losses, and no valve compresses.
   const int fan = Node(ekFan, 500), cross = Node(ekCross, 600), valve = Node(ekBallValve, 700);

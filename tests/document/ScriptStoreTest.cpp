@@ -23,6 +23,7 @@ TRVScriptStore Sample() {
   flow.Name = "Flow";
   flow.ElementId = -3;
   flow.PropertyId = 477;
+  flow.XAxis = 0;
   store.Results.AddValueRow(0, 1.5);
   store.Results.AddValueRow(7, NoValue);
   return store;
@@ -38,6 +39,7 @@ void ExpectSample(const TRVScriptStore& store) {
   ASSERT_EQ(store.Results.FindResult(-3, 477), 0);
   EXPECT_EQ(store.Results.FindResult("FLOW"), 0);
   EXPECT_EQ(store.Results.Rows.Values(), (std::vector{1, 7}));
+  EXPECT_EQ(store.Results[0].XAxis, 0);
   ASSERT_EQ(store.Results[0].Values.Count(), 2);
   EXPECT_EQ(store.Results[0].Values[0], 1.5);
   EXPECT_TRUE(std::isnan(store.Results[0].Values[1]));

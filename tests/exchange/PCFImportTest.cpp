@@ -117,7 +117,7 @@ class PCFImport : public ::testing::Test, protected TDocumentFixture {
 
 TEST_F(PCFImport, GivesAConnectedNetwork) {
   Open(Line100);
-  const int valve = OnlyOne(604);
+  const int valve = OnlyOne(ekBallValve);
   const int elbow = OnlyOne(402);
   const int reducer = OnlyOne(1005);
   const QVector<int> tees = Network().GetElementNumbers(405);
@@ -297,11 +297,11 @@ TEST_F(PCFImport, TakesTheInsideDiametersOfNominalSizes) {
 }
 
 TEST_F(PCFImport, KnowsPartsByTheirFamilyAndNamesTheOthers) {
-  const std::tuple<const char*, const char*, int> cases[] = {{"ELBOW-REDUCING", "", ekBend},
-                                                             {"VALVE", "CKFL", ekSwingCheckValve},
-                                                             {"INSTRUMENT", "", ekGenericK},
-                                                             {"FILTER", "FIFL", ekInlineFilter},
-                                                             {"MISC-COMPONENT", "", ekConnector}};
+  const std::tuple<const char*, const char*, int> cases[] = {
+      {"ELBOW-REDUCING", "", ekBend},     {"VALVE", "CKFL", ekSwingCheckValve},
+      {"VALVE", "VGBW", ekGlobeValve},    {"VALVE", "VTFL", ekGateValve},
+      {"INSTRUMENT", "", ekGenericK},     {"FILTER", "FIFL", ekInlineFilter},
+      {"MISC-COMPONENT", "", ekConnector}};
   for (const auto& [part, key, kind] : cases) {
     SCOPED_TRACE(part);
     Open(Between(std::string(part) + "\n END-POINT 1000 0 3000\n END-POINT 2000 0 3000\n SKEY " +
@@ -311,6 +311,21 @@ TEST_F(PCFImport, KnowsPartsByTheirFamilyAndNamesTheOthers) {
     EXPECT_EQ(Network().PrepareForSolve(), QVector<TBuildError>());
     EXPECT_EQ(Messages().contains(QString(part) + ": no element is chosen"), kind == ekConnector);
   }
+}
+
+TEST_F(PCFImport, GivesEachElementAsManyPipesAsItNeeds) {
+  const char ends[] = "\n END-POINT 1000 0 3000\n END-POINT 2000 0 3000\n";
+  // Nothing is joined to its third way.
+  Open(Between(std::string("VALVE-3WAY") + ends + " BRANCH1-POINT 1500 500 3000\n").c_str());
+  EXPECT_EQ(Network().GetAttachedPipesCount(OnlyOne(ekThreeWayValve)), 3);
+  EXPECT_EQ(Network().PrepareForSolve(), QVector<TBuildError>());
+  // A drain begins where the valve does.
+  Open(Between(std::string("VALVE") + ends +
+               "PIPE\n END-POINT 1000 0 3000 25\n END-POINT 1000 0 2000 25\n")
+           .c_str());
+  EXPECT_EQ(Network().GetAttachedPipesCount(OnlyOne(ekConnector)), 3);
+  EXPECT_EQ(Network().PrepareForSolve(), QVector<TBuildError>());
+  EXPECT_TRUE(Messages().contains("More pipes end at VALVE")) << Messages().toStdString();
 }
 
 TEST_F(PCFImport, GivesPartsWithBranchesAnElementThatTakesTheirPipes) {
@@ -384,14 +399,14 @@ TEST_F(PCFImport, FollowsTheChoiceOfTheUser) {
   EXPECT_FALSE(QFile::exists(Settings.GetPCFMappingsFilename()));
 
   Choose = [](TPCFImport& import) {
-    import.Mappings.AddKind("VALVE", "VBFL", 603);
+    import.Mappings.AddKind("VALVE", "VBFL", ekPlugValve);
     import.Mappings.AddKind("ELBOW", "", 205);  // a pipe, which no elbow can be
     import.Settings.PostProcessScriptFilename = "Tidy.PSC";
     for (TPCFNode& node : import.Piping.Nodes) node.AddToNetwork = node.PCFKind != u"OLET";
     return true;
   };
   Open(Line100);
-  OnlyOne(603);
+  OnlyOne(ekPlugValve);
   OnlyOne(402);
   EXPECT_EQ(Network().GetElementNumbers(405).size(), 1);
   EXPECT_EQ(Network().GetElementNumbers(304).size(), 2);
@@ -399,7 +414,7 @@ TEST_F(PCFImport, FollowsTheChoiceOfTheUser) {
   EXPECT_EQ(ReadPCFSettings().PostProcessScriptFilename, "Tidy.PSC");
   Choose = {};
   Open(Line100);
-  OnlyOne(603);
+  OnlyOne(ekPlugValve);
 }
 
 TEST(PCFMappings, FindTheNearestLine) {

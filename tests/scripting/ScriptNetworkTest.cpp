@@ -94,6 +94,13 @@ TEST_F(TNetworkScripts, WriteProperties) {
       {"Network.Set(-1, 'PipeDescription', '2 inch;Schedule 40'); "
        "Result := Round(Network.Get(-1, 'PipeDiameter'));",
        "52"},
+      // What was set last counts: a size of its own, or one of the database.
+      {"Network.Set(-1, 'PipeDiameter', 60); "
+       "Result := Network.Get(-1, 'UsePipeDatabaseProperties');",
+       "0"},
+      {"Network.Set(-1, 'PipeDescription', '3 inch'); "
+       "Result := Network.Get(-1, 'UsePipeDatabaseProperties');",
+       "1"},
       {"Network.Set(1, 0, 7); Network.Set(1, 600, 7); Network.Set(99, 75, 7); "
        "Result := Network.Get(1, 0);",
        "1"},

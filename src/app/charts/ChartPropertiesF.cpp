@@ -15,6 +15,7 @@
 #include "app/controls/DialogU.h"
 #include "app/controls/OptionTableU.h"
 #include "app/controls/PointsGridU.h"
+#include "document/ElementTableU.h"
 #include "foundation/TextsU.h"
 #include "network/ElementCaptionsU.h"
 #include "platform/NumberFormatU.h"
@@ -187,7 +188,7 @@ class TChartPropertiesForm : public TDialog {
     rows->setContentsMargins(0, 0, 0, 0);
     TStringIntList elements;
     TNetwork& network = FDocument.Network();
-    for (const QVector<int>& ids : {network.GetNodeNumbers(), network.GetPipeNumbers()})
+    for (const QVector<int>& ids : {network.GetNodeNumbers(), PipesInOrder(network)})
       for (const int id : ids) elements.Add(NameOf(id), id);
     FElement = OptionControls::MakeList(elements);
     OptionControls::Show(*FElement, FObject.ElementId);

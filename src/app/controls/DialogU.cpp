@@ -23,11 +23,18 @@ void PutInCell(QTableWidget& table, int row, int column, QWidget& field) {
   QWidget::setTabOrder(before ? before : &table, &field);
 }
 
-static QPushButton* MakeButton(const QString& caption) {
-  auto* button = new QPushButton(caption);
-  button->setMinimumWidth(Look::ButtonWidth);
-  return button;
-}
+namespace {
+
+// Short captions have room around them, and long ones are not cut in a narrow window.
+class TDialogButton : public QPushButton {
+ public:
+  using QPushButton::QPushButton;
+  QSize sizeHint() const override {
+    return QPushButton::sizeHint().expandedTo({Look::ButtonWidth, 0});
+  }
+};
+
+}  // namespace
 
 TDialog::TDialog(const QString& caption, const TDialogPlace& place, QWidget* parent)
     : QDialog(parent),
@@ -35,9 +42,9 @@ TDialog::TDialog(const QString& caption, const TDialogPlace& place, QWidget* par
       FPanel(new TTWShadowBox),
       FContent(new QVBoxLayout(FPanel)),
       FButtons(new QHBoxLayout),
-      FOk(MakeButton(Text("_DialogOK", "&OK"))),
-      FCancel(MakeButton(Text("_DialogCancel", "&Cancel"))),
-      FHelp(MakeButton(Text("_DialogHelp", "&Help"))) {
+      FOk(new TDialogButton(Text("_DialogOK", "&OK"))),
+      FCancel(new TDialogButton(Text("_DialogCancel", "&Cancel"))),
+      FHelp(new TDialogButton(Text("_DialogHelp", "&Help"))) {
   setWindowTitle(caption);
   FContent->setContentsMargins(10, 10, 12, 12);
   FButtons->addStretch();
@@ -67,7 +74,7 @@ void TDialog::AddAtLeft(QWidget* widget) {
 }
 
 QPushButton* TDialog::AddAtLeft(const QString& caption, std::function<void()> action) {
-  QPushButton* button = MakeButton(caption);
+  QPushButton* button = new TDialogButton(caption);
   connect(button, &QPushButton::clicked, this, std::move(action));
   AddAtLeft(button);
   return button;

@@ -528,6 +528,8 @@ void TRVInplaceEditList::mouseMoveEvent(QMouseEvent* event) {
 
 void TRVInplaceEditList::mouseDoubleClickEvent(QMouseEvent* event) {
   if (ButtonRect().contains(event->pos())) return mousePressEvent(event);
+  // Nothing can be typed into what only a dialog fills.
+  if (FButton == TButton::Dialog && isReadOnly()) return PressButton();
   if (FButton != TButton::List || !FRow) return QLineEdit::mouseDoubleClickEvent(event);
   const auto count = static_cast<int>(FRow->Choices().size());
   if (count > 0) Choose((ChosenItem() + 1) % count);

@@ -72,7 +72,7 @@ class TSetFontForm : public TDialog {
     FPreview->setText(FontCaption(FFont));
     FPreview->setFont(FFont.ToQFont());
     QPalette colors = FPreview->palette();
-    colors.setColor(QPalette::WindowText, ToQColor(FFont.Color));
+    colors.setColor(FPreview->foregroundRole(), ToQColor(FFont.Color));
     FPreview->setPalette(colors);
   }
 

@@ -64,6 +64,49 @@ int UnitOf(const TColorCoding& coding, const TKind& kind, TDocument& document) {
   return unit < 0 ? kind.StoredIn : unit;
 }
 
+// Over the results of the pipes; none where these are alike.
+TColorCoding ProposedBands(const TKind& kind, int unit, TDocument& document) {
+  std::vector<double> values;
+  for (const int id : document.Network().GetPipeNumbers()) {
+    const TElementRow pipe = document.Network().Row(id);
+    if (pipe.IsNull(kind.Property)) continue;
+    values.push_back(ConvertElementValue(pipe, kind.Property, {kind.StoredIn, unit},
+                                         pipe.Float(kind.Property), CurrentAtmosphere()));
+  }
+  std::ranges::sort(values);
+  TColorCoding coding;
+  coding.KindUnit = unit;
+  // Less is noise of the calculation.
+  const double least =
+      values.empty() ? 0 : std::max(std::abs(values.front()), std::abs(values.back())) / 1000;
+  if (values.empty() || !(values.back() - values.front() > least)) return coding;
+  const auto add = [&](double limit) {
+    const QColor color = Look::Curves[coding.Values.Count()];
+    coding.Values.Add(limit);
+    coding.Colors.Add(MakeColor(color.red(), color.green(), color.blue()));
+  };
+  // As many digits as tell a band from the last one.
+  const auto digit = [](double width) { return std::pow(10, std::floor(std::log10(width)) - 1); };
+  // Each has as many pipes: of equal widths, the fastest pipe of a town would leave all others in
+  // the first one.
+  constexpr size_t count = std::size(Look::Curves);
+  double last = values.front();
+  for (size_t i = 1; i < count; ++i) {
+    const double value = values[i * values.size() / count];
+    if (!(value - last > least)) continue;
+    add(std::floor(value / digit(value - last)) * digit(value - last));
+    last = value;
+  }
+  // A value at the limit belongs to the next band, so the last one ends above all.
+  const double step = digit((values.back() - values.front()) / count);
+  add((std::floor(values.back() / step) + 1) * step);
+  return coding;
+}
+
+bool AreSame(const TColorCoding& a, const TColorCoding& b) {
+  return ExtObjectToVariant(a) == ExtObjectToVariant(b);
+}
+
 class TLimitDelegate : public QStyledItemDelegate {
  public:
   using QStyledItemDelegate::QStyledItemDelegate;
@@ -153,6 +196,7 @@ class TColorBands : public TDocumentPanel {
       ProposeColorBands(*FDocument);
       FDocument->Changed(TDocumentChange::View);
     });
+    connect(FUnit, &QComboBox::activated, this, [this] { ChangeUnit(); });
     connect(insert, &QPushButton::clicked, this, [this] {
       // Each in another color, so that the bands can be told apart at once.
       const QColor color = Look::Curves[FBands->rowCount() % std::size(Look::Curves)];
@@ -169,19 +213,10 @@ class TColorBands : public TDocumentPanel {
     FLimits->Commit();
     TColorCoding* coding = FDocument ? Coding().GetColorCoding() : nullptr;
     if (!coding || Coding().Kind != FShownKind) return;
-    TColorCoding bands;
-    bands.KindUnit = FUnit->currentIndex() < 0 ? coding->KindUnit : FUnit->currentData().toInt();
-    for (int row = 0; row < FBands->rowCount(); ++row) {
-      const QTableWidgetItem* item = FBands->item(row, 0);
-      // A limit that nobody typed keeps the digits that are not shown.
-      const bool isOld = item->text() == item->data(Qt::UserRole + 1).toString();
-      bands.Values.Add(isOld ? item->data(Qt::UserRole).toDouble()
-                             : TNumberLimits().Read(item->text()).value_or(0));
-      bands.Colors.Add(static_cast<TColorField*>(FBands->cellWidget(row, 1))->Color());
-    }
-    bands.Sort();
+    const TColorCoding bands =
+        ShownBands(FUnit->currentIndex() < 0 ? coding->KindUnit : FUnit->currentData().toInt());
     if (coding->KindUnit == 0 && bands.Values.IsEmpty()) return;
-    if (ExtObjectToVariant(bands) == ExtObjectToVariant(*coding)) return;
+    if (AreSame(bands, *coding)) return;
     *coding = bands;
     ShowBands();
     FDocument->Changed(TDocumentChange::Settings);
@@ -196,6 +231,35 @@ class TColorBands : public TDocumentPanel {
 
  private:
   TColorCodingSettings& Coding() { return FDocument->FlowsheetSettings().ColorCoding; }
+
+  TColorCoding ShownBands(int unit) const {
+    TColorCoding bands;
+    bands.KindUnit = unit;
+    for (int row = 0; row < FBands->rowCount(); ++row) {
+      const QTableWidgetItem* item = FBands->item(row, 0);
+      // A limit that nobody typed keeps the digits that are not shown.
+      const bool isOld = item->text() == item->data(Qt::UserRole + 1).toString();
+      bands.Values.Add(isOld ? item->data(Qt::UserRole).toDouble()
+                             : TNumberLimits().Read(item->text()).value_or(0));
+      bands.Colors.Add(static_cast<TColorField*>(FBands->cellWidget(row, 1))->Color());
+    }
+    bands.Sort();
+    return bands;
+  }
+
+  // Proposed limits follow the unit. What a user typed was meant for the one that he chooses.
+  void ChangeUnit() {
+    FLimits->Commit();
+    TColorCoding* coding = FDocument ? Coding().GetColorCoding() : nullptr;
+    if (!coding || coding->Values.IsEmpty()) return;
+    const auto proposed = [&](int unit) {
+      return ProposedBands(Kinds[FShownKind], unit, *FDocument);
+    };
+    if (!AreSame(ShownBands(coding->KindUnit), proposed(coding->KindUnit))) return;
+    *coding = proposed(FUnit->currentData().toInt());
+    ShowBands();
+    FDocument->Changed(TDocumentChange::Settings);
+  }
 
   void ShowBands() {
     FShownKind = Coding().Kind;
@@ -268,40 +332,8 @@ bool ProposeColorBands(TDocument& document) {
   TColorCoding* coding = settings.GetColorCoding();
   if (!coding || !coding->Values.IsEmpty()) return false;
   const TKind& kind = Kinds[settings.Kind];
-  const int unit = UnitOf(*coding, kind, document);
-  std::vector<double> values;
-  for (const int id : document.Network().GetPipeNumbers()) {
-    const TElementRow pipe = document.Network().Row(id);
-    if (pipe.IsNull(kind.Property)) continue;
-    values.push_back(ConvertElementValue(pipe, kind.Property, {kind.StoredIn, unit},
-                                         pipe.Float(kind.Property), CurrentAtmosphere()));
-  }
-  std::ranges::sort(values);
-  // Less is noise of the calculation.
-  const double least =
-      values.empty() ? 0 : std::max(std::abs(values.front()), std::abs(values.back())) / 1000;
-  if (values.empty() || !(values.back() - values.front() > least)) return true;
-  coding->KindUnit = unit;
-  const auto add = [&](double limit) {
-    const QColor color = Look::Curves[coding->Values.Count()];
-    coding->Values.Add(limit);
-    coding->Colors.Add(MakeColor(color.red(), color.green(), color.blue()));
-  };
-  // As many digits as tell a band from the last one.
-  const auto digit = [](double width) { return std::pow(10, std::floor(std::log10(width)) - 1); };
-  // Each has as many pipes: of equal widths, the fastest pipe of a town would leave all others in
-  // the first one.
-  constexpr size_t count = std::size(Look::Curves);
-  double last = values.front();
-  for (size_t i = 1; i < count; ++i) {
-    const double value = values[i * values.size() / count];
-    if (!(value - last > least)) continue;
-    add(std::floor(value / digit(value - last)) * digit(value - last));
-    last = value;
-  }
-  // A value at the limit belongs to the next band, so the last one ends above all.
-  const double step = digit((values.back() - values.front()) / count);
-  add((std::floor(values.back() / step) + 1) * step);
+  const TColorCoding proposed = ProposedBands(kind, UnitOf(*coding, kind, document), document);
+  if (!proposed.Values.IsEmpty()) *coding = proposed;
   return true;
 }
 

@@ -62,6 +62,7 @@ TScriptResultsPage::TScriptResultsPage(QWidget* parent)
   FTable->verticalHeader()->setMinimumSectionSize(1);
   FTable->verticalHeader()->setDefaultSectionSize(Look::GridRow(fontMetrics()));
   FTable->horizontalHeader()->setDefaultSectionSize(130);
+  FTable->horizontalHeader()->setTextElideMode(Qt::ElideMiddle);
   FChart->setObjectName("chResultsGraph");
   addWidget(FTable);
   addWidget(FChart);

@@ -3,8 +3,10 @@
 #include <QApplication>
 #include <QIcon>
 #include <QLabel>
+#include <QPainter>
 #include <QProxyStyle>
 #include <QStandardPaths>
+#include <QStyleOption>
 
 #include "app/controls/LookU.h"
 #include "foundation/Environment.Settings.h"
@@ -70,6 +72,17 @@ class TProgramStyle : public QProxyStyle {
       default:
         return QProxyStyle::styleHint(hint, option, widget, data);
     }
+  }
+
+  // The blue lines of elements would vanish on the blue of a selected row.
+  QPixmap generatedIconPixmap(QIcon::Mode mode, const QPixmap& pixmap,
+                              const QStyleOption* option) const override {
+    if (mode != QIcon::Selected) return QProxyStyle::generatedIconPixmap(mode, pixmap, option);
+    QPixmap onWhite(pixmap.size());
+    onWhite.setDevicePixelRatio(pixmap.devicePixelRatio());
+    onWhite.fill(option->palette.color(QPalette::Base));
+    QPainter(&onWhite).drawPixmap(0, 0, pixmap);
+    return onWhite;
   }
 };
 

@@ -16,6 +16,7 @@
 #include "app/controls/NumberInputU.h"
 #include "app/flowsheet/FlowsheetU.h"
 #include "app/scripting/ScriptWindowsU.h"
+#include "document/ElementTableU.h"
 #include "foundation/TextUtilsU.h"
 #include "foundation/TextsU.h"
 #include "network/ElementCaptionsU.h"
@@ -183,7 +184,7 @@ class TStudyValuesForm : public TDialog {
     TNetwork& network = document.Network();
     // Where the user is on the flowsheet.
     const int selected = network.Selection().GetSelectedElementNumbers().value(0);
-    for (const QVector<int>& ids : {network.GetNodeNumbers(), network.GetPipeNumbers()})
+    for (const QVector<int>& ids : {network.GetNodeNumbers(), PipesInOrder(network)})
       for (const int id : ids) {
         auto* item = new QListWidgetItem(GetNameWithNumber(network.Row(id)), FElements);
         item->setData(Qt::UserRole, id);

@@ -10,6 +10,15 @@
 #include "network/ElementU.h"
 #include "solver/BoundaryNodeU.h"
 
+// With the higher pressure that it needs to choke, less of a liquid boils. So it goes on with a
+// little less gas than it takes to begin, or it would do so by turns.
+bool TVirtualSonicSizeChange::PassesGas() const {
+  constexpr double least = 0.45;  // by mass
+  const TFluidState& in = Inlet();
+  return FSupplyNode->IsMostlyGas() ||
+         (Range() == TRange::Holding && IsTwoPhase(in.PhaseState) && in.Quality > least);
+}
+
 double TVirtualSonicSizeChange::ChokedFlow() const {
   const TSonicGas gas = SonicGas();
   return DischargeCoefficient() * FSonicArea * gas.Density * gas.Velocity;
@@ -24,7 +33,7 @@ double TVirtualSonicSizeChange::ChokedLoss() const {
 }
 
 bool TVirtualSonicSizeChange::ChokesAt(const TPoint& point) const {
-  if (FStatus == esIgnoreLosses || !FSupplyNode->IsMostlyGas() || !(point.Drop() > 0)) return false;
+  if (FStatus == esIgnoreLosses || !PassesGas() || !(point.Drop() > 0)) return false;
   // Else just the flow that chokes would do so by turns.
   constexpr double rounding = 1e-6;
   // Flow and loss grow with the pressure before it.
@@ -77,7 +86,7 @@ double TVirtualSonicSizeChange::FlowAt(double drop) const {
 bool TVirtualSonicSizeChange::IsRuledWhenOpen() const {
   // Far from choking, the loss of a gas tells its flow.
   constexpr double nearChoking = 0.1;
-  if (FStatus == esIgnoreLosses || !FSupplyNode->IsMostlyGas()) return false;
+  if (FStatus == esIgnoreLosses || !PassesGas()) return false;
   const double drop = Point().Drop();
   const double loss = ChokedLoss();
   return drop > 0 && loss > 0 && drop > nearChoking * loss;
@@ -113,7 +122,7 @@ TControllerLink::TCondition TVirtualSonicSizeChange::HeldCondition() const {
 }
 
 double TVirtualSonicSizeChange::GetPressureLoss() {
-  const bool isGas = FSupplyNode->IsMostlyGas();
+  const bool isGas = PassesGas();
   if (isGas) FSupplyNode->FState.SonicVelocity = SonicGas().Velocity;
   FSonicFlow = isGas ? ChokedFlow() : 0;
   FSonicPressureLoss = GetCriticalPressureDrop();

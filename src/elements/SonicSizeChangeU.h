@@ -45,6 +45,7 @@ class TVirtualSonicSizeChange : public TControllerLink {
   void AssignChokedResults(const TElementRow& element, double smallDiameter, double largeDiameter);
 
  private:
+  bool PassesGas() const;     // and may choke
   double ChokedFlow() const;  // kg/s at the present state before it
   double ChokedLoss() const;  // Pa, 0 where it cannot choke
   double FlowAt(double drop) const;

@@ -529,10 +529,11 @@ void WriteInputRow(TNetwork& network, std::span<const int> elementIds, const TRV
       SetUnitOf(network.EditRow(id), unit->PropertyId, VarToIntDef(unit->Value, -1),
                 row.PropertyId);
     if (isLookedUp)
-      SetElementPropertyValue(network, id, row.PropertyId, row.Value);
+      SetInputAndSource(network, id, row.PropertyId, row.Value);
     else
       row.WriteToElement(network.EditRow(id));
     const TElementRow element = network.EditRow(id);
+    if (row.IsTypedNumber()) ChooseSource(element, row.PropertyId);
     // Not all kinds that are selected together offer the same: a cross that is "On" has no losses.
     if (row.EditorType == etPickList && element.Kind() != row.ComponentId &&
         ForeignChoices(element).contains(row.PropertyId))

@@ -416,12 +416,14 @@ void ChooseSource(const TElementRow& element, int property) {
                  {fmKvFlow, fmUseComponentDatabase, false},
                  {fmKvPressureLoss, fmUseComponentDatabase, false},
                  {fmComponentDBName, fmUseComponentDatabase, true}};
-  const bool hasChoice = IsPipeKind(element.Kind()) ||
-                         ElementKind(element.Kind()).Equipment == TEquipment::GenericResistance;
   const auto source =
       std::ranges::find(sources, property, [](const auto& s) { return s.Property; });
-  if (hasChoice && source != std::end(sources))
-    element.SetInteger(source->Choice, source->IsFromDatabase);
+  if (source == std::end(sources)) return;
+  const bool isPipe = IsPipeKind(element.Kind());
+  if (!isPipe && ElementKind(element.Kind()).Equipment != TEquipment::GenericResistance) return;
+  // Ducts that are not round have their own size in any case.
+  if (source->Choice == fmUsePipeDatabaseProperties && element.Integer(fmPipeGeometry) > 0) return;
+  element.SetInteger(source->Choice, source->IsFromDatabase);
 }
 
 bool SetInputAndSource(TNetwork& network, int id, int propertyId, const QVariant& value) {

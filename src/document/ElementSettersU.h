@@ -14,10 +14,11 @@ class TRVEnvironmentDataSet;
 // Any input, by its property id; inputs of the kinds above as their own routines do, others as they
 // are. "material;size" sets both of a pipe. False when the value does not exist.
 bool SetElementPropertyValue(TNetwork& network, int id, int propertyId, const QVariant& value);
-// For scripts and pasted inputs, which reach what the input editor hides: whether an element has a
-// value of its own or one from the databases follows what was set last. Else a pipe of 4 inch would
-// be calculated with another diameter, until its data are refreshed, and a component that was named
-// would have no effect. False also when a pipe keeps its size.
+// For scripts, pasted inputs and several elements at once, which reach inputs that the editor would
+// hide: whether an element has a value of its own or one from the databases follows what was set
+// last. Else a pipe of 4 inch would be calculated with another diameter, until its data are
+// refreshed, and a component that was named would have no effect. False also when a pipe keeps its
+// size.
 bool SetInputAndSource(TNetwork& network, int id, int propertyId, const QVariant& value);
 // The second half of it alone.
 void ChooseSource(const TElementRow& element, int property);

@@ -176,6 +176,31 @@ TEST_F(TEditing, WhatIsChosenForSeveralKindsIsOfferedByEach) {
   EXPECT_EQ(Network.Row(cross).Integer(fmStatus), 2) << "on, as crosses are";
 }
 
+// The editor shows the inputs of one of them, which another may hide.
+TEST_F(TEditing, WhatIsEnteredForSeveralPipesCountsInEach) {
+  const int own = Pipe(Node(301, 100), Node(302, 300));
+  const int nominal = Pipe(Node(301, 500), Node(302, 700));
+  const auto choice = [&](int pipe) {
+    return Network.Row(pipe).Integer(fmUsePipeDatabaseProperties);
+  };
+  Network.Row(own).SetInteger(fmUsePipeDatabaseProperties, 0);
+  SetElementPropertyValue(Network, nominal, fmPipeDescription, "2 inch;Schedule 40");
+  Network.Row(nominal).SetInteger(fmUsePipeDatabaseProperties, 1);
+  TRVInputRowList rows;
+  TCDSInputRow(AppEnvironmentSet()).FilterForInputEditor(rows, ekSteelPipe);
+  const auto enter = [&](int property, const QVariant& value) {
+    TRVInputRow& row = *rows.FindRow(property);
+    row.Value = value;
+    WriteInputRow(Network, std::array{own, nominal}, row, nullptr);
+  };
+  enter(fmPipeDiameter, 60.0);
+  EXPECT_EQ(Network.Row(nominal).Float(fmPipeDiameter), 60);
+  EXPECT_EQ(choice(nominal), 0);
+  enter(fmPipeDescription, "3 inch;Schedule 40");
+  EXPECT_NEAR(Network.Row(own).Float(fmPipeDiameter), 77.9, 0.1);
+  EXPECT_EQ(choice(own) + choice(nominal), 2);
+}
+
 TEST_F(TEditing, ALinkedPictureStaysWhenItIsTakenIn) {
   const int picture = Network.AddImageGraphicObject({500, 300, 620, 380});
   SetImageElementFile(Network, picture, SourcePath("data/icons/501.svg"), true);

@@ -130,7 +130,7 @@ TJson GetEquipmentAddInfoJson(TNetwork& network) {
     if (element.Kind() == ekRotaryCompressor || !NeedsEquipmentData(element)) continue;
     if (TJson data = network.GetEquipmentDataJson(id, RecordName(element.Kind()));
         !data.is_null()) {
-      JsonWrite(data, "name", element.Text(fmComponentDBName));
+      JsonWrite(data, "name", ComponentOf(element).Name);
       result.push_back(std::move(data));
     }
   }
@@ -140,10 +140,9 @@ TJson GetEquipmentAddInfoJson(TNetwork& network) {
 bool SetEquipmentFromAddInfoJson(TNetwork& network, int id, const TJson& records) {
   const TElementRow element = network.Row(id);
   const std::string member = RecordName(element.Kind());
+  const QString name = ComponentOf(element).Name;
   for (const TJson& record : records) {
-    if (!JsonGetObject(record, member) ||
-        JsonReadString(record, "name") != element.Text(fmComponentDBName))
-      continue;
+    if (!JsonGetObject(record, member) || JsonReadString(record, "name") != name) continue;
     QByteArray data;
     WithAddInfoOfKind(element.Kind(), [&](auto info) {
       if (info.ReadFromJSON(record, member)) data = info.ToBytes();

@@ -494,7 +494,9 @@ class TElementsReader {
       return;
     element.SetProperty(row.PropertyId, name);
     if (isDefaultModel && ApplyOwnEquipmentData(FNetwork, element.Id())) return;
-    if (row.PropertyId == fmComponentDBName && FEquipment &&
+    const bool isComponent =
+        row.PropertyId == fmComponentDBName || row.PropertyId == fmKrDatabaseName;
+    if (isComponent && FEquipment &&
         SetEquipmentFromAddInfoJson(FNetwork, element.Id(), *FEquipment))
       return;
     if (row.PropertyId == fmFluid) {

@@ -461,6 +461,24 @@ TEST_F(TJSONPipeline, BringPipesAndEquipmentOfTheSender) {
   EXPECT_TRUE(MessagesOf(Copy).contains("own valve")) << MessagesOf(Copy).toStdString();
 }
 
+// A relief device names a valve and a disk.
+TEST_F(TJSONPipeline, BringTheBurstingDisksOfTheSender) {
+  TNetwork& network = Original.Network();
+  QVector<int> disks;
+  for (const char* known : {"Disc, Kr 0.5", "Disc, Kr 3.0"}) {
+    const int disk = network.InsertNodeInPipeById(Line->Pipe, true, 300, 100, ekReliefValve).Id;
+    SetElementPropertyValue(network, disk, fmReliefValveRole, 1);
+    network.Row(disk).SetProperties({{fmStatus, 1}, {fmUseKrFromDatabase, 1}});
+    ASSERT_TRUE(SetElementPropertyValue(network, disk, fmKrDatabaseName, known));
+    network.Row(disk).SetText(fmKrDatabaseName, QString("own ") + known);
+    disks += disk;
+  }
+  Reopen([](TJson&) {});
+  EXPECT_EQ(MessagesOf(Copy), "");
+  for (const int disk : disks)
+    EXPECT_EQ(Copy.Network().GetEquipmentData(disk), network.GetEquipmentData(disk)) << disk;
+}
+
 TEST_F(TJSONPipeline, TellWhatTheyCannotTake) {
   Reopen([](TJson& json) {
     DataOf(json, "pipes", 0)["pipeLengthUnit"] = "ell";

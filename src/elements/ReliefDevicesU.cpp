@@ -224,10 +224,10 @@ void TVirtualReliefDevice::BeginAnew() {
   // A flow that is near the one to come: that of a wide open valve, or at which a gas chokes in the
   // disk.
   const bool isAbove = StaticPressure() > (1 + PressureRounding) * FSetPressure;
-  const bool isOpen = FIsReliefValve ? FAutoSize == 0 && isAbove : !IsGasPhase(Inlet().PhaseState);
+  const bool isOpen = FIsReliefValve ? FAutoSize == 0 && isAbove && !IsResistance()
+                                     : !IsGasPhase(Inlet().PhaseState);
   Enter(isOpen ? TRange::Open : TRange::Holding);
-  // So that the flow can begin
-  if (isOpen && (!FIsReliefValve || IsResistance())) GetZeroPressureLoss();
+  if (!FIsReliefValve && isOpen) GetZeroPressureLoss();  // so that the flow can begin
 }
 
 // --- Bursting disks

@@ -126,6 +126,12 @@ bool TSolveRun::IsWorthAnotherTrial() const {
     return link->IsPhysicalPipe() && fluid && fluid->Count() > 1 &&
            (IsTwoPhase(link->Inlet().PhaseState) || IsTwoPhase(link->FOut.PhaseState));
   });
+  constexpr int64_t mostStates = 30'000'000;  // some ten seconds
   const double links = double(FOrder.Pipes.size()) + ofBoilingMixture * double(boiling);
-  return double(FResult.TotalIterations) * links < mostWork;
+  return double(FResult.TotalIterations) * links < mostWork && FMixtures.TimesAsked() < mostStates;
+}
+
+bool TSolveRun::TookLong() const {
+  constexpr int64_t most = 500'000;  // some tenths of a second
+  return FMixtures.TimesAsked() > most;
 }

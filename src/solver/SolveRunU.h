@@ -44,6 +44,7 @@ class TSolveRun {
   bool HasSolution() const;  // and nothing to tell but that it took wider tolerances
   // Whether one may be found from elsewhere, and the search was quick enough to try again.
   bool IsWorthAnotherTrial() const;
+  bool TookLong() const;  // so that another trial would be felt
   const TNetworkOrder& Order() const { return FOrder; }
 
   // What a part is drawn with. To lack it is a mistake only where the other parts do, too.

@@ -80,7 +80,8 @@ void TSolveRun::Iterate() {
     // Where warmth drives the flows, many networks are solved for on the way to the one asked for.
     const bool isBlocked = IsBlocked();
     const bool mayGoOn =
-        !isBlocked && (FContext.IterationCount <= FContext.Options.MaxIterations || IsSearching());
+        !isBlocked && !FProgress.HasStopped() &&
+        (FContext.IterationCount <= FContext.Options.MaxIterations || IsSearching());
     const bool mayWait = mayGoOn && FContext.IterationCount <= MostIterationsWithoutGas;
     if ((isDone || !mayWait) && Changes("gas joins the liquid", LetGasIn())) continue;
     if (Changes("a separator joins or parts", JoinSeparators(isDone)) ||
@@ -187,6 +188,8 @@ bool TSolveRun::RunIteration() {
 
   FConverged = CheckConvergence();
   FTrace.EndIteration(FContext.IterationCount, FConverged, NonConverged);
+  const TSolver::TNonConverged* worst = FindLeastSettled(NonConverged);
+  FProgress.Add(FContext.IterationCount, worst ? worst->Miss : TMiss());
   UpdateWarmFlows();
   ++FContext.IterationCount;
   if (!FConverged && FSolver.Observer && FSolver.Observer->OnIteration(FContext.IterationCount))

@@ -20,6 +20,7 @@
 #include "solver/NetworkWalksU.h"
 #include "solver/NodalEquationsU.h"
 #include "solver/PhysicalPipeU.h"
+#include "solver/SearchProgressU.h"
 #include "solver/SeparatorsU.h"
 #include "solver/SharedWorkU.h"
 #include "solver/SiltedWaysU.h"
@@ -267,6 +268,7 @@ class TSolveRun {
   TNodalEquations FEquations;
   TStepLengths FSteps;
   TSwingingFlows FSwings;
+  TSearchProgress FProgress;
   // Where a trial comes from. What leads one astray may let another settle, or tell why none does.
   struct TStart {
     bool FollowsSwings = true;

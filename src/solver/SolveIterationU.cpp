@@ -294,9 +294,13 @@ TSolveRun::TLossOutcome TSolveRun::EvaluatePipe(TResistancePipe& pipe) {
 
   const bool hasNoRest = IsFrozen(pipe) || (pipe.IsPhysicalPipe() && KeepsTurning(pipe));
   if (hasNoRest && (pipe.FSwapCount > MostNeededSwaps || !CutsOffFlow(FObjects, pipe))) {
-    pipe.FStatus = esClosed;
+    CloseForGood(pipe);
+    // Each of the others that stand as cold would take as long.
+    for (TResistancePipe* other : FObjects.Pipes)
+      if (other->FStatus != esClosed && IsFrozen(*other) && other->PassesNothing() &&
+          !CutsOffFlow(FObjects, *other))
+        CloseForGood(*other);
     ForgetTurns(pipe.FSubnetNumber);
-    FClosed.AddPipe(pipe);
     return TLossOutcome::PipeClosed;
   }
   if (!pipe.IsPhysicalPipe()) return TLossOutcome::Done;
@@ -306,6 +310,11 @@ TSolveRun::TLossOutcome TSolveRun::EvaluatePipe(TResistancePipe& pipe) {
   physical.FBoundaryHasChanged = false;
   PartOf(pipe).IsSolved = false;
   return TLossOutcome::BoundaryChanged;
+}
+
+void TSolveRun::CloseForGood(TResistancePipe& pipe) {
+  pipe.FStatus = esClosed;
+  FClosed.AddPipe(pipe);
 }
 
 // The pipes turned in a network that is no more.

@@ -132,6 +132,7 @@ class TSolveRun {
   // So often that it is closed for it.
   bool KeepsTurning(const TResistancePipe& pipe) const;
   bool IsFrozen(const TResistancePipe& pipe) const;
+  void CloseForGood(TResistancePipe& pipe);
   void ReviewSize(TPhysicalPipe& pipe) const;
   static void RestIdleLink(TResistancePipe& pipe);
   void ForgetTurns(int part);

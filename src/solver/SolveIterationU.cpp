@@ -295,11 +295,13 @@ TSolveRun::TLossOutcome TSolveRun::EvaluatePipe(TResistancePipe& pipe) {
   const bool hasNoRest = IsFrozen(pipe) || (pipe.IsPhysicalPipe() && KeepsTurning(pipe));
   if (hasNoRest && (pipe.FSwapCount > MostNeededSwaps || !CutsOffFlow(FObjects, pipe))) {
     CloseForGood(pipe);
-    // Each of the others that stand as cold would take as long.
-    for (TResistancePipe* other : FObjects.Pipes)
-      if (other->FStatus != esClosed && IsFrozen(*other) && other->PassesNothing() &&
-          !CutsOffFlow(FObjects, *other))
-        CloseForGood(*other);
+    // Each of the others that stand as cold would take as long. Beside a separator they may yet get
+    // their flow.
+    if (!FSeparators.Exist())
+      for (TResistancePipe* other : FObjects.Pipes)
+        if (other->FStatus != esClosed && IsFrozen(*other) && other->PassesNothing() &&
+            !CutsOffFlow(FObjects, *other))
+          CloseForGood(*other);
     ForgetTurns(pipe.FSubnetNumber);
     return TLossOutcome::PipeClosed;
   }

@@ -128,10 +128,5 @@ bool TSolveRun::IsWorthAnotherTrial() const {
   });
   constexpr int64_t mostStates = 30'000'000;  // some ten seconds
   const double links = double(FOrder.Pipes.size()) + ofBoilingMixture * double(boiling);
-  return double(FResult.TotalIterations) * links < mostWork && FMixtures.TimesAsked() < mostStates;
-}
-
-bool TSolveRun::TookLong() const {
-  constexpr int64_t most = 500'000;  // some tenths of a second
-  return FMixtures.TimesAsked() > most;
+  return double(FResult.TotalIterations) * links < mostWork && StatesAsked() < mostStates;
 }

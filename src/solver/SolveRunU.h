@@ -45,7 +45,8 @@ class TSolveRun {
   bool HasSolution() const;  // and nothing to tell but that it took wider tolerances
   // Whether one may be found from elsewhere, and the search was quick enough to try again.
   bool IsWorthAnotherTrial() const;
-  bool TookLong() const;  // so that another trial would be felt
+  // Which take most of the time of a search, wherever it runs.
+  int64_t StatesAsked() const { return FMixtures.TimesAsked(); }
   const TNetworkOrder& Order() const { return FOrder; }
 
   // What a part is drawn with. To lack it is a mistake only where the other parts do, too.

@@ -114,12 +114,15 @@ class TNetworkSolve {
   }
 
   void Solve(TPart& part, const TSolveRun::TSupply& others) {
+    constexpr int64_t patience = 5'000'000;  // in states of fluids; some seconds
+    int64_t asked = 0;
     std::optional<TReason> reason;
     for (int trial = 1;; ++trial) {
       const TSolveResult result = Run(*part, others, trial);
-      // What the first search ends with and another one, too, is hardly ever wrong. Where nobody
-      // has to wait for them, all are made nevertheless.
-      const bool isConfirmed = reason && reason->Trial == 1 && reason->Part->TookLong() &&
+      // What the first search ends with and others, too, is hardly ever wrong. While nobody has to
+      // wait for them, all are made nevertheless.
+      asked += part->StatesAsked();
+      const bool isConfirmed = reason && reason->Trial == 1 && asked > patience &&
                                result.Error == reason->Result.Error &&
                                result.ElementId == reason->Result.ElementId;
       const bool isLast = part->HasSolution() || isConfirmed || trial == TSolveRun::MostTrials ||

@@ -43,7 +43,7 @@ TEST_F(TLargeNetworks, TellSoonWhereHeatFindsNoWay) {
   EXPECT_NE(drawn.Result(), crSolved);
   const TMessageItem first = drawn.Document().Messages().Items().front();
   EXPECT_NE(first.ElementId, 0) << drawn.Messages();
-  EXPECT_LE(IterationsOf(drawn.Document()), 500);
+  EXPECT_LE(IterationsOf(drawn.Document()), 1000);
 }
 
 }  // namespace

@@ -126,7 +126,6 @@ bool TSolveRun::IsWorthAnotherTrial() const {
     return link->IsPhysicalPipe() && fluid && fluid->Count() > 1 &&
            (IsTwoPhase(link->Inlet().PhaseState) || IsTwoPhase(link->FOut.PhaseState));
   });
-  constexpr int64_t mostStates = 30'000'000;  // some ten seconds
   const double links = double(FOrder.Pipes.size()) + ofBoilingMixture * double(boiling);
-  return double(FResult.TotalIterations) * links < mostWork && StatesAsked() < mostStates;
+  return double(FResult.TotalIterations) * links < mostWork;
 }

@@ -114,18 +114,20 @@ class TNetworkSolve {
   }
 
   void Solve(TPart& part, const TSolveRun::TSupply& others) {
-    constexpr int64_t patience = 5'000'000;  // in states of fluids; some seconds
+    // So many states of fluids may all searches ask for, which tells their time on any machine:
+    // some seconds where two agree on a reason, and else some more.
+    constexpr int64_t patience = 5'000'000, mostPatience = 30'000'000;
     int64_t asked = 0;
     std::optional<TReason> reason;
     for (int trial = 1;; ++trial) {
       const TSolveResult result = Run(*part, others, trial);
-      // What the first search ends with and others, too, is hardly ever wrong. While nobody has to
-      // wait for them, all are made nevertheless.
       asked += part->StatesAsked();
-      const bool isConfirmed = reason && reason->Trial == 1 && asked > patience &&
+      // What the first search ends with and another one, too, is hardly ever wrong.
+      const bool isConfirmed = reason && reason->Trial == 1 &&
                                result.Error == reason->Result.Error &&
                                result.ElementId == reason->Result.ElementId;
-      const bool isLast = part->HasSolution() || isConfirmed || trial == TSolveRun::MostTrials ||
+      const bool isLast = part->HasSolution() || trial == TSolveRun::MostTrials ||
+                          asked > (isConfirmed ? patience : mostPatience) ||
                           !part->IsWorthAnotherTrial();
       if (isLast && reason && !part->HasSolution() && !part->IsCancelled) {
         CopyRows(reason->Rows, FNetwork.Data(), part->Order());

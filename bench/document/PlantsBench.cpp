@@ -1,15 +1,17 @@
 // How long networks with many controllers take, each in two sizes: four times as large should not
-// take much more than four times as long.
+// take much more than four times as long. And how long it takes until the user is told why there is
+// no solution.
 #include <benchmark/benchmark.h>
 
 #include "document/LargeNetworks.h"
 
 namespace {
 
-void Calculate(benchmark::State& state, const TPlan& plan) {
+void Calculate(benchmark::State& state, const TPlan& plan, bool hasSolution = true) {
   TDrawn drawn(plan, 1);
   for (auto _ : state) drawn.CalculateAgain();
-  if (drawn.Result() != crSolved) state.SkipWithError("not solved");
+  if ((drawn.Result() == crSolved) != hasSolution)
+    state.SkipWithError(hasSolution ? "not solved" : "solved");
   state.counters["pipes"] = double(plan.Pipes.size());
 }
 
@@ -37,9 +39,19 @@ void SteamPlant(benchmark::State& state) {
   Calculate(state, Steam(int(state.range(0)), 6, true));
 }
 
+// Whose houses in one street cannot give off their heat, since its return is shut.
+void StreetCutOff(benchmark::State& state) {
+  const TDocumentFixture fixture;
+  TPlan plan = DistrictHeating(int(state.range(0)), 6, true);
+  constexpr int returnOfStreet = 7;
+  plan.Pipes[returnOfStreet].Values.append({fmStatus, 0});
+  Calculate(state, plan, false);
+}
+
 BENCHMARK(Heating)->Arg(5)->Arg(20)->Unit(benchmark::kMillisecond);
 BENCHMARK(Air)->Arg(15)->Arg(60)->Unit(benchmark::kMillisecond);
 BENCHMARK(Flare)->Arg(5)->Arg(20)->Unit(benchmark::kMillisecond);
 BENCHMARK(SteamPlant)->Arg(5)->Arg(20)->Unit(benchmark::kMillisecond);
+BENCHMARK(StreetCutOff)->Arg(2)->Arg(4)->Unit(benchmark::kMillisecond);
 
 }  // namespace

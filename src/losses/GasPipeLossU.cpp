@@ -112,8 +112,8 @@ class TGasMarch {
       : FPipe(pipe), FFluid(fluid), FProfile(profile) {}
 
   TGasPipeResult Run();
-  // Where the stagnation pressure comes down to this one in a pipe without end, or the last state
-  // before the gas reaches the speed of sound.
+  // Where the stagnation pressure comes down to this one in a pipe that goes on as far as it takes,
+  // or the last state before the gas reaches the speed of sound.
   TState GoDownTo(double pressure);
   bool IsAbove(const TState& state, double pressure) const {
     return StagnationPressure(state) > (1 + 1e-9) * pressure;
@@ -168,9 +168,12 @@ TGasPipeResult TGasMarch::Run() {
 }
 
 TGasMarch::TState TGasMarch::GoDownTo(double pressure) {
+  // Heat that went on far beyond the pipe would keep the gas from ever getting there.
+  constexpr double far = 10;
+  const double length =
+      HeatLossModel() == hlNone ? std::numeric_limits<double>::max() : far * FPipe.Length;
   FMassFlux = std::abs(FPipe.MassFlow) / FPipe.Area;
-  return FMassFlux > 0 && Prepare() ? March(std::numeric_limits<double>::max(), pressure)
-                                    : TState();
+  return FMassFlux > 0 && Prepare() ? March(length, pressure) : TState();
 }
 
 bool TGasMarch::Prepare() {

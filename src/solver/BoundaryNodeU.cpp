@@ -444,7 +444,7 @@ void TBoundaryNode::ReleaseChoked() {
 }
 
 bool TBoundaryNode::MayBeReleased() const {
-  constexpr int mostTimes = 40;
+  constexpr int mostTimes = 10;
   return FTimesReleased < mostTimes;
 }
 

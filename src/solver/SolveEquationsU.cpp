@@ -66,6 +66,7 @@ void TSolveRun::InitializeEquations() {
   FSeparators.Restart(FUnknownCount);
   FEquations.Restart(FUnknownCount);
   FSwings.Restart();
+  FProgress.Restart();
   for (TNetworkPart& part : FParts) part.Restart();
   for (TBaseNode* node : FObjects.Nodes) node->FBoilCount = 0;
   FWarmFlows.Restart(FBalancedCount);

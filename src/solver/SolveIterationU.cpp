@@ -80,7 +80,8 @@ void TSolveRun::Iterate() {
     // Where warmth drives the flows, many networks are solved for on the way to the one asked for.
     const bool isBlocked = IsBlocked();
     const bool mayGoOn =
-        !isBlocked && (FContext.IterationCount <= FContext.Options.MaxIterations || IsSearching());
+        !isBlocked && !FProgress.HasStopped() &&
+        (FContext.IterationCount <= FContext.Options.MaxIterations || IsSearching());
     const bool mayWait = mayGoOn && FContext.IterationCount <= MostIterationsWithoutGas;
     if ((isDone || !mayWait) && Changes("gas joins the liquid", LetGasIn())) continue;
     if (Changes("a separator joins or parts", JoinSeparators(isDone)) ||
@@ -187,6 +188,8 @@ bool TSolveRun::RunIteration() {
 
   FConverged = CheckConvergence();
   FTrace.EndIteration(FContext.IterationCount, FConverged, NonConverged);
+  const TSolver::TNonConverged* worst = FindLeastSettled(NonConverged);
+  FProgress.Add(FContext.IterationCount, worst ? worst->Miss : TMiss());
   UpdateWarmFlows();
   ++FContext.IterationCount;
   if (!FConverged && FSolver.Observer && FSolver.Observer->OnIteration(FContext.IterationCount))
@@ -291,9 +294,15 @@ TSolveRun::TLossOutcome TSolveRun::EvaluatePipe(TResistancePipe& pipe) {
 
   const bool hasNoRest = IsFrozen(pipe) || (pipe.IsPhysicalPipe() && KeepsTurning(pipe));
   if (hasNoRest && (pipe.FSwapCount > MostNeededSwaps || !CutsOffFlow(FObjects, pipe))) {
-    pipe.FStatus = esClosed;
+    CloseForGood(pipe);
+    // Each of the others that stand as cold would take as long. Beside a separator they may yet get
+    // their flow.
+    if (!FSeparators.Exist())
+      for (TResistancePipe* other : FObjects.Pipes)
+        if (other->FStatus != esClosed && IsFrozen(*other) && other->PassesNothing() &&
+            !CutsOffFlow(FObjects, *other))
+          CloseForGood(*other);
     ForgetTurns(pipe.FSubnetNumber);
-    FClosed.AddPipe(pipe);
     return TLossOutcome::PipeClosed;
   }
   if (!pipe.IsPhysicalPipe()) return TLossOutcome::Done;
@@ -303,6 +312,11 @@ TSolveRun::TLossOutcome TSolveRun::EvaluatePipe(TResistancePipe& pipe) {
   physical.FBoundaryHasChanged = false;
   PartOf(pipe).IsSolved = false;
   return TLossOutcome::BoundaryChanged;
+}
+
+void TSolveRun::CloseForGood(TResistancePipe& pipe) {
+  pipe.FStatus = esClosed;
+  FClosed.AddPipe(pipe);
 }
 
 // The pipes turned in a network that is no more.

@@ -20,6 +20,7 @@
 #include "solver/NetworkWalksU.h"
 #include "solver/NodalEquationsU.h"
 #include "solver/PhysicalPipeU.h"
+#include "solver/SearchProgressU.h"
 #include "solver/SeparatorsU.h"
 #include "solver/SharedWorkU.h"
 #include "solver/SiltedWaysU.h"
@@ -44,6 +45,8 @@ class TSolveRun {
   bool HasSolution() const;  // and nothing to tell but that it took wider tolerances
   // Whether one may be found from elsewhere, and the search was quick enough to try again.
   bool IsWorthAnotherTrial() const;
+  // Which take most of the time of a search, wherever it runs.
+  int64_t StatesAsked() const { return FMixtures.TimesAsked(); }
   const TNetworkOrder& Order() const { return FOrder; }
 
   // What a part is drawn with. To lack it is a mistake only where the other parts do, too.
@@ -130,6 +133,7 @@ class TSolveRun {
   // So often that it is closed for it.
   bool KeepsTurning(const TResistancePipe& pipe) const;
   bool IsFrozen(const TResistancePipe& pipe) const;
+  void CloseForGood(TResistancePipe& pipe);
   void ReviewSize(TPhysicalPipe& pipe) const;
   static void RestIdleLink(TResistancePipe& pipe);
   void ForgetTurns(int part);
@@ -266,6 +270,7 @@ class TSolveRun {
   TNodalEquations FEquations;
   TStepLengths FSteps;
   TSwingingFlows FSwings;
+  TSearchProgress FProgress;
   // Where a trial comes from. What leads one astray may let another settle, or tell why none does.
   struct TStart {
     bool FollowsSwings = true;

@@ -95,6 +95,12 @@ double TNodeMixture::BoilingPressure(double temperature) const {
   return known.Pressure;
 }
 
+int64_t TMixturePool::TimesAsked() const {
+  int64_t times = 0;
+  for (const auto& mixture : FMixtures) times += mixture->FTimesAsked;
+  return times;
+}
+
 TNodeMixture& TMixturePool::New() {
   FMixtures.push_back(std::make_unique<TNodeMixture>());
   FMixtures.back()->FMixture.SetIncludeSteamTraps(FIncludeSteamTraps);
@@ -193,50 +199,50 @@ int PhaseBeforeFreezing(int phase, double quality) {
 }
 
 double TMixtureFluid::GasDensity(double temperature, double pressure) const {
-  const TDensityValue density = FMixture.PP().Density(psGas, temperature, pressure);
+  const TDensityValue density = Asked().PP().Density(psGas, temperature, pressure);
   return ValueOf({density.Value, density.Status});
 }
 
 double TMixtureFluid::GasPressureFromDensity(double temperature, double density,
                                              double tolerance) const {
-  return FMixture.PP().GetGasPressureFromDensity(tolerance, temperature, density);
+  return Asked().PP().GetGasPressureFromDensity(tolerance, temperature, density);
 }
 
 double TMixtureFluid::GasSpecificHeat(double temperature, double pressure) const {
-  return ValueOf(FMixture.PP().Cp(psGas, temperature, pressure));
+  return ValueOf(Asked().PP().Cp(psGas, temperature, pressure));
 }
 
 double TMixtureFluid::GasViscosity(double temperature, double pressure) const {
-  return ValueOf(FMixture.PP().Viscosity(psGas, temperature, pressure));
+  return ValueOf(Asked().PP().Viscosity(psGas, temperature, pressure));
 }
 
 double TMixtureFluid::GasSonicVelocity(double temperature, double pressure) const {
-  return FMixture.PP().GasSonicVelocity(temperature, pressure);
+  return Asked().PP().GasSonicVelocity(temperature, pressure);
 }
 
 THeatProperties TMixtureFluid::HeatProperties(int phase, double temperature,
                                               double pressure) const {
   const int formula = IsGasPhase(phase) || IsTwoPhase(phase) ? psGas : psLiquid;
-  const TPhysicalProperty property = FMixture.PP();
+  const TPhysicalProperty property = Asked().PP();
   return {ValueOf(property.Viscosity(formula, temperature, pressure)),
           ValueOf(property.Cp(formula, temperature, pressure)),
           ValueOf(property.ThermalConductivity(formula, temperature, pressure))};
 }
 
 int TMixtureFluid::Phase(double temperature, double pressure) const {
-  return FMixture.PP().Phase(temperature, pressure);
+  return Asked().PP().Phase(temperature, pressure);
 }
 
 bool TMixtureFluid::IsSuperCritical(double temperature, double pressure) const {
-  return FMixture.PP().IsSuperCriticalPhaseState(temperature, pressure);
+  return Asked().PP().IsSuperCriticalPhaseState(temperature, pressure);
 }
 
 double TMixtureFluid::BoilingPoint(double pressure) const {
-  return ValueOf(FMixture.PP().BPtInC(pressure));
+  return ValueOf(Asked().PP().BPtInC(pressure));
 }
 
 double TMixtureFluid::VaporizationEnthalpy(double temperature) const {
-  return HeatToEvaporate(FMixture, temperature);
+  return HeatToEvaporate(Asked(), temperature);
 }
 
 TGasLiquid GasAndLiquidOf(const TTwoPhaseProperties& both) {
@@ -250,26 +256,29 @@ TGasLiquid GasAndLiquidOf(const TTwoPhaseProperties& both) {
 }
 
 TGasLiquid TMixtureFluid::TwoPhaseProperties(double temperature, double pressure) const {
-  return GasAndLiquidOf(FMixture.PP().GetTwoPhaseProperties(temperature, pressure));
+  return GasAndLiquidOf(Asked().PP().GetTwoPhaseProperties(temperature, pressure));
 }
 
 TGasLiquid TMixtureFluid::PhaseDensities(double temperature, double pressure) const {
-  const TPhaseDensities both = FMixture.PP().GetPhaseDensities(temperature, pressure);
+  const TPhaseDensities both = Asked().PP().GetPhaseDensities(temperature, pressure);
   return {.LiquidDensity = both.Liquid, .GasDensity = both.Gas};
 }
 
 bool TMixtureFluid::IsMixture() const {
-  return FMixture.Count() > 1;
+  return FSource.Count() > 1;
 }
 
 TEnthalpyState TMixtureFluid::Flash(const TEnthalpyState& inlet, double pressure,
                                     double outletPressure, double heat) const {
+  // A mixture is parted again and again for it.
+  constexpr int ofOne = 5, ofMixture = 50;
+  FTimesAsked += IsMixture() ? ofMixture : ofOne;
   return FExpansion.OutletState({inlet, pressure, outletPressure, heat});
 }
 
 double TMixtureFluid::HeatUntil(const TEnthalpyState& inlet, double pressure,
                                 double outletTemperature, double outletPressure) const {
-  return EnthalpyOf(FMixture, StateAt(FMixture, outletTemperature, outletPressure),
-                    outletPressure) -
-         OutletEnthalpy(FMixture, {inlet, pressure, outletPressure});
+  const TPPMixture& mixture = Asked();
+  return EnthalpyOf(mixture, StateAt(mixture, outletTemperature, outletPressure), outletPressure) -
+         OutletEnthalpy(mixture, {inlet, pressure, outletPressure});
 }

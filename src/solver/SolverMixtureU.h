@@ -5,6 +5,8 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
+#include <cstdint>
 #include <memory>
 #include <span>
 #include <vector>
@@ -38,6 +40,7 @@ class TNodeMixture {
 
  private:
   friend class TMixturePool;
+  friend class TMixtureFluid;
 
   struct TLiquidRange {
     double Temperature = -1e9;
@@ -57,6 +60,7 @@ class TNodeMixture {
     double Pressure = 0;
   };
   mutable std::array<TBoiling, 16> FBoiling;
+  mutable std::atomic<int64_t> FTimesAsked = 0;
 };
 
 // Owns the mixtures of one solve.
@@ -84,6 +88,9 @@ class TMixturePool {
   // The same fluids in other shares, which add up to 1; likewise in the caller's place.
   const TNodeMixture* Compose(const TNodeMixture& mixture, std::span<const double> shares,
                               TNodeMixture*& place);
+  // For how many states the correlations have asked, which takes most of the time where gases and
+  // boiling fluids flow.
+  int64_t TimesAsked() const;
 
  private:
   TNodeMixture& New();
@@ -110,7 +117,10 @@ TGasLiquid GasAndLiquidOf(const TTwoPhaseProperties& both);
 class TMixtureFluid final : public TPipeFluid {
  public:
   explicit TMixtureFluid(const TNodeMixture& mixture)
-      : FMixture(mixture.Mixture()), FExpansion(FMixture) {}
+      : FSource(mixture), FExpansion(mixture.Mixture()) {}
+  ~TMixtureFluid() override { FSource.FTimesAsked += FTimesAsked; }
+  TMixtureFluid(const TMixtureFluid&) = delete;
+  TMixtureFluid& operator=(const TMixtureFluid&) = delete;
 
   double GasDensity(double temperature, double pressure) const override;
   double GasPressureFromDensity(double temperature, double density,
@@ -132,6 +142,12 @@ class TMixtureFluid final : public TPipeFluid {
                    double outletPressure) const override;
 
  private:
-  const TPPMixture& FMixture;
+  const TPPMixture& Asked() const {
+    ++FTimesAsked;
+    return FSource.Mixture();
+  }
+
+  const TNodeMixture& FSource;
   mutable TExpansion FExpansion;
+  mutable int FTimesAsked = 0;
 };

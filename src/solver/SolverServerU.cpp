@@ -1,6 +1,7 @@
 #include "solver/SolverServerU.h"
 
 #include <algorithm>
+#include <optional>
 #include <tuple>
 
 #include "foundation/PropertyIdsU.h"
@@ -95,6 +96,15 @@ class TNetworkSolve {
 
  private:
   using TPart = std::unique_ptr<TSolveRun>;
+  // The first trial that could tell why there is no solution, and what it has written.
+  struct TReason {
+    TReason(int trial, TPart part, const TSolveResult& result)
+        : Trial(trial), Part(std::move(part)), Result(result) {}
+    int Trial;
+    TPart Part;
+    TSolveResult Result;
+    TCDSRivuletFile Rows;
+  };
 
   TPart Read(const TNetworkOrder& order) {
     auto part =
@@ -104,25 +114,40 @@ class TNetworkSolve {
   }
 
   void Solve(TPart& part, const TSolveRun::TSupply& others) {
-    // The first trial that could tell why there is no solution
-    int telling = 0;
-    TNetworkOrder itsOrder;
+    // So many states of fluids may all searches ask for, which tells their time on any machine:
+    // some seconds where two agree on a reason, and else some more.
+    constexpr int64_t patience = 5'000'000, mostPatience = 30'000'000;
+    int64_t asked = 0;
+    std::optional<TReason> reason;
     for (int trial = 1;; ++trial) {
       const TSolveResult result = Run(*part, others, trial);
-      if (!telling && result.Error != ceNotConverged) {
-        telling = trial;
-        itsOrder = part->Order();
+      asked += part->StatesAsked();
+      // What the first search ends with and another one, too, is hardly ever wrong.
+      const bool isConfirmed = reason && reason->Trial == 1 &&
+                               result.Error == reason->Result.Error &&
+                               result.ElementId == reason->Result.ElementId;
+      const bool isLast = part->HasSolution() || trial == TSolveRun::MostTrials ||
+                          asked > (isConfirmed ? patience : mostPatience) ||
+                          !part->IsWorthAnotherTrial();
+      if (isLast && reason && !part->HasSolution() && !part->IsCancelled) {
+        CopyRows(reason->Rows, FNetwork.Data(), part->Order());
+        return Take(*reason->Part, reason->Result);
       }
-      const bool isSolved = part->HasSolution();
-      if (!isSolved && trial < TSolveRun::MostTrials && part->IsWorthAnotherTrial()) {
-        BeginAnew(part, FindNetworkOrder(FNetwork, part->Order(), trial + 1));
-        continue;
+      if (isLast) return Take(*part, result);
+      const TNetworkOrder next = FindNetworkOrder(FNetwork, part->Order(), trial + 1);
+      if (!reason && result.Error != ceNotConverged) {
+        reason.emplace(trial, std::move(part), result);
+        for (const std::vector<int>& ids : {next.Nodes, next.Pipes})
+          for (const int id : ids) reason->Rows.AppendElement(id);
+        CopyRows(FNetwork.Data(), reason->Rows, next);
       }
-      const bool hasLastWord = isSolved || !telling || telling == trial || part->IsCancelled;
-      if (hasLastWord) return Take(*part, result);
-      BeginAnew(part, itsOrder);
-      return Take(*part, Run(*part, others, telling));
+      BeginAnew(part, next);
     }
+  }
+
+  static void CopyRows(TCDSRivuletFile& from, TCDSRivuletFile& to, const TNetworkOrder& part) {
+    for (const std::vector<int>& ids : {part.Nodes, part.Pipes})
+      for (const int id : ids) TElementRow(to, id).CopyFrom(TElementRow(from, id), {});
   }
 
   TSolveResult Run(TSolveRun& part, const TSolveRun::TSupply& others, int trial) {

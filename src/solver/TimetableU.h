@@ -96,6 +96,11 @@ constexpr int CloseLaterIteration = 150;
 constexpr int WidenedToleranceIterations[] = {300, 450, 650, 750, 800, 850};
 constexpr double ToleranceGrowth = 5;  // each time
 
+// From FollowSwingsIteration on, a search that comes no nearer to its end in so many stretches of
+// so many iterations, one after the other, has none and ends.
+constexpr int StretchOfProgress = 50;
+constexpr int MostIdleStretches = 2;
+
 // --- So many iterations of one kind, whenever they begin
 
 // In a row, after which a compressor that has emptied its inlet stands still.

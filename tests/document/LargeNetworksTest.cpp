@@ -33,4 +33,17 @@ TEST_F(TLargeNetworks, AreSolvedInAnyOrder) {
   }
 }
 
+// The houses of a street that is cut off take no heat any more, and the boiler gives it all the
+// same. Users wait for the reason.
+TEST_F(TLargeNetworks, TellSoonWhereHeatFindsNoWay) {
+  TPlan plan = DistrictHeating(4, 6, true);
+  constexpr int returnOfStreet = 7;
+  plan.Pipes[returnOfStreet].Values.append({fmStatus, 0});
+  TDrawn drawn(plan, 1);
+  EXPECT_NE(drawn.Result(), crSolved);
+  const TMessageItem first = drawn.Document().Messages().Items().front();
+  EXPECT_NE(first.ElementId, 0) << drawn.Messages();
+  EXPECT_LE(IterationsOf(drawn.Document()), 1000);
+}
+
 }  // namespace

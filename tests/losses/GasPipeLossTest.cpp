@@ -110,6 +110,28 @@ TEST(GasPipeLoss, PassesWhatDoesNotChoke) {
   }
 }
 
+// Air that tells how often it was asked.
+struct TCountingGas : TIdealGasFluid {
+  double GasSpecificHeat(double t, double p) const override {
+    ++Count;
+    return TIdealGasFluid::GasSpecificHeat(t, p);
+  }
+  mutable int Count = 0;
+};
+
+TEST(GasPipeLoss, LooksForAFlowNotFarBeyondThePipe) {
+  // The heat that a short pipe gives off would make a gas dense again that went on for kilometres.
+  TCountingGas gas;
+  gas.BoilingPointAtAtmosphere = -120;
+  TPipeSurroundings around;
+  around.HeatLossModel = 2;
+  around.FixedHeatTransferred = -18;
+  TGasPipeInput pipe = PipeAt(gas, 0.1, 0.4, 600, 25);
+  pipe.Surroundings = &around;
+  EXPECT_GT(CalculateGasPipeFlow(pipe, gas, 0, pipe.MassFlow).MassFlow, 0);
+  EXPECT_LT(gas.Count, 1500);
+}
+
 TEST(GasPipeLoss, TellsTheFlowFromThePressuresAtBothEnds) {
   const TIdealGasFluid air;
   // Friction lengths up to Mach 0.2, 0.5 and 0.9

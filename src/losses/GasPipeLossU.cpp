@@ -264,9 +264,6 @@ TGasMarch::TState TGasMarch::March(double length, double pressure) {
     if (isEnd) return to;
     const double before = StagnationPressure(from);
     const double fall = before - StagnationPressure(to);
-    // What cools a gas that condenses may keep its pressure up, however far it goes.
-    if (to.Position > FPipe.Length && !(StagnationPressure(to) < FPipe.StagnationPressure))
-      return to;
     if (before - fall < pressure) {
       const double share = (before - pressure) / fall;
       FResult.HeatTransferred = heatBefore + share * (FResult.HeatTransferred - heatBefore);

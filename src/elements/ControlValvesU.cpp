@@ -329,9 +329,12 @@ double TVirtualPressureControlValve::VelocityPressureWhereHeld(double massFlow) 
   // On the way to the solution a gas may be as thin as a vacuum. Where its pressure is held it is
   // not, and flows no faster than sound.
   const double held = SetPressure();
-  const double present = isInlet ? StaticPressure() : OutStaticPressure();
+  const double present = isInlet ? Inlet().StagnationPressure : FExitStaticPressure;
   if (!(present > 0)) return 0;
-  return std::min(pressure * present / held, Gas().IsentropicExponent / 2 * held);
+  const double elasticity = Inlet().IsentropicExponent * held;
+  const double slow = std::min(pressure * present / held, elasticity / 2);
+  // As it grows denser when it comes to rest
+  return slow * (1 + slow / (2 * elasticity));
 }
 
 double TVirtualPressureControlValve::MissingThrottling(const TPoint& point) const {

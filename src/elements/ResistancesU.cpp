@@ -9,6 +9,7 @@
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "losses/GasPipeLossU.h"
+#include "losses/GasSpeedU.h"
 #include "network/ElementU.h"
 #include "platform/ErrorU.h"
 #include "solver/PhysicalPipeU.h"
@@ -221,10 +222,10 @@ double TVirtualConstantHeadLoss::OpenLoss(double massFlow) const {
 
 // --- Open ends
 
-// The density of a gas in motion over that at rest, by its flux² over density and pressure at rest.
-// The latter is p + ρv²/2, as everywhere; from the speed of sound on the density stays.
-static double MovingShare(double specificHeatRatio, double flux) {
-  const double k = ClampSpecificHeatRatio(specificHeatRatio);
+// The density of boiling fluids in motion over that at rest, by the flux² over density and pressure
+// at rest. The latter is p + ρv²/2, as in the pipes that bring them; from the speed of sound on the
+// density stays.
+static double MovingShare(double k, double flux) {
   const double sonic = 2 * k * (k + 1) / ((k + 2) * (k + 2));
   return (1 + std::sqrt(1 - 2 * std::min(flux, sonic) / k)) / 2;
 }
@@ -241,23 +242,38 @@ double TVirtualKnownResistanceBoundary::OpenLoss(double massFlow) const {
   input.MassFlow = massFlow;
   input.ExpandsFrom = 0;  // it does so outside
   const double loss = CalculateKLoss(input, FK).PressureLoss;
-  const double share = GasShare();
-  if (!(share > 0)) return loss;
-  // The heads are those of the gas as it arrives, thinner than at rest.
-  const double flux = massFlow / FCSA;
-  const double thinning = MovingShare(ExpansionExponent(),
-                                      flux * flux / (Inlet().Density * Inlet().StagnationPressure));
-  return loss + share * (loss / thinning - loss);
+  const double exponent = ClampSpecificHeatRatio(ExpansionExponent());
+  if (IsTwoPhase(Inlet().PhaseState)) {
+    const double flux = massFlow / FCSA;
+    const double thinning =
+        MovingShare(exponent, flux * flux / (Inlet().Density * Inlet().StagnationPressure));
+    return loss + GasShare() * (loss / thinning - loss);
+  }
+  // A gas gives up more of its pressure to get as fast as it leaves than if it stayed as dense.
+  constexpr double slow = 1e-6;  // of the pressure; what is slower hardly expands
+  const double flux = std::min(std::abs(massFlow), ChokedFlow()) / FCSA;
+  const double atRest = Inlet().StagnationPressure;
+  const double head = flux * flux / (2 * Inlet().Density);
+  if (!(IsGasPhase(Inlet().PhaseState) && head > slow * atRest)) return loss;
+  const double given = atRest - PressureAtFlux(atRest, Inlet().Density, flux, exponent);
+  return loss * given / head;
 }
 
-// With no more than its own head to lose, the gas is as fast as sound in the pipe already. A
-// narrower opening takes it from a pipe in which it is slow.
+// With no more than its own head to lose, the gas is as fast as sound in its pipe already. So that
+// the pipe can tell, the end chokes a little later, by more than the laws for the two differ.
 TVirtualSonicSizeChange::TSonicGas TVirtualKnownResistanceBoundary::SonicGas() const {
+  constexpr double later = 1.005;
   TSonicGas gas = TOpenEnd::SonicGas();
   if (FK > 1) return gas;
-  const double k = ClampSpecificHeatRatio(ExpansionExponent());
-  gas.Density = Inlet().Density * (k + 1) / (k + 2);
-  gas.Pressure = Inlet().StagnationPressure * 2 / (k + 2);
+  if (IsTwoPhase(Inlet().PhaseState)) {
+    // By p + ρv²/2, as above
+    const double k = ClampSpecificHeatRatio(ExpansionExponent());
+    gas.Density = Inlet().Density * (k + 1) / (k + 2);
+    gas.Pressure = Inlet().StagnationPressure * 2 / (k + 2);
+    return gas;
+  }
+  gas.Density *= later;
+  gas.Pressure *= later;
   return gas;
 }
 

@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "foundation/PhysicalConstantsU.h"
+#include "losses/GasSpeedU.h"
 #include "losses/PipeMathU.h"
 #include "platform/FloatGuardU.h"
 
@@ -129,7 +130,8 @@ class TGasMarch {
   // Takes a step to a smaller density. The length of it; 0 when the gas cannot expand so far.
   double Expand(const TState& from, double densityStep, double frictionFactor, TState& to) const;
   double StagnationPressure(const TState& state) const {
-    return state.Pressure + Square(FMassFlux) / (2 * state.Density);
+    return PressureAtRest(state.Pressure, state.Density, FMassFlux / state.Density,
+                          FPipe.IsentropicExponent);
   }
   double MeanSpecificHeat(double from, double to, double pressure) const;
   double TemperatureRise(double heat, const TState& from) const;
@@ -183,7 +185,8 @@ bool TGasMarch::Prepare() {
                                            .Temperature = FPipe.Temperature,
                                            .Density = FPipe.Density,
                                            .SpecificHeat = FSpecificHeat,
-                                           .SonicVelocity = FResult.SonicVelocity},
+                                           .SonicVelocity = FResult.SonicVelocity,
+                                           .Exponent = FPipe.IsentropicExponent},
                                           FMassFlux, FFluid);
   FStart = {.Pressure = entering.Pressure,
             .Temperature = entering.Temperature,
@@ -387,7 +390,7 @@ const TGasPipeResult& TGasMarch::Finish(const TState& end) {
   FResult.ExitVelocity = velocity;
   FResult.ExitStaticPressure = end.Pressure;
   FResult.ExitStaticTemperature = end.Temperature;
-  FResult.StagnationPressure = end.Pressure + end.Density * velocity * velocity / 2;
+  FResult.StagnationPressure = StagnationPressure(end);
   if (FFluid.Phase(end.Temperature, end.Pressure) == psSupercriticalLiquid) {
     FResult.PhaseState = psSupercriticalLiquid;
   } else if (FFluid.IsSuperCritical(end.Temperature, end.Pressure)) {
@@ -462,20 +465,15 @@ void TGasMarch::Record(const TState& state) {
 }  // namespace
 
 TMovingGas GatherSpeed(const TGasAtRest& rest, double massFlux, const TPipeFluid& fluid) {
-  constexpr int mostPasses = 50;
-  constexpr double precision = 1e-6;
-  TMovingGas gas{.Density = rest.Density};
-  for (int pass = 0; pass < mostPasses; ++pass) {
-    const double velocity = massFlux / gas.Density;
-    if (!(velocity <= rest.SonicVelocity)) return {};
-    gas.Pressure = rest.Pressure - gas.Density * velocity * velocity / 2;
-    gas.Temperature = rest.Temperature - velocity * velocity / (2 * rest.SpecificHeat);
-    if (!(gas.Pressure >= LeastGasPressure && gas.Temperature > AbsoluteZero)) return {};
-    const double previous = gas.Density;
-    gas.Density = fluid.GasDensity(gas.Temperature, gas.Pressure);
-    if (!(gas.Density > 0)) return {};
-    if (std::abs(gas.Density - previous) < precision * previous) break;
-  }
+  TMovingGas gas;
+  gas.Pressure = PressureAtFlux(rest.Pressure, rest.Density, massFlux, rest.Exponent);
+  const double velocity =
+      massFlux / (rest.Density * std::pow(gas.Pressure / rest.Pressure, 1 / rest.Exponent));
+  gas.Temperature = rest.Temperature - velocity * velocity / (2 * rest.SpecificHeat);
+  const bool isPossible = velocity <= rest.SonicVelocity && gas.Pressure >= LeastGasPressure &&
+                          gas.Temperature > AbsoluteZero;
+  if (!isPossible) return {};
+  gas.Density = fluid.GasDensity(gas.Temperature, gas.Pressure);
   return gas;
 }
 
@@ -557,7 +555,7 @@ double ClampSpecificHeatRatio(double specificHeatRatio) {
 
 TEndPowers GasFlowPowers(double inletMach, double outletMach, double specificHeatRatio) {
   // Fanno's flow: how the length that friction takes and the flow of given stagnation pressure
-  // change with the Mach number. The latter is that of p + ρv²/2.
+  // change with the Mach number.
   struct TEnd {
     double Length, Flow;
   };
@@ -565,8 +563,7 @@ TEndPowers GasFlowPowers(double inletMach, double outletMach, double specificHea
   const auto end = [k](double mach) -> TEnd {
     const double square = mach * mach;
     const double heated = (k - 1) / 2 * square;
-    return {.Length = (1 - square) / (square * (1 + heated)),
-            .Flow = 1 + heated / (1 + heated) - k * square / (1 + k * square / 2)};
+    return {.Length = (1 - square) / (square * (1 + heated)), .Flow = (1 - square) / (1 + heated)};
   };
   const TEnd in = end(inletMach);
   const TEnd out = end(std::min(outletMach, 1.0));

@@ -18,6 +18,7 @@ struct TGasAtRest {
   double Density = 0;
   double SpecificHeat = 0;
   double SonicVelocity = 0;
+  double Exponent = 1.4;  // isentropic
 };
 struct TMovingGas {
   double Pressure = 0;
@@ -42,6 +43,7 @@ struct TGasPipeInput {
   double Viscosity = 0;
   double SpecificHeat = 0;
   double ThermalConductivity = 0;
+  double IsentropicExponent = 1.4;
   // °C/Pa that it cools as it expands, on the mean over its way. 0 where it does not.
   double JouleThomsonCoefficient = 0;
 

@@ -25,12 +25,13 @@ struct TFluidState {
   double Enthalpy = 0;
   double ThermalConductivity = 0;
   double SonicVelocity = 0;
+  // By which a gas expands in nozzles; the ratio of its specific heats where it is ideal.
+  double IsentropicExponent = 0;
 };
 
 // What only gases have.
 struct TGasState {
   double SpecificHeatRatio = 0;
-  double IsentropicExponent = 0;  // by which it expands in nozzles; the ratio of an ideal gas
   double MolecularWeight = 0;
   double Compressibility = 0;
   double JouleThomsonCoefficient = 0;

@@ -172,7 +172,8 @@ double TResistancePipe::MovingDensity(const TFluidState& gas, double area) const
               .Temperature = gas.Temperature,
               .Density = gas.Density,
               .SpecificHeat = gas.SpecificHeat,
-              .SonicVelocity = fluid.GasSonicVelocity(gas.Temperature, gas.StagnationPressure)},
+              .SonicVelocity = fluid.GasSonicVelocity(gas.Temperature, gas.StagnationPressure),
+              .Exponent = ClampSpecificHeatRatio(gas.IsentropicExponent)},
              std::abs(FMassFlow) / area, fluid)
       .Density;
 }

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "losses/GasPipeLossU.h"
+#include "losses/GasSpeedU.h"
 #include "network/ElementU.h"
 #include "physprops/EnthalpyStateU.h"
 #include "solver/SolverMixtureU.h"
@@ -89,6 +91,13 @@ void WriteIdle(const TElementRow& element, const TEndProperties& to, const TIdle
 }
 
 }  // namespace
+
+double PressureOfSpeed(const TFluidState& fluid, double density, double velocity) {
+  if (!IsGasPhase(fluid.PhaseState)) return density * velocity * velocity / 2;
+  return fluid.StagnationPressure -
+         PressureInMotion(fluid.StagnationPressure, density, velocity,
+                          ClampSpecificHeatRatio(fluid.IsentropicExponent));
+}
 
 double TPassageEnd::StaticTemperature() const {
   const double heat = Fluid.SpecificHeat;

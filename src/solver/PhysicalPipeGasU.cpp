@@ -28,6 +28,7 @@ TGasPipeInput TPhysicalPipe::GasInput() const {
           .Viscosity = in.Viscosity,
           .SpecificHeat = in.SpecificHeat,
           .ThermalConductivity = in.ThermalConductivity,
+          .IsentropicExponent = ClampSpecificHeatRatio(in.IsentropicExponent),
           .JouleThomsonCoefficient = CoolingOnTheWay(),
           .Surroundings = FHeatLossModel != hlNone && FSpecial ? &FSpecial->Surroundings : nullptr};
 }

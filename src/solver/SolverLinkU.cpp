@@ -17,6 +17,7 @@
 #include "platform/FloatGuardU.h"
 #include "solver/BoundaryNodeU.h"
 #include "solver/NetworkWalksU.h"
+#include "solver/PassageResultsU.h"
 #include "solver/SolutionCheckU.h"
 #include "solver/SolverMixtureU.h"
 #include "solver/SolverNetworkU.h"
@@ -148,7 +149,7 @@ double TResistancePipe::GasShare() const {
 
 double TResistancePipe::ExpansionExponent() const {
   constexpr double ofSteam = 1.3;
-  return IsTwoPhase(Inlet().PhaseState) ? ofSteam : Gas().IsentropicExponent;
+  return IsTwoPhase(Inlet().PhaseState) ? ofSteam : Inlet().IsentropicExponent;
 }
 
 double TResistancePipe::OutletDensity() const {
@@ -174,13 +175,11 @@ double TResistancePipe::OutVelocity() const {
 }
 
 double TResistancePipe::VelocityPressure() const {
-  const double velocity = Velocity();
-  return InletDensity() * velocity * velocity / 2;
+  return PressureOfSpeed(Inlet(), InletDensity(), Velocity());
 }
 
 double TResistancePipe::OutVelocityPressure() const {
-  const double velocity = OutVelocity();
-  return OutletDensity() * velocity * velocity / 2;
+  return PressureOfSpeed(FOut, OutletDensity(), OutVelocity());
 }
 
 double TResistancePipe::ArrivingDensity() const {
@@ -638,7 +637,7 @@ void TResistancePipe::CopyLinkInletStateToOutlet() {
 
 double TResistancePipe::GetCriticalPressureDrop() const {
   if (!IsGasPhase(Inlet().PhaseState)) return 0;
-  const double k = ClampSpecificHeatRatio(Gas().IsentropicExponent);
+  const double k = ClampSpecificHeatRatio(Inlet().IsentropicExponent);
   const double ratio = FiniteOr(std::pow(2 / (k + 1), k / (k - 1)), 0.528);
   return Inlet().StagnationPressure * (1 - ratio);
 }

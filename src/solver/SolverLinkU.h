@@ -132,7 +132,7 @@ class TResistancePipe : public TSolverAbstractBase {
   double NominalShearRate() const;    // 1/s, that of a plug at least
   double LargestOutVelocity() const;  // that of sound, where a gas leaves
   double OutVelocity() const;
-  double VelocityPressure() const;
+  double VelocityPressure() const;  // that its fluid would have more at rest
   double OutVelocityPressure() const;
   // Of a gas where it moves through an area; a density of 0 is unknown.
   double MovingDensity(const TFluidState& gas, double area) const;

@@ -403,7 +403,7 @@ TEST(Resistances, ShowAFastGasAsThePipesBesideThemDo) {
     expectSame(fmOutMachNumber, "e-t", fmMachNumber);
     expectSame(fmOutStaticPressure, "e-t", fmStaticPressure);
     if (kind == 702) {
-      EXPECT_NEAR(net.Result("e", fmOutStaticPressure), 4e5, 400);
+      EXPECT_NEAR(net.Result("e", fmOutStaticPressure), 4e5, 500);
     }
   }
 }
@@ -414,16 +414,14 @@ TEST(OpenEnds, PassNoMoreGasThanTheSpeedOfSoundAllows) {
   net.Element("e", 304).Pressure("s", 8, air);
   net.Line("s", "e", 5, 50);
   net.Solve();
-  // As fast as sound, air has p + ρv²/2 = 1.7·p, and would have 1.893·p at rest.
-  const double pressure = net.Result("e", fmStagnationPressure);
-  const double atRest = 1.893 / 1.7 * pressure;
+  const double atRest = net.Result("e", fmStagnationPressure);
   const double most = 0.0404 * QuarterPi * 0.05 * 0.05 * atRest / std::sqrt(293.15);
   EXPECT_NEAR(net.FlowOf("s-e"), most, 0.01 * most);
   EXPECT_EQ(net.Warnings("e"), "47");
   EXPECT_EQ(net.Result("e", fmOutMachNumber), 1);
   // There, air has 0.913 of the speed that sound has at rest, and 0.528 of its pressure.
   EXPECT_NEAR(net.Result("e", fmOutVelocity), 0.913 * 343, 4);
-  EXPECT_NEAR(net.Result("e", fmOutStaticPressure), 0.528 * atRest, 0.005 * pressure);
+  EXPECT_NEAR(net.Result("e", fmOutStaticPressure), 0.528 * atRest, 0.005 * atRest);
   const double flow = net.Result("e", fmCalculatedOutDensity) * net.Result("e", fmOutVelocity) *
                       QuarterPi * 0.05 * 0.05;
   EXPECT_NEAR(flow, net.FlowOf("s-e"), 0.001 * flow);

@@ -363,18 +363,21 @@ TBackCalc::TOutcome TBackCalc::Run(TDocument& document, const TStudyHooks& hooks
 
   TOutcome outcome;
   TStudyRun run(document, hooks);
-  // How far the result is above the target; nothing ends the search.
+  struct {
+    double Input = 0;
+    QString Problem;
+  } failed;  // the last one
+  // How far the result is above the target; nothing where there is none.
   const auto excess = [&](double input) -> std::optional<double> {
+    if (run.IsStopped()) return {};
     const int number = int(outcome.Tried.size()) + 1;
     const TStudyCase one = run.Calculate({Input}, {input}, {Result}, number, 0);
     if (run.IsStopped()) return {};
     if (hooks.OnCase) hooks.OnCase(one);
     if (!one.Results[0]) {
-      outcome.End = TEnd::Failed;
-      outcome.Problem = !one.Problem.isEmpty()
-                            ? one.Problem
-                            : Text("_StudyNoResult", "The element does not have this result");
-      outcome.Best = {input, 0};
+      failed = {input, !one.Problem.isEmpty()
+                           ? one.Problem
+                           : Text("_StudyNoResult", "The element does not have this result")};
       return {};
     }
     const TXYData point{input, *one.Results[0]};
@@ -389,26 +392,41 @@ TBackCalc::TOutcome TBackCalc::Run(TDocument& document, const TStudyHooks& hooks
   const double close = 1e-5 * std::max(std::abs(Target), 1e-3);
 
   run.Run([&] {
-    const auto first = excess(Low);
-    if (!first) return;
-    const auto last = excess(High);
-    if (!last) return;
-    const bool isBetween = *first * *last <= 0;
-    double low = Low;
-    double high = High;
+    const auto atLow = excess(Low);
+    const auto atHigh = excess(High);
+    // A network that is asked for more than it can give has no result: what is wanted lies before
+    // that.
+    const double first = atLow ? *atLow : atHigh.value_or(0);
+    const bool hasBoth = atLow && atHigh;
+    double span = hasBoth ? std::abs(first - *atHigh) : 0;
+    double from = atLow ? Low : High;
+    double to = atLow ? High : Low;
+    const bool isBetween = hasBoth ? first * *atHigh <= 0 : atLow || atHigh;
+    bool hasFailed = !hasBoth;  // at the end of what is left
     // As fine as inputs are typed and the solver is exact.
     constexpr int most = 40;
     for (int i = 0; isBetween && i < most && std::abs(outcome.Best.Y - Target) > close; ++i) {
-      const double middle = std::midpoint(low, high);
+      const double middle = std::midpoint(from, to);
       const auto here = excess(middle);
-      if (!here) return;
-      (*here > 0) == (*first > 0) ? low = middle : high = middle;
+      if (here && (*here > 0) == (first > 0)) {
+        from = middle;
+        continue;
+      }
+      to = middle;
+      hasFailed = !here;
+      if (here && span == 0) span = std::abs(first - *here);
     }
-    const double span = std::abs(*first - *last);
+    if (run.IsStopped()) return;
     const double missed = std::abs(outcome.Best.Y - Target);
-    outcome.End = missed <= close || (isBetween && missed <= 1e-3 * span) ? TEnd::Found
-                  : isBetween                                             ? TEnd::Jumps
-                                                                          : TEnd::OutOfReach;
+    if (!outcome.Tried.empty() && (missed <= close || (isBetween && missed <= 1e-3 * span))) {
+      outcome.End = TEnd::Found;
+    } else if (hasFailed) {
+      outcome.End = TEnd::Failed;
+      outcome.Best = {failed.Input, 0};
+      outcome.Problem = failed.Problem;
+    } else {
+      outcome.End = isBetween ? TEnd::Jumps : TEnd::OutOfReach;
+    }
   });
   std::ranges::sort(outcome.Tried, {}, &TXYData::X);
   return outcome;

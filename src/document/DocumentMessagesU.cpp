@@ -120,7 +120,7 @@ TJson TDocumentMessages::ToJson(const QSet<int>& elementIds) const {
 QString MessageCaption(const TMessageItem& item) {
   const bool isNamed = item.Kind == mkCalculationError && IsElementInErrorText(item.Id);
   if (item.ElementId == 0 || isNamed) return item.Text;
-  return QStringLiteral("%1 [%2]").arg(item.Text).arg(item.ElementId);
+  return QStringLiteral("%1 [%2]").arg(item.Text, QString::number(item.ElementId));
 }
 
 QString NamedMessageCaption(const TMessageItem& item, TNetwork& network) {

@@ -4,7 +4,6 @@
 #include <QSet>
 #include <algorithm>
 #include <cmath>
-#include <functional>
 #include <map>
 
 #include "datastore/PaletteU.h"
@@ -132,6 +131,19 @@ void FollowInCharts(TNetwork& network, TNetworkClipboard& clipboard, const QVect
   }
 }
 
+// Nodes that were copied without some of their pipes.
+QVector<int> CutOffNodes(TNetwork& network, TNetworkClipboard& clipboard,
+                         const QVector<int>& pasted) {
+  QVector<int> nodes;
+  auto id = pasted.begin();
+  for (const TClientDataSet::TRow row : clipboard.Data().Rows()) {
+    const int pipes = TElementRow::AtRow(clipboard.Data(), row, false).Integer(fmConnections);
+    if (*id > 0 && network.Row(*id).Integer(fmConnections) < pipes) nodes.append(*id);
+    ++id;
+  }
+  return nodes;
+}
+
 // What the elements of a kind hold as long as they have no results.
 TPropertyValues NoResultsOf(int kind) {
   // These are there before the first calculation.
@@ -176,14 +188,11 @@ void Paste(TDocument& document, TNetworkClipboard& clipboard, QPoint at, TUndoOp
     ForgetResults(network, pasted);
     for (const int id : pasted) network.Row(id).SetText(fmComponentWarnings, {});
     FollowInCharts(network, clipboard, pasted);
-    const auto isOpenEnd = [&](int id) { return network.Row(id).Kind() == ekOpenPipe; };
-    QVector<int> cutOff = pasted;
-    cutOff.removeIf(isOpenEnd);
+    const QVector<int> cutOff = CutOffNodes(network, clipboard, pasted);
     FitNodesToPipes(network, pasted);
     const auto isSource = [&](int id) { return IsFluidSource(network.Row(id).Kind()); };
     if (std::ranges::any_of(pasted, isSource)) AddMissingRecords(network, clipboard.Data());
     // A branch without the pipe that it left joins the one that it is put on.
-    cutOff.removeIf(std::not_fn(isOpenEnd));
     for (const int end : cutOff)
       DropOpenEnd(network, end, network.Layout().GetElementBoundsById(end).Center(), splitsPipes,
                   pasted);

@@ -135,9 +135,8 @@ QString GetSelectionCaption(TNetwork& network) {
   if (selected.size() > 1) return Text("_ElementCount", "%1 elements").arg(selected.size());
   const TElementRow element = network.Row(selected[0].Id);
   const QString name = element.Text(fmUniqueName);
-  return QStringLiteral("%1 [%2]")
-      .arg(name.isEmpty() ? GetElementDescription(element, false) : name)
-      .arg(element.Id());
+  return QStringLiteral("%1 [%2]").arg(
+      name.isEmpty() ? GetElementDescription(element, false) : name, QString::number(element.Id()));
 }
 
 // --- The reader

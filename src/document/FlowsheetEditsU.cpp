@@ -41,7 +41,8 @@ struct TLoosePipe {
 };
 TLoosePipe LoosePipeOf(TNetwork& network, int openEnd) {
   const QVector<int> pipes = network.GetAttachedPipeNumbers(openEnd);
-  if (network.Row(openEnd).Kind() != ekOpenPipe || pipes.size() != 1) return {};
+  const int kind = network.Row(openEnd).Kind();
+  if ((kind != ekOpenPipe && kind != ekConnector) || pipes.size() != 1) return {};
   const TElementRow pipe = network.Row(pipes[0]);
   const int first = pipe.Integer(fmPipeNode1);
   return {pipes[0], first == openEnd ? pipe.Integer(fmPipeNode2) : first};
@@ -144,6 +145,14 @@ bool IsOpenEndRefused(TNetwork& network, int openEnd, QPoint point) {
          MetByNewNode(network, ekBend, point, openEnd, loose.Pipe).Class == TElementClass::Node;
 }
 
+bool OnlyLooksJoined(TNetwork& network, int node) {
+  if (ClassifyElementId(node) != TElementClass::Node) return false;
+  const TFlowsheetLayout& layout = network.Layout();
+  const int other = layout.GetNodeByPosition(layout.GetElementBoundsById(node).Center(), node);
+  return ClassifyElementId(other) == TElementClass::Node &&
+         !network.PipeConnectionExists(node, other);
+}
+
 bool CanDropOpenEnd(TNetwork& network, int openEnd, QPoint point) {
   return bool(DropTargetAt(network, openEnd, point));
 }
@@ -153,9 +162,10 @@ bool DropOpenEnd(TNetwork& network, int openEnd, QPoint point, bool splitPipe,
   const TDropTarget target = DropTargetAt(network, openEnd, point);
   if (!target || notOnto.contains(target.Node) || notOnto.contains(target.Pipe)) return false;
   const int pipe = LoosePipeOf(network, openEnd).Pipe;
+  const int kind = network.Row(openEnd).Kind() == ekConnector ? ekConnector : ekBend;
   const int node = target.Node != 0
                        ? target.Node
-                       : PlaceElementInPipe(network, target.Pipe, ekBend, point, splitPipe);
+                       : PlaceElementInPipe(network, target.Pipe, kind, point, splitPipe);
   if (node == 0 || !network.MovePipeEnd(pipe, openEnd, node)) return false;
   AdjustNodeKind(network, node, pipe);
   network.DeleteElement(openEnd);

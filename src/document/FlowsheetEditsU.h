@@ -23,10 +23,13 @@ TJoining JoinNodes(TNetwork& network, int from, int to, int pipeKind);
 // The same whatever the nodes have room for. The id of the pipe; 0 when there is one already.
 int AddPipeBetween(TNetwork& network, int from, int to, int pipeKind);
 
-// An open end of a pipe that was dragged onto a node or another pipe is joined to it. False, and
-// nothing changed, where that is not possible or one of the elements `notOnto` lies there.
+// An open end of a pipe that was dragged onto a node or another pipe is joined to it, as is a
+// connector with one pipe. False, and nothing changed, where that is not possible or one of the
+// elements `notOnto` lies there.
 bool CanDropOpenEnd(TNetwork& network, int openEnd, QPoint point);
 bool DropOpenEnd(TNetwork& network, int openEnd, QPoint point, bool splitPipe,
                  const QVector<int>& notOnto = {});
 // Whether a node lies there that has no place for its pipe: the end would only look joined to it.
 bool IsOpenEndRefused(TNetwork& network, int openEnd, QPoint point);
+// Whether a node lies on another one that no pipe joins to it, and so only looks joined.
+bool OnlyLooksJoined(TNetwork& network, int node);

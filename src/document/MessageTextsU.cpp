@@ -92,10 +92,12 @@ constexpr TNumberedText CalculationErrors[] = {
      "are unsure email your network to %2 for further advice."},
     {32, "Cannot mix incompatible fluids",
      "Rivulet cannot mix two or more fluids. An example of this is trying to mix a slurry with a "
-     "newtonian fluid that is not the carrier. Nor can a non-Newtonian liquid carry settling "
+     "newtonian fluid that is not the carrier. Settling solids and pulp need a liquid as carrier: "
+     "no method here is meant for dust in a gas. Nor can a non-Newtonian liquid carry settling "
      "solids: choose \"Newtonian/NN-NonSettling\" as its Fluid Type, or water as the carrier. How "
      "a mixture of such a liquid with others would flow is unknown: enter it as a fluid of its "
-     "own."},
+     "own. Steam that heats a slurry or pulp stock has to condense in it: take less steam or a "
+     "higher pressure where some would be left."},
     {41, "Cannot solve with upstream conditions",
      "Rivulet cannot uniquely solve this network with only known flow nodes upstream of a Safety "
      "Relief Valve or a Bursting Disc. Remodel using known pressures upstream."},

@@ -1,6 +1,7 @@
 #include "elements/BoostersU.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 #include "elements/EquipmentDataU.h"
 #include "foundation/UnitIdsU.h"
@@ -10,6 +11,7 @@
 #include "network/ElementU.h"
 #include "physprops/EnthalpyStateU.h"
 #include "platform/ErrorU.h"
+#include "solver/NetworkWalksU.h"
 #include "solver/OutletHeatU.h"
 #include "solver/SolverMixtureU.h"
 #include "solver/TimetableU.h"
@@ -219,13 +221,23 @@ double TVirtualAutoSizePressureGainCentrifugalPump::ChokedFlow() const {
   return 0;
 }
 
+bool TVirtualAutoSizePressureGainCentrifugalPump::MeetsPressure() const {
+  std::unordered_set<const TBaseNode*> known{FDemandNode};
+  std::vector<const TBaseNode*> reached{FDemandNode};
+  const auto isVessel = [](const TBaseNode* node) { return node->FKind == ekKnownPressure; };
+  WalkOn(
+      reached,
+      [&](const TResistancePipe& pipe, const TBaseNode& from) {
+        return &pipe != this && !isVessel(&from);
+      },
+      [&](const TBaseNode& node) { return known.insert(&node).second; });
+  return std::ranges::any_of(reached, isVessel);
+}
+
 TControllerLink::TRange TVirtualAutoSizePressureGainCentrifugalPump::Next(TRange range,
                                                                           const TPoint& point,
                                                                           bool isKept) const {
-  // Users who ask for more get it in no way, and their pressure has to fall until they choke, too.
-  constexpr double mostAsked = 1.05;  // of what comes
-  const double most = ChokedFlow();
-  const bool isChoked = isKept && most > 0 && point.Flow > 0 && point.Flow < mostAsked * most;
+  const bool isChoked = isKept && point.Flow > 0 && ChokedFlow() > 0 && MeetsPressure();
   if (range == TRange::Holding)
     return isChoked && point.Drop() > OpenLoss(point.Flow) ? range : TRange::Open;
   if (range == TRange::Open && isChoked &&

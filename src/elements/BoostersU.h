@@ -129,6 +129,9 @@ class TVirtualAutoSizePressureGainCentrifugalPump final : public TVirtualPressur
  private:
   // What a gas brings at most that chokes in the line before it, kg/s; 0 where none does.
   double ChokedFlow() const;
+  // Whether less gets out behind it as the pressure falls there. Users of known flows ask for
+  // theirs at any, until they choke, too.
+  bool MeetsPressure() const;
 
   double FConstantPressureGain = 0;
   int FConstantPressureGainUnit = 0;

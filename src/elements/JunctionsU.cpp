@@ -278,14 +278,15 @@ bool TTeeJunction::IsSettling() const {
   return FLossIterations > JunctionSettlingIterations && Context().CoupledJunctions >= MostCoupled;
 }
 
+// What stands in a closed leg came from here.
+double TTeeJunction::DensityIn(TLeg leg) const {
+  return (FLegs[leg]->FStatus == esClosed ? FState : FLegs[leg]->Inlet()).Density;
+}
+
 TTee TTeeJunction::TeeWith(const TLegValues& flows, const TPattern& pattern) const {
   const TLeg channel = pattern.Channel;
   const auto area = [&](TLeg of) { return FLegs[of]->FCSA; };
-  const auto volume = [&](TLeg of) {
-    // What stands in a closed leg came from here.
-    const TFluidState& fluid = FLegs[of]->FStatus == esClosed ? FState : FLegs[of]->Inlet();
-    return std::abs(flows[of]) / fluid.Density;
-  };
+  const auto volume = [&](TLeg of) { return std::abs(flows[of]) / DensityIn(of); };
   const auto velocityRatio = [&](TLeg of) {
     return volume(of) / area(of) / (volume(channel) / area(channel));
   };
@@ -353,7 +354,7 @@ TTeeJunction::TLegValues TTeeJunction::Coefficients(const TLegValues& flows,
       k = std::clamp(k, limits.Least, limits.Most);
     }
     coefficients[leg] = k;
-    const double legVolume = std::abs(flows[leg]) / FLegs[leg]->Inlet().Density;
+    const double legVolume = std::abs(flows[leg]) / DensityIn(leg);
     energy += k * legVolume;
     volume += legVolume;
   }
@@ -399,7 +400,7 @@ TTeeJunction::TLegValues TTeeJunction::Rises(const TLegValues& flows) const {
   double volume = 0;  // beside that of the whole flow
   for (int leg = Branch; leg < LegCount; ++leg) {
     rises[leg] = share * in[leg] + (1 - share) * out[leg];
-    const double legVolume = flows[leg] / FLegs[leg]->Inlet().Density;
+    const double legVolume = flows[leg] / DensityIn(TLeg(leg));
     energy += legVolume * rises[leg];
     if (leg != channel) volume += std::abs(legVolume);
   }

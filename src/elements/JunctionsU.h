@@ -69,6 +69,7 @@ class TTeeJunction final : public TBaseNode {
   };
 
   TLegValues Flows() const;  // kg/s towards the tee
+  double DensityIn(TLeg leg) const;
   TPattern PatternOf(const TLegValues& flows) const;
   // Takes constant coefficients of the whole flow, and of each leg's own if that does not help.
   void GiveUp();

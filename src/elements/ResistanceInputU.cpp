@@ -55,6 +55,7 @@ double MeanPipeSize(const TResistancePipe& link) {
 }
 
 double KOfPipeBefore(const TResistancePipe& link, double loss) {
+  if (link.PassesNothing()) return 0;
   const TResistancePipe* pipe = PipeAt(link, *link.FSupplyNode);
   const double velocity = pipe ? pipe->OutVelocity() : link.Velocity();
   const double head = link.Inlet().Density * velocity * velocity / 2;

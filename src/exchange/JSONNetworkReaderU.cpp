@@ -161,6 +161,7 @@ class TElementsReader {
     constexpr int steps = 12;  // of an isometric drawing; others have four
     if (const int rotation = JsonReadInt(json, "rotation"); 0 < rotation && rotation < steps)
       FNetwork.Row(id).SetInteger(fmndRotationIndex, rotation);
+    if (JsonReadBool(json, "canChange")) FNetwork.Row(id).SetValue(fmCanChange, true);
     FNodes.emplace_back(id, &json);
   }
 

@@ -168,6 +168,11 @@ class TElementWriter {
     }
     if (const int rotation = id > 0 ? element.Integer(fmndRotationIndex) : 0; rotation != 0)
       json["rotation"] = rotation;
+    // Bends and tees that the drawing made out of open ends change with their pipes; those that
+    // were placed do not.
+    if (ElementKind(element.Kind()).Equipment == TEquipment::JunctionFitting &&
+        element.Boolean(fmCanChange))
+      json["canChange"] = true;
     json["data"] = InputsOf(element);
     if (FOptions.AddResults && HasResults(element)) json["results"] = ResultsOf(element);
     return json;

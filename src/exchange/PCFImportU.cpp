@@ -256,8 +256,8 @@ void TellWhatWasAssumed(const TPCFImport& import, const TPCFBuilder& builder,
          {ListOf(builder.OtherBores(), import.Piping.UnitsBore)});
   std::map<QString, int> unknown;
   for (const TPCFNode& node : import.Piping.Nodes)
-    if (node.AddToNetwork && node.Ports.size() > 1 && !node.IsJoint() &&
-        import.Mappings.FindKind(node.PCFKind, node.SKEY, 0) == 0)
+    if (node.AddToNetwork && node.Ports.size() > 1 && !node.IsJoint() && node.Kind == ekConnector &&
+        import.Mappings.FindKind(node.PCFKind, node.SKEY, 0) != ekConnector)
       ++unknown[node.PCFKind];
   for (const auto& [part, count] : unknown)
     tell(Text("_PCFUnknownPart",

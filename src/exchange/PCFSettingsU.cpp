@@ -98,5 +98,10 @@ int TPCFMappings::MappedKind(const TPCFElement& element) const {
 
 void TPCFMappings::MapKinds(TPCFNetwork& network) const {
   for (TPCFPipe& pipe : network.Pipes) pipe.Kind = MappedKind(pipe);
-  for (TPCFNode& node : network.Nodes) node.Kind = MappedKind(node);
+  for (TPCFNode& node : network.Nodes) {
+    const int kind = MappedKind(node);
+    const auto& [needed, most] = ElementKind(kind).Pipes;
+    // A valve of three ways is none that two pipes join.
+    if (int(node.Ports.size()) <= std::max(needed, most)) node.Kind = kind;
+  }
 }

@@ -496,10 +496,11 @@ TRVInputRow ChangedRow(TRVInputRow row, const QString& unit, const TSheet::TCell
       return row;
     }
     case etUnitList: {
-      const int id = AppUnitServer().GetUnitId(text);
-      if (id < 0 || AppUnitServer().GetUnitGroup(id) != row.UnitGroupId())
-        throw TError("_ExcelNoUnit", "\"%1\" is no unit of %2", {text, row.Name});
-      row.Value = id;
+      // A unit is in more than one group: "bar g" is a pressure, and a pressure or head.
+      const TRVUnitGroup* group = AppUnitServer().FindUnitGroupById(row.UnitGroupId());
+      const TRVUnit* chosen = group ? group->FindUnitByName(text) : nullptr;
+      if (!chosen) throw TError("_ExcelNoUnit", "\"%1\" is no unit of %2", {text, row.Name});
+      row.Value = chosen->Id;
       return row;
     }
     default:

@@ -50,10 +50,19 @@ const TExpandedStates::TState& TExpandedStates::Known(int number) {
   return place->second;
 }
 
+// One fluid is found as fast where it does not boil, and near its critical point its phases become
+// alike too fast to tell them from states further away.
+bool TExpandedStates::IsSmooth(const TState& state) const {
+  constexpr double nearlyAlike = 0.15;  // the density of the gas, beside the liquid
+  return FFluid.IsMixture() || (HasBothPhases(state.Quality) &&
+                                state.Fluid.GasDensity < nearlyAlike * state.Fluid.LiquidDensity);
+}
+
 // None where it begins or ends to boil between these points.
 std::optional<TExpandedStates::TState> TExpandedStates::Interpolate(double place, int first) {
   const std::array<double, PointCount> shares = SharesOfPoints(place - first);
   const double quality = Known(first).Quality;
+  if (!IsSmooth(Known(first + PointCount - 1))) return {};
   TState state;
   for (int i = 0; i < PointCount; ++i) {
     const TState& known = Known(first + i);
@@ -66,7 +75,7 @@ std::optional<TExpandedStates::TState> TExpandedStates::Interpolate(double place
 }
 
 TExpandedStates::TState TExpandedStates::At(double pressure, double heat) {
-  if (heat != 0 || !FFluid.IsMixture()) return Find(pressure, heat);
+  if (heat != 0) return Find(pressure, heat);
   const double place = std::log(pressure) / PressureStep;
   const int below = int(std::floor(place));
   if (IsAlike(Known(below).Quality, Known(below + 1).Quality)) {
@@ -84,7 +93,7 @@ TExpandedStates::TState TExpandedStates::At(double pressure, double heat) {
 }
 
 double TExpandedStates::DensityAt(double pressure, double heat) {
-  if (heat == 0 && FFluid.IsMixture()) {
+  if (heat == 0) {
     const TState state = At(pressure);
     return CalculateHomogeneousDensity(state.Fluid, state.Quality);
   }

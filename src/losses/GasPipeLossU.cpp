@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 #include <optional>
+#include <utility>
 
 #include "foundation/PhysicalConstantsU.h"
 #include "losses/GasSpeedU.h"
@@ -284,9 +285,13 @@ double TGasMarch::MeanSpecificHeat(double from, double to, double pressure) cons
 
 // By a heat in J/kg.
 double TGasMarch::TemperatureRise(double heat, const TState& from) const {
+  constexpr double exact = 1e-9;
   double rise = heat / FSpecificHeat;
-  for (int pass = 0; pass < 5; ++pass)
-    rise = heat / MeanSpecificHeat(from.Temperature, from.Temperature + rise, from.Pressure);
+  for (int pass = 0; pass < 5; ++pass) {
+    const double last = std::exchange(
+        rise, heat / MeanSpecificHeat(from.Temperature, from.Temperature + rise, from.Pressure));
+    if (std::abs(rise - last) <= exact) break;
+  }
   return rise;
 }
 
@@ -491,7 +496,8 @@ TGasPipeResult CalculateGasPipeFlow(const TGasPipeInput& pipe, const TPipeFluid&
   double upper = 0.73 * std::sqrt(pipe.Density * pipe.StagnationPressure) * pipe.Area;
   // A gas that was cooled below absolute zero passes nothing, yet that is no choking.
   if (!(upper > 0) || !std::isfinite(upper) || !(pipe.Temperature > AbsoluteZero)) return {};
-  if (endPressure >= pipe.StagnationPressure) return {};
+  if (endPressure >= pipe.StagnationPressure || pipe.StagnationPressure <= LeastGasPressure)
+    return {};
 
   // The length that a flow gets through grows with 1/m².
   const double factor = FrictionFactor(pipe, pipe.Viscosity);

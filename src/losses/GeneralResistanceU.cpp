@@ -73,7 +73,9 @@ double TubeSideLoss(const TResistanceInput& link, const TTubeBundle& tubes, doub
   const double flux = tube.MassFlow / CircleArea(d);
   const double head = flux * flux / (2 * link.Density);
   const double headsPerPass = friction.ReynoldsNo < link.Limits.LaminarEnd ? 3.25 : 2;
-  return friction.PressureLoss + head * (extraHeads + tubes.PassCount * headsPerPass - 1.5);
+  const double loss =
+      friction.PressureLoss + head * (extraHeads + tubes.PassCount * headsPerPass - 1.5);
+  return std::copysign(loss, flow);
 }
 
 double ShellSideLoss(const TResistanceInput& link, const TShellSide& shell, double flow) {

@@ -121,11 +121,9 @@ TResistances CalculateBuriedResistances(const TSegment& segment, const TPipeSurr
     r.Layers += LayerResistance(*layer, outer, mean, diameter);
   }
   const double depth = pipe.BuriedDepth;
-  if (depth > 0 && diameter > 0) {
-    const double soil = Conductivity(pipe.SoilConductivity, mean, DefaultInsulationConductivity);
-    r.Outside =
-        depth > outer ? std::log(4 * depth / outer) * outer / 2 / soil : outer * 0.6931 / soil;
-  }
+  const double soil = Conductivity(pipe.SoilConductivity, mean, DefaultInsulationConductivity);
+  r.Outside =
+      depth > outer ? std::log(4 * depth / outer) * outer / 2 / soil : outer * 0.6931 / soil;
   return r;
 }
 
@@ -189,10 +187,8 @@ THeatResult MarchHeatTransfer(const THeatInput& input, const TPipeSurroundings& 
   segment.PipeLength = input.PipeLength > 0 ? input.PipeLength : input.Length;
   segment.Fluid = input.Fluid;
   segment.ReynoldsNo = ReynoldsNo(input, pipe, input.Fluid.Viscosity);
-  const bool isInsulated =
-      isBuried ? pipe.BuriedInsulation.Thickness > 0 : pipe.Insulation.Thickness > 0;
-  segment.SurfaceTemperature = isInsulated ? 0.15 * input.InletTemperature : input.InletTemperature;
-  if (!result.IsCooling && !isBuried) segment.SurfaceTemperature = 0.99 * ambient;
+  // Not as warm as the air, which would take up nothing then and count as no resistance.
+  segment.SurfaceTemperature = (input.InletTemperature + ambient) / 2;
 
   // A first estimate tells how finely to divide.
   const double difference = input.InletTemperature - ambient;

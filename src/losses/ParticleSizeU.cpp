@@ -38,52 +38,65 @@ struct TCurveFit {
   double Exponent = 1;
 };
 
-// Shifts the characteristic size in small steps until the distribution meets the check point.
-TCurveFit FitDistribution(std::span<const TSizePoint> points, const TSizePoint& check, double d63) {
-  TCurveFit fit{d63, 1};
-  for (int pass = 0; pass < 101; ++pass) {
-    double sum = 0;
-    int count = 0;
-    for (const TSizePoint& point : points) {
-      if (std::abs(point.Size - fit.D63) <= 0.01) continue;
-      sum += std::log(-std::log(1 - point.Fraction)) / std::log(point.Size / fit.D63);
-      ++count;
-    }
-    fit.Exponent = count > 0 ? sum / count : 0;
-    if (fit.Exponent == 0 || !std::isfinite(fit.Exponent)) fit.Exponent = 1;
-    const double size = SizeAt(check.Fraction, fit.D63, fit.Exponent);
-    if (size > check.Size + 0.005) {
-      fit.D63 -= 0.001;
-    } else if (size < check.Size - 0.005) {
-      fit.D63 += 0.001;
-    } else {
-      break;
-    }
+// By how much a distribution misses the sieves, and its slopes over the logarithms of the
+// characteristic size and of the exponent.
+struct TMisfit {
+  double Squares = 0;
+  double BySize = 0, ByExponent = 0;
+  double SizeSquares = 0, ExponentSquares = 0, Products = 0;
+};
+
+TMisfit MisfitOf(std::span<const TSizePoint> points, double logSize, double logExponent) {
+  TMisfit misfit;
+  const double exponent = std::exp(logExponent);
+  for (const TSizePoint& point : points) {
+    const double x = std::log(point.Size) - logSize;
+    const double power = std::exp(std::min(exponent * x, 50.0));
+    const double coarser = std::exp(-power);
+    const double missing = point.Fraction - (1 - coarser);
+    const double bySize = -exponent * power * coarser;
+    const double byExponent = -bySize * x;
+    misfit.Squares += missing * missing;
+    misfit.BySize += bySize * missing;
+    misfit.ByExponent += byExponent * missing;
+    misfit.SizeSquares += bySize * bySize;
+    misfit.ExponentSquares += byExponent * byExponent;
+    misfit.Products += bySize * byExponent;
   }
-  return fit;
+  return misfit;
 }
 
-// Through the sieves that hold back some of the solids and let some pass, by least squares. Solids
-// so fine that the coarser sieves say nothing are too fine for the steps above.
-TCurveFit FitFineSolids(std::span<const TSizePoint> points) {
-  double sumX = 0, sumY = 0, sumXX = 0, sumXY = 0;
-  int count = 0;
-  for (const TSizePoint& point : points) {
-    if (!(point.Fraction >= 0.01 && point.Fraction <= 0.99)) continue;
-    const double x = std::log(point.Size);
-    const double y = std::log(-std::log(1 - point.Fraction));
-    sumX += x;
-    sumY += y;
-    sumXX += x * x;
-    sumXY += x * y;
-    ++count;
+// By least squares of the shares that pass, after Levenberg and Marquardt. The exponents that each
+// sieve gives for itself would do only for some solids: near the characteristic size they are
+// anything, and where all or nothing passes they say little.
+TCurveFit FitDistribution(std::span<const TSizePoint> points, double d63) {
+  constexpr int maxPasses = 50;
+  constexpr double exact = 1e-6;  // as far as sieves tell
+  constexpr double stiffest = 1e8;
+  double logSize = std::log(d63);
+  double logExponent = std::log(2);
+  double damping = 0.01;
+  TMisfit now = MisfitOf(points, logSize, logExponent);
+  for (int pass = 0; pass < maxPasses && now.Squares > exact && damping < stiffest; ++pass) {
+    const double a = now.SizeSquares * (1 + damping) + 1e-9;
+    const double b = now.ExponentSquares * (1 + damping) + 1e-9;
+    const double c = now.Products;
+    const double nextSize = logSize + (b * now.BySize - c * now.ByExponent) / (a * b - c * c);
+    const double nextExponent =
+        logExponent + (a * now.ByExponent - c * now.BySize) / (a * b - c * c);
+    const double size = std::clamp(nextSize, std::log(0.002), std::log(5));
+    const double exponent = std::clamp(nextExponent, std::log(0.3), std::log(10));
+    const TMisfit next = MisfitOf(points, size, exponent);
+    if (next.Squares < now.Squares) {
+      logSize = size;
+      logExponent = exponent;
+      now = next;
+      damping /= 10;
+    } else {
+      damping *= 10;
+    }
   }
-  // All of it passes the finest sieve.
-  if (count == 0) return {points[0].Size / -std::log(0.01), 1};
-  const double exponent =
-      count > 1 ? (count * sumXY - sumX * sumY) / (count * sumXX - sumX * sumX) : 1;
-  if (!(exponent > 0.1)) return {std::exp((sumX - sumY) / count), 1};
-  return {std::exp((sumX - sumY / exponent) / count), exponent};
+  return {std::exp(logSize), std::exp(logExponent)};
 }
 
 void FillFractions(TSizeCurve& curve) {
@@ -179,22 +192,16 @@ TSizeFit FitRosinRammlerToSieveData(const TSieveAnalysis& sieves, TSizeCurve& cu
                                              {0.25, passing(sieves.M60)},
                                              {0.417, passing(sieves.M35)},
                                              {0.833, passing(sieves.M20)}}};
-  if (points[3].Fraction > 0.9) return FillCurve(FitFineSolids(points), curve);
   double d63 = 1.2 * points.back().Size;
-  for (size_t i = 0; i < points.size(); ++i) {
-    if (points[i].Fraction == 0.63) {
-      d63 = points[i].Size;
-      break;
-    }
-    if (i + 1 < points.size() && points[i].Fraction < 0.63 && 0.63 < points[i + 1].Fraction) {
-      const TSizePoint& a = points[i];
-      const TSizePoint& b = points[i + 1];
-      d63 = a.Size + (0.63 - a.Fraction) / (b.Fraction - a.Fraction) * (b.Size - a.Size);
-      break;
-    }
+  for (size_t i = 0; i + 1 < points.size(); ++i) {
+    const TSizePoint& a = points[i];
+    const TSizePoint& b = points[i + 1];
+    if (!(a.Fraction < 0.63 && 0.63 <= b.Fraction)) continue;
+    d63 = a.Size + (0.63 - a.Fraction) / (b.Fraction - a.Fraction) * (b.Size - a.Size);
+    break;
   }
-  const TSizePoint& check = points.back().Fraction > 0.9 ? points[3] : points.back();
-  return FillCurve(FitDistribution(points, check, d63), curve);
+  if (points[0].Fraction >= 0.63) d63 = points[0].Size;
+  return FillCurve(FitDistribution(points, d63), curve);
 }
 
 TSizeFractions SplitSizeFractions(const TSizeCurve& curve, double topSize, double d015) {

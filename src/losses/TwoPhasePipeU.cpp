@@ -552,16 +552,20 @@ std::optional<TChokedEnd> FindChokedEnd(const TTwoPhaseInput& pipe, const TPipeF
     high *= std::exp(exit.Excess);
     exit = at(high);
   } else {
-    // By halves; the states of a mixture take long to find, so mostly by secants of the logarithms
-    // there. Where one side stays, its excess counts half, or it would do so to the end.
+    // By secants of the logarithms, as the states take long to find. Where these do not help, as
+    // where it begins to boil, and at first, lest they lead to another speed of sound, by halves
+    // for a while. Where one side stays, its excess counts half, or it would do so to the end.
+    constexpr int mostSecants = 2, mostHalves = 5, firstHalves = 3;
     double ofLow = outside.Excess;
     double ofHigh = exit.Excess;
+    int secants = mostSecants + mostHalves - firstHalves;  // that did not halve what is left
     bool wasTooLow = false;
     for (int pass = 0; pass < mostPasses && !isNarrow(); ++pass) {
-      const bool isByHalves = !fluid.IsMixture() || pass % 3 == 2 || !std::isfinite(ofHigh);
+      const bool isByHalves = secants >= mostSecants || !std::isfinite(ofHigh);
       const double least = 0.1 * precision * high / (high - low);
       const double way = std::clamp(ofLow / (ofLow - ofHigh), least, 1 - least);
       const double pressure = isByHalves ? std::sqrt(low * high) : low * std::pow(high / low, way);
+      const double width = high - low;
       exit = at(pressure);
       if (!isByHalves && std::abs(exit.Excess) < precision) {
         high = pressure;
@@ -572,6 +576,8 @@ std::optional<TChokedEnd> FindChokedEnd(const TTwoPhaseInput& pipe, const TPipeF
       (isTooLow ? low : high) = pressure;
       (isTooLow ? ofLow : ofHigh) = exit.Excess;
       wasTooLow = isTooLow;
+      const bool isSlow = isByHalves || high - low > width / 2;
+      secants = isSlow && secants < mostSecants + mostHalves - 1 ? secants + 1 : 0;
     }
   }
   // Or one at which it leaves before it boils.

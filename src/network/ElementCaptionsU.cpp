@@ -83,7 +83,8 @@ QString GetElementDisplayName(const TElementRow& element) {
 }
 
 QString GetNameWithNumber(const TElementRow& element) {
-  return QStringLiteral("%1 [%2]").arg(GetElementDisplayName(element)).arg(element.Id());
+  return QStringLiteral("%1 [%2]").arg(GetElementDisplayName(element),
+                                       QString::number(element.Id()));
 }
 
 // Without a name the number is all that a column of elements needs.

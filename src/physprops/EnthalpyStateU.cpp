@@ -144,8 +144,8 @@ double MixtureDeparture(const TPPMixture& mixture, TShares shares, bool isLiquid
   double moles = 0, mass = 0, omega = 0;
   for (size_t i = 0; i < shares.size() && count < most; ++i) {
     const TPPFluid& f = *mixture.Items()[i].Fluid;
-    if (!(shares[i] > 0 && f.CriticalTemperature > 0 && f.CriticalPressure > 0 &&
-          f.MolecularWeight > 0))
+    if (IsOnlyLiquid(f) || !(shares[i] > 0 && f.CriticalTemperature > 0 && f.CriticalPressure > 0 &&
+                             f.MolecularWeight > 0))
       continue;
     const double ofMoles = shares[i] / f.MolecularWeight;
     const double volume = (0.2905 - 0.085 * f.AcentricFactor) * MolarGasConstant *
@@ -189,7 +189,10 @@ double GasOf(const TPPMixture& mixture, TShares shares, double TinC, double PinP
 }
 
 double LiquidOf(const TPPMixture& mixture, TShares shares, double TinC, double PinPa) {
-  const double towardsGas = GasShareOfLiquid(TinC, mixture.Constants().MeanCriticalTemperature);
+  const TMixtureConstants& constants = mixture.Constants();
+  // Oils and solutions have no critical point, whatever is dissolved in them.
+  const double towardsGas =
+      constants.HasPseudoCritical ? GasShareOfLiquid(TinC, constants.MeanCriticalTemperature) : 0;
   double own = 0, asGas = 0;
   for (size_t i = 0; i < shares.size(); ++i) {
     if (!(shares[i] > 0)) continue;
@@ -198,8 +201,10 @@ double LiquidOf(const TPPMixture& mixture, TShares shares, double TinC, double P
     // the heat of a gas from there on.
     const double T = HasBothPhases(fluid) ? TemperatureInLiquid(mixture, fluid, TinC) : TinC;
     const double warmed = T == TinC ? 0 : ThinGasEnthalpy(fluid, TinC) - ThinGasEnthalpy(fluid, T);
-    own += shares[i] * (LiquidEnthalpy(fluid, T, PinPa) + warmed);
-    if (towardsGas > 0) asGas += shares[i] * ThinGasEnthalpy(fluid, TinC);
+    const double ofLiquid = LiquidEnthalpy(fluid, T, PinPa) + warmed;
+    own += shares[i] * ofLiquid;
+    if (towardsGas > 0)
+      asGas += shares[i] * (IsOnlyLiquid(fluid) ? ofLiquid : ThinGasEnthalpy(fluid, TinC));
   }
   if (!(towardsGas > 0)) return own;
   asGas += MixtureDeparture(mixture, shares, true, TinC, PinPa);
@@ -336,6 +341,15 @@ double HeatToEvaporate(const TPPMixture& mixture, double TinC) {
             (GasEnthalpy(fluid, TinC, pressure) - LiquidEnthalpy(fluid, TinC, pressure));
   }
   return heat;
+}
+
+double HottestKnownGas(const TPPMixture& mixture) {
+  double hottest = std::numeric_limits<double>::infinity();
+  for (const TPPMixture::TItem& item : mixture.Items()) {
+    const double known = item.Fluid->IdealGasCpMaxTemperature;
+    if (item.MassFraction > 0 && known > 0) hottest = std::min(hottest, known - KelvinAtZeroC);
+  }
+  return hottest;
 }
 
 TEnthalpyState StateInPhase(const TPPMixture& mixture, const TEnthalpyState& near, double enthalpy,

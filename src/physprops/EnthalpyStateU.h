@@ -15,6 +15,10 @@ TEnthalpyState StateAt(const TPPMixture& mixture, double TinC, double PinPa);
 // J/kg of all that boils at a temperature; 0 for what does not.
 double HeatToEvaporate(const TPPMixture& mixture, double TinC);
 
+// °C up to which the data reach that tell the heat of a gas. Beyond them an enthalpy has a
+// temperature, too, but nobody knows how true it is.
+double HottestKnownGas(const TPPMixture& mixture);
+
 // J/kg. A liquid, a gas or both, as the phase state says; of a suspension or a paste the carrier.
 double EnthalpyOf(const TPPMixture& mixture, const TEnthalpyState& state, double PinPa);
 

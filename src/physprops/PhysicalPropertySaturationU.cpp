@@ -68,11 +68,17 @@ TPropertyValue TPhysicalProperty::VaporPressure(double TinC) const {
   });
 }
 
-TPropertyValue TPhysicalProperty::CavitationPressure(double TinC) const {
+TPropertyValue TPhysicalProperty::CavitationPressure(double TinC, bool isBesideGas) const {
   if (FMixture->Count() == 1) return VaporPressure(TinC);
-  return SumOfVaporPressures(*FMixture, TinC, [&](const TPPFluid& fluid) {
-    return ExtendedVaporPressure(fluid, TinC + KelvinAtZeroC);
+  double liquid = 1;
+  if (isBesideGas)
+    for (const TPPMixture::TItem& item : FMixture->Items())
+      if (HasNoVaporPressure(*item.Fluid, TinC)) liquid -= item.Fraction;
+  TPropertyValue sum = SumOfVaporPressures(*FMixture, TinC, [&](const TPPFluid& fluid) {
+    return isBesideGas ? 0 : ExtendedVaporPressure(fluid, TinC + KelvinAtZeroC);
   });
+  if (liquid > 0) sum.Value /= liquid;
+  return sum;
 }
 
 TPropertyValue TPhysicalProperty::GetPureFluidBoilingPoint(const TFluidConstants& fluid,

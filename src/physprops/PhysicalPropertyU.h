@@ -120,8 +120,8 @@ class TPhysicalProperty {
   // At which the first bubble forms, be it of a gas that was dissolved.
   TPropertyValue VaporPressure(double TinC) const;
   // At which a liquid boils in a pump or valve. The little gas that water dissolves leaves it
-  // sooner, and does no harm there.
-  TPropertyValue CavitationPressure(double TinC) const;
+  // sooner, and does no harm there. What is a gas beside the liquid has no part in it.
+  TPropertyValue CavitationPressure(double TinC, bool isBesideGas = false) const;
   TPropertyValue BPtInC(double PinPa) const;
   static TPropertyValue GetPureFluidBoilingPoint(const TFluidConstants& fluid, double PinPa);
   TPropertyValue VaporizationEnthalpy(double TinC) const;

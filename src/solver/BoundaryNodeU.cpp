@@ -90,9 +90,18 @@ void TBoundaryNode::Init(const TElementRow& element) {
     if (mayFeed && (enteredType == psSlurry || FFluid->Count() > 1))
       FDataEntryError = ceIncompatibleFluids;
   }
+  // Nor is a gas that carries them along a slurry.
+  if (mayFeed && IsSuspension(FState.PhaseState) && FFluid && !CanBeLiquid(*FFluid))
+    FDataEntryError = ceIncompatibleFluids;
   if (FFluid && FFluid->Mixture().IsGasOnlyPhase()) FState.PhaseState = psFixedGas;
   FOriginal.Fluid = nullptr;  // nothing to restore yet
   TakeEnteredState();
+}
+
+bool TBoundaryNode::CanBeLiquid(const TNodeMixture& fluid) const {
+  const double critical = fluid.Mixture().Constants().MeanCriticalTemperature;
+  return !fluid.Mixture().IsGasOnlyPhase() &&
+         !(critical > 0 && FState.Temperature + KelvinAtZeroC > critical);
 }
 
 void TBoundaryNode::TakeEnteredState() {
@@ -244,7 +253,8 @@ void TBoundaryNode::HoldAtBoilingPoint() {
   constexpr int mostTurns = 5;
   constexpr double first = 0.01, least = 1e-7;        // mass fractions of vapour
   constexpr double flattest = 0.05, largestStep = 2;  // of the logarithms
-  constexpr double settled = 0.05, exact = 1e-4;
+  constexpr double settled = 0.01, exact = 1e-4;
+  constexpr double nearlyAll = 0.9;
   if (FDecomposedKind != TDecomposedKind::dkKnownFlow || FFlowDirection != -1 || !OnlySupplies() ||
       !FFluid || FFluid->Count() > 1 || IsFixedPhaseState(FOriginal.PhaseState) ||
       !Context().CanConverge() || !(FState.StagnationPressure > 0))
@@ -265,6 +275,8 @@ void TBoundaryNode::HoldAtBoilingPoint() {
     feed.Excess = excess;
     feed.LastQuality = feed.Quality;
     feed.Quality *= std::exp(std::clamp(-excess / feed.Slope, -largestStep, largestStep));
+    if (feed.Quality > 1 && feed.LastQuality < nearlyAll)
+      feed.Quality = std::sqrt(feed.LastQuality);
   }
   if (feed.Quality < least || feed.Quality > 1) {
     // It is a liquid or a gas after all.
@@ -385,14 +397,27 @@ void TBoundaryNode::SetChoked(double pressure) {
   FState.StagnationPressure = pressure;
 }
 
+double TBoundaryNode::MeanVelocityPressure() const {
+  double flow = 0;
+  double sum = 0;
+  for (const TResistancePipe* pipe : FAttachedPipes) {
+    const double share = std::abs(pipe->FMassFlow);
+    flow += share;
+    sum += share *
+           (pipe->FSupplyNode == this ? pipe->VelocityPressure() : pipe->OutVelocityPressure());
+  }
+  return flow > 0 ? sum / flow : 0;
+}
+
 // The more velocity pressure there is, the less flows. In a short pipe it would go up and down ever
 // further, so the last two steps tell where it comes to rest.
-void TBoundaryNode::FollowVelocity(const TResistancePipe& pipe) {
+void TBoundaryNode::FollowVelocity() {
   constexpr double steepest = -1e3;
   constexpr double least = 1e-9;   // of the pressure, to tell a slope by
   constexpr double largest = 0.9;  // of the way to what would turn the flow
+  const TResistancePipe& pipe = MainPipe();
   const bool isSupply = pipe.FSupplyNode == this;
-  const double found = isSupply ? pipe.VelocityPressure() : pipe.OutVelocityPressure();
+  const double found = MeanVelocityPressure();
   const double taken = FState.StagnationPressure - FOriginal.Pressure;
   const double step = taken - FVelocityStep.Taken;
   double slope = FVelocityStep.Slope;
@@ -445,8 +470,9 @@ bool TBoundaryNode::HasImpossiblePressure() const {
 bool TBoundaryNode::FeedsAtBoilingPoint() const {
   constexpr double rounding = 1;  // K
   const int phase = FState.PhaseState;
-  const bool isEntered =
-      phase != psLiquid && phase != psGas && !(phase == psTwoPhasePure && FState.Quality == 0);
+  const bool isHeld = FSaturatedFeed.Quality > 0;
+  const bool isEntered = !isHeld && phase != psLiquid && phase != psGas &&
+                         !(phase == psTwoPhasePure && FState.Quality == 0);
   if (!FFluid || !(FMassFlow < 0) || isEntered) return false;
   if (FFluid->Mixture().Constants().IsAboveCriticalPressure(FState.StagnationPressure))
     return false;
@@ -479,7 +505,7 @@ void TBoundaryNode::AssignResults(const TElementRow& element) {
   if (FDecomposedKind == TDecomposedKind::dkCirculator) return;
   if (FeedsAtBoilingPoint()) AddWarning(swSourceAtBoilingPoint);
   TBaseNode::AssignResults(element);
-  const TResistancePipe* pipe = FAttachedPipes.empty() ? nullptr : FAttachedPipes[0];
+  const TResistancePipe* pipe = FAttachedPipes.empty() ? nullptr : &MainPipe();
   int direction = -1;
   double staticPressure = FState.StagnationPressure;
   if (pipe && pipe->IsPhysicalPipe()) {
@@ -489,10 +515,8 @@ void TBoundaryNode::AssignResults(const TElementRow& element) {
     if (IsTwoPhase(phase)) quality = isSupply ? pipe->Inlet().Quality : pipe->FOut.Quality;
     element.SetFloat(fmCalculatedQuality, quality);
     direction = isSupply ? -1 : 1;
-    staticPressure =
-        isSupply ? pipe->StaticPressure() : FState.StagnationPressure - pipe->OutVelocityPressure();
-    if (FOriginalKind == ekAccumulator || (!isSupply && pipe->ExpandsOutside()))
-      staticPressure = FState.StagnationPressure;
+    if (FOriginalKind != ekAccumulator && (isSupply || !pipe->ExpandsOutside()))
+      staticPressure -= MeanVelocityPressure();
     element.SetFloat(fmStaticPressure, staticPressure);
   }
   element.SetInteger(fmCalculatedFlowDirection, direction);

@@ -59,8 +59,8 @@ class TBoundaryNode : public TBaseNode {
   // Steam may choke as long as his whole flow keeps it hot, and be a liquid without it. One who was
   // released again and again keeps the pressure, which leaves him less.
   bool MayBeReleased() const;
-  // Where a static pressure was entered, that of the velocity in the pipe comes on top.
-  void FollowVelocity(const TResistancePipe& pipe);
+  // Where a static pressure was entered, that of the velocity in the pipes comes on top.
+  void FollowVelocity();
   // One who waits takes nothing until there is a way to him.
   void Wait(bool isWaiting);
   bool IsWaiting() const { return FIsWaiting; }
@@ -92,6 +92,7 @@ class TBoundaryNode : public TBaseNode {
   struct TVelocityStep {
     double Taken = 0, Found = 0, Slope = 0;
   } FVelocityStep;
+  double MeanVelocityPressure() const;  // of all that flows there
   void AssignLargestSizes(const TElementRow& element) const;
   // What is to enter may need less pressure than it boils at as a liquid, and more as a vapour.
   // Then it is both, and as much of it boils as keeps it at its boiling point.
@@ -105,6 +106,7 @@ class TBoundaryNode : public TBaseNode {
     double Slope = 1;  // of the excess with the logarithm of the quality
   } FSaturatedFeed;
   void ReadPhase(const TElementRow& element);
+  bool CanBeLiquid(const TNodeMixture& fluid) const;
   void ReadFluid(const TElementRow& element);
   void ReadKnownFlow(const TElementRow& element);
   void ReadKnownPressure(const TElementRow& element);

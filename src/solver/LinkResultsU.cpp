@@ -157,6 +157,8 @@ void TResistancePipe::WarnOfPhases(const TPassage& passage) {
   if (hasBoiled && !IsSupercriticalPhase(in.PhaseState) &&
       (IsPhysicalPipe() || FHeatLossModel != hlNone))
     AddWarning(swPhaseChange);
+  if (FHeatLossModel != hlNone && IsHotterThanKnown(FOut, *FSupplyNode->FFluid))
+    AddWarning(swPropertyAboveMaxTemperature);
   if (IsSuspension(in.PhaseState) && FHeatLossModel == hlFixedHeat) {
     const TCarrierRange range = CarrierRangeOf(HeatedFlow());
     if (FOut.Temperature >= range.Boiling) AddWarning(swPhaseChange);

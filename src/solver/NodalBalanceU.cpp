@@ -29,9 +29,6 @@ struct TInflow {
   double MinTemperature = 1e300;
   double MaxTemperature = -1e300;
 
-  void Add(const TResistancePipe& pipe, double specificHeat) {
-    Add(std::abs(pipe.FMassFlow), pipe.FOut.Temperature, specificHeat);
-  }
   void Add(double flow, double temperature, double specificHeat) {
     MassFlow += flow;
     HeatCapacity += flow * specificHeat;
@@ -113,16 +110,32 @@ const TPPFluid* FirstFluid(const TBaseNode& node) {
   return node.FFluid ? node.FFluid->Mixture().GetItem(0).Fluid : nullptr;
 }
 
+// Steam that heats stock or slurry condenses in it: it brings the heat of a far hotter liquid. This
+// is right where the carrier gets as warm as the temperature given.
+struct TCondensingInflow {
+  double SpecificHeat;
+  double Temperature;
+};
+TCondensingInflow CondenseInto(const TPPMixture& carrier, double TinC, double PinPa,
+                               const TEnthalpyState& steam) {
+  const auto enthalpyOfLiquid = [&](double temperature) {
+    return EnthalpyOf(carrier, {temperature, 0, psLiquid}, PinPa);
+  };
+  const double cold = enthalpyOfLiquid(TinC);
+  const double specificHeat = enthalpyOfLiquid(TinC + 1) - cold;
+  return {specificHeat, TinC + (EnthalpyOf(carrier, steam, PinPa) - cold) / specificHeat};
+}
+
 double Mix(double carrier, double solids, double solidShare) {
   return (1 - solidShare) * carrier + solidShare * solids;
 }
 
 // The external fluid is that of a boundary; null where there is none.
 bool HaveSameCarrier(TInPipes inPipes, const TNodeMixture* external) {
-  const TPPFluid* first = FirstFluid(*inPipes[0]->FSupplyNode);
-  return (!external || external->Mixture().GetItem(0).Fluid == first) &&
-         std::all_of(inPipes.begin(), inPipes.end(), [&](const TResistancePipe* pipe) {
-           return FirstFluid(*pipe->FSupplyNode) == first;
+  const TBaseNode& first = *inPipes[0]->FSupplyNode;
+  return first.FFluid && (!external || external->IsSameAs(*first.FFluid)) &&
+         std::ranges::all_of(inPipes, [&](const TResistancePipe* pipe) {
+           return pipe->FSupplyNode->HasFluidOf(first);
          });
 }
 
@@ -362,10 +375,11 @@ void TBaseNode::MixNonNewtonianInflows(TInPipes inPipes, int& criticalError) {
     return;
   }
   TInflow inflow;
-  for (const TResistancePipe* pipe : inPipes) inflow.Add(*pipe, MeanSpecificHeat(*pipe));
+  for (const TResistancePipe* pipe : inPipes)
+    inflow.Add(std::abs(pipe->FMassFlow), pipe->FOut.Temperature, MeanSpecificHeat(*pipe));
   if (external) inflow.Add(external->MassFlow, external->Temperature, external->SpecificHeat);
   if (!(inflow.MassFlow > 0)) return;
-  FFluidChanged = FFluid && FFluid->Count() > 1;
+  FFluidChanged = !HasFluidOf(*inPipes[0]->FSupplyNode);
   FFluid = inPipes[0]->FSupplyNode->FFluid;
   FState.PhaseState = psNonNewtonian;
   FState.Temperature = inflow.Temperature(inPipes[0]->FOut.Temperature);
@@ -395,23 +409,37 @@ void TBaseNode::MixSolidsInflows(TInPipes inPipes, int phase, int& criticalError
     for (const QString& name : solid.Name.split(separator))
       if (!names.contains(name)) names += name;
   };
+  const TNodeMixture& carrier = *inPipes[0]->FSupplyNode->FFluid;
+  const double pressure = ArrivalPressure(psLiquid);
+  bool isSteamHeated = false;
+  const auto addFlow = [&](double massFlow, const TEnthalpyState& state, double specificHeat) {
+    if (!IsGasPhase(state.PhaseState) && !IsTwoPhase(state.PhaseState))
+      return inflow.Add(massFlow, state.Temperature, specificHeat);
+    const TCondensingInflow steam =
+        CondenseInto(carrier.Mixture(), FState.Temperature, pressure, state);
+    inflow.Add(massFlow, steam.Temperature, steam.SpecificHeat);
+    isSteamHeated = true;
+  };
   for (const TResistancePipe* pipe : inPipes) {
     const TBaseNode& source = *pipe->FSupplyNode;
-    inflow.Add(*pipe, MeanSpecificHeat(*pipe));
+    const TFluidState& out = pipe->FOut;
+    addFlow(std::abs(pipe->FMassFlow), {out.Temperature, VaporShare(out), out.PhaseState},
+            MeanSpecificHeat(*pipe));
     if (source.FState.PhaseState == phase && source.FSolid)
       addSolids(*source.FSolid, source.FPhases.HeavySpecificHeat,
                 std::min(source.SolidCw(), 1.0) * std::abs(pipe->FMassFlow));
   }
   if (external) {
-    inflow.Add(external->MassFlow, external->Temperature, external->SpecificHeat);
+    addFlow(external->MassFlow, {external->Temperature, external->Quality, external->PhaseState},
+            external->SpecificHeat);
     if (external->Solid)
       addSolids(*external->Solid, external->SolidSpecificHeat,
                 external->SolidCw * external->MassFlow);
   }
   if (!(inflow.MassFlow > 0) || parts.empty()) return;
 
-  FFluidChanged = FFluid && FFluid->Count() > 1;
-  FFluid = inPipes[0]->FSupplyNode->FFluid;
+  FFluidChanged = !HasFluidOf(*inPipes[0]->FSupplyNode);
+  FFluid = &carrier;
   TSolidState& mixed = Solid();
   mixed.Particles = BlendSolids(parts);
   names.sort();
@@ -425,6 +453,12 @@ void TBaseNode::MixSolidsInflows(TInPipes inPipes, int phase, int& criticalError
   if (solids > 0) FPhases.HeavySpecificHeat = heat / solids;
   FState.PhaseState = phase;
   FState.Temperature = inflow.Temperature(inPipes[0]->FOut.Temperature);
+  if (!isSteamHeated) return;
+  const double boiling = carrier.PP().BPtInC(pressure).Value;
+  if (FState.Temperature <= boiling) return;
+  // Steam would be left, and nobody knows how that flows on with solids.
+  FState.Temperature = boiling;
+  criticalError = ceIncompatibleFluids;
 }
 
 void TBaseNode::SeparateTwoPhaseMixture(const TBaseNode& pot, int phaseState) {

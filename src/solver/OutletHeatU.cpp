@@ -80,7 +80,10 @@ double HeatThroughBoiling(const THeatedFlow& flow, double change) {
   const double steam = isWet && isHeated ? (in.Quality - ofWater) / (ofSteam - ofWater) : 0;
   const double few = flow.IsExchanger ? 1 : 10;  // K
   const double share = std::clamp(std::max(beyond / few - 1, steam), 0.0, 1.0);
-  return part + share * (whole - part);
+  const double heat = part + share * (whole - part);
+  if (!isWet || isHeated || boiling >= in.Temperature) return heat;
+  // With a trace of vapour in it, hot water that boils on its way gives off as much as without.
+  return std::lerp(in.SpecificHeat * change, heat, std::min(in.Quality / ofWater, 1.0));
 }
 
 }  // namespace
@@ -102,6 +105,10 @@ TCarrierRange CarrierRangeOf(const THeatedFlow& flow) {
   if (boiling.Status == ppOk) range.Boiling = std::max(boiling.Value, inlet);
   if (freezing.Status == ppOk) range.Freezing = std::min(freezing.Value, inlet);
   return range;
+}
+
+bool IsHotterThanKnown(const TFluidState& fluid, const TNodeMixture& mixture) {
+  return IsGasPhase(fluid.PhaseState) && fluid.Temperature > HottestKnownGas(mixture.Mixture());
 }
 
 double CompressionWork(const TNodeMixture& mixture, const TFluidState& inlet,
@@ -174,17 +181,22 @@ double ApplyHeat(const THeatedFlow& flow, double heat) {
   return heat;
 }
 
-double ApplyAdiabaticExpansion(const THeatedFlow& flow, const TAdiabaticEnds& ends) {
+double ApplyAdiabaticExpansion(const THeatedFlow& flow, const TAdiabaticEnds& given) {
   const TFluidState& in = flow.Inlet;
   TFluidState& out = flow.Outlet;
   double work = 0;  // J/kg
+  // The first flows may be so fast that no pressure would be left.
+  const bool areTooFast = !(given.InletStaticPressure > 0 && given.OutletStaticPressure > 0);
+  const TAdiabaticEnds ends = areTooFast
+                                  ? TAdiabaticEnds{.InletStaticPressure = in.StagnationPressure,
+                                                   .OutletStaticPressure = out.StagnationPressure}
+                                  : given;
   if (IsTwoPhase(in.PhaseState) && out.StagnationPressure > in.StagnationPressure) {
     // Its droplets boil as the gas around them gets warm.
     work = CompressionWork(flow.Mixture, in, out.StagnationPressure);
   } else if ((IsGasPhase(in.PhaseState) || IsSupercriticalPhase(in.PhaseState)) &&
-             flow.MassFlow > 0) {
-    if (!(in.SpecificHeat > 0 && ends.InletStaticPressure > 0 && ends.OutletStaticPressure > 0))
-      return 0;
+             flow.MassFlow > 0 && in.SpecificHeat > 0 && ends.InletStaticPressure > 0 &&
+             ends.OutletStaticPressure > 0) {
     const auto energyOf = [](double velocity) { return velocity * velocity / 2; };
     const TIsentropicChange change = flow.Mixture.PP().CompressedTo(
         ends.OutletStaticPressure, in.PhaseState,

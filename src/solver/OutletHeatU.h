@@ -32,6 +32,9 @@ struct TCarrierRange {
 };
 TCarrierRange CarrierRangeOf(const THeatedFlow& flow);
 
+// Whether a gas, or what has boiled dry, is hotter than its data reach.
+bool IsHotterThanKnown(const TFluidState& fluid, const TNodeMixture& mixture);
+
 // J/kg that it takes to compress a gas, dry or wet, without losses.
 double CompressionWork(const TNodeMixture& mixture, const TFluidState& inlet,
                        double outletPressure);

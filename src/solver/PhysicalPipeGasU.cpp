@@ -50,7 +50,9 @@ double TPhysicalPipe::CoolingOnTheWay() const {
 bool TPhysicalPipe::IsCondensedGas() const {
   constexpr double ofLiquids = 0.1;  // up to which they are compressible; no gas falls below 0.2
   const double compressibility = Gas().Compressibility;
-  return Inlet().PhaseState == psFixedGas && compressibility > 0 && compressibility < ofLiquids;
+  const int phase = Inlet().PhaseState;
+  return (phase == psFixedGas || phase == psGas) && compressibility > 0 &&
+         compressibility < ofLiquids;
 }
 
 double TPhysicalPipe::GetGasPressureLoss() {

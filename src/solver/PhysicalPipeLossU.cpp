@@ -177,6 +177,7 @@ double TPhysicalPipe::DiameterFor(double gradient) const {
 // What stands still loses nothing and does not choke; nobody would look at it again.
 void TPhysicalPipe::Rest() {
   FPressureLoss = FSonicFlow = FLimitedFlow = 0;
+  FTwoPhaseDensity = 0;  // it holds what is at its ends
   FEndInfluence = 1;
   if (FSpecial) FSpecial->Phases.IsChoked = false;
   for (TBaseNode* end : {FSupplyNode, FDemandNode}) {

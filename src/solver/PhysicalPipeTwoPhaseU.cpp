@@ -76,7 +76,7 @@ void TPhysicalPipe::BoilOnTheWay() {
   SetPipeOrientation();
   TTwoPhaseInput pipe = TwoPhaseInput();
   pipe.EndPressure = end;
-  const std::optional<TChokedEnd> choked = ChokeAtEnd(pipe, boiling);
+  const std::optional<TChokedEnd> choked = ChokeAtEnd(pipe);
   if (choked && choked->Pressure >= boiling) return BoilWhereItLeaves(*choked);
   if (!isHeated && end >= boiling) return;
   pipe.StagnationPressure = std::clamp(boiling, end, std::max(inlet, end));
@@ -223,7 +223,7 @@ void TPhysicalPipe::LoseOutside(const TChokedEnd& end, TPipeLossResult& result) 
   FEndShares.Outlet = std::max(share * FEndShares.Outlet, nextToNone);
 }
 
-std::optional<TChokedEnd> TPhysicalPipe::ChokeAtEnd(TTwoPhaseInput& pipe, double boiling) {
+std::optional<TChokedEnd> TPhysicalPipe::ChokeAtEnd(TTwoPhaseInput& pipe) {
   const TPPMixture& mixture = FSupplyNode->FFluid->Mixture();
   const bool mayCondense = std::ranges::all_of(mixture.Items(), [&](const auto& item) {
     return item.Fluid->CriticalTemperature > pipe.Temperature + KelvinAtZeroC;
@@ -250,6 +250,7 @@ std::optional<TChokedEnd> TPhysicalPipe::ChokeAtEnd(TTwoPhaseInput& pipe, double
                     .IsLiquid = choked->IsLiquid};
   // With enough pressure it leaves as a liquid, and just below that it needs no more.
   if (IsLiquidPhase(pipe.PhaseState) && pipe.Heat <= 0) {
+    const double boiling = BoilingPressure();
     const double head = Square(pipe.MassFlow / pipe.Area) / (2 * pipe.Density);
     const double ofLiquid = std::max(end, boiling + head);
     if (ofLiquid < joined.Pressure)
@@ -271,7 +272,7 @@ double TPhysicalPipe::GetTwoPhasePressureLoss() {
   SetPipeOrientation();
   const TMixtureFluid fluid(*FSupplyNode->FFluid);
   TTwoPhaseInput pipe = TwoPhaseInput();
-  const std::optional<TChokedEnd> choked = ChokeAtEnd(pipe, Inlet().VaporPressure);
+  const std::optional<TChokedEnd> choked = ChokeAtEnd(pipe);
   TTwoPhaseLossResult result =
       CalculateTwoPhasePressureLoss(pipe, fluid, Context().IsFinal ? &special.Profile : nullptr);
   result.ForceGasOutlet = true;  // where it is one

@@ -119,9 +119,8 @@ class TPhysicalPipe final : public TResistancePipe {
   void TakeEndShares(double loss, double ofInlet, double ofOutlet);
   double GetGasPressureLoss();
   double CoolingOnTheWay() const;
-  // Raises the end pressure of a boiling flow to that at which it is as fast as sound. A liquid
-  // that enters the pipe begins to boil at a pressure of its own.
-  std::optional<TChokedEnd> ChokeAtEnd(TTwoPhaseInput& pipe, double boiling);
+  // Raises the end pressure of a boiling flow to that at which it is as fast as sound.
+  std::optional<TChokedEnd> ChokeAtEnd(TTwoPhaseInput& pipe);
   void LoseOutside(const TChokedEnd& end, TPipeLossResult& result);
   double Conductance() const;
   // What leaves the pipe with such a pressure behind it. The weight is that of the column of gas

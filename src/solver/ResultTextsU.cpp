@@ -1,6 +1,7 @@
 #include "solver/ResultTextsU.h"
 
 #include <QStringList>
+#include <algorithm>
 #include <cmath>
 #include <vector>
 
@@ -50,8 +51,11 @@ QString CompositionText(const TBaseNode& node, bool hasSolids) {
           100 * volume / (gas + liquid));
     }
   } else {
-    const std::vector<double> densities =
+    std::vector<double> densities =
         mixture.PP().ComponentDensities(node.FState.Temperature, node.FState.StagnationPressure);
+    // Of a gas that is never a liquid alone nobody knows the room it takes up dissolved.
+    std::ranges::replace_if(
+        densities, [](double density) { return !(density > 0); }, node.FState.Density);
     double volume = 0;
     for (int i = 0; i < mixture.Count(); ++i)
       volume += mixture.GetItem(i).MassFraction / densities[i];

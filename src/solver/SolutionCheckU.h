@@ -12,9 +12,6 @@ class TResistancePipe;
 class TSolveContext;
 class TSolverNetwork;
 
-// Of the flows and pressures as they are, with the losses that belong to them, and of the links
-// that were taken out because nothing flows there: for each question the element that fails it
-// most.
 // Pa by which the pressures at the ends of a link may miss its loss.
 double AllowedPressureError(const TResistancePipe& link, const TSolveOptions& options);
 
@@ -23,6 +20,9 @@ std::vector<TResistancePipe*> FindShutWays(const TSolverNetwork& network,
                                            std::span<TResistancePipe* const> idleLinks,
                                            const TSolveContext& context);
 
+// Of the flows and pressures as they are, with the losses that belong to them, and of the links
+// that were taken out because nothing flows there: for each question the element that fails it
+// most.
 std::vector<TSolver::TFlaw> FindFlaws(const TSolverNetwork& network,
                                       std::span<TResistancePipe* const> idleLinks,
                                       const TSolveContext& context);

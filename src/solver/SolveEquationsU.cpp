@@ -92,7 +92,7 @@ bool TSolveRun::FindPressures() {
   if (FContext.IterationCount == LastVacuumIteration)
     for (TBaseNode* node : FObjects.Nodes)
       if (!PartOf(*node).IsSolved) node->FBoilsInVacuum = false;
-  if (FContext.HasFixedHeat && FContext.IterationCount > UnsettledIteration)
+  if ((FIsHeated || FContext.HasFixedHeat) && FContext.IterationCount > UnsettledIteration)
     for (TResistancePipe* pipe : FObjects.Pipes)
       if (!FSwings.Holds(pipe->FSubnetNumber)) pipe->UpdateHeatStiffness();
   if (!FCarriesOneLiquid)
@@ -133,8 +133,8 @@ void TSolveRun::ChangePressures() {
 
 void TSolveRun::FollowSwings() {
   const auto isLimited = [](const TNetworkPart& part) { return part.Step < 1; };
-  if (!FMayFollowSwings || FContext.IterationCount <= FollowSwingsIteration || FCarriesOneLiquid ||
-      std::ranges::any_of(FParts, isLimited)) {
+  if (!FStart.FollowsSwings || FContext.IterationCount <= FollowSwingsIteration ||
+      FCarriesOneLiquid || std::ranges::any_of(FParts, isLimited)) {
     FSwings.Restart();
     return;
   }
@@ -301,6 +301,6 @@ void TSolveRun::UpdateBoundaryFlows() {
     auto* boundary = dynamic_cast<TBoundaryNode*>(&node);
     if (boundary && boundary->FIsStaticPressure && !boundary->FIsSonic &&
         !node.FAttachedPipes.empty())
-      boundary->FollowVelocity(*node.FAttachedPipes.back());
+      boundary->FollowVelocity();
   }
 }

@@ -18,6 +18,34 @@ constexpr double LargestIdleDerivative = 10000;
 constexpr int MostSwaps = 2 * UnsettledIteration;
 constexpr int MostNeededSwaps = 60;  // likewise, where a flow that was asked for has no other way
 
+// The tangent of next to no flow would ask for many times what the pressures drive through a link,
+// and a liquid that may boil does not find its way back from there.
+void LimitStart(TResistancePipe& link, double leastDrop) {
+  constexpr double frictionFactor = 0.02;
+  constexpr double started = 0.1;  // of what they drive
+  const TFluidState& in = link.Inlet();
+  const bool mayBoil =
+      IsTwoPhase(in.PhaseState) ||
+      (IsLiquidPhase(in.PhaseState) && in.VaporPressure > link.FSupplyNode->AtmosphericPressure());
+  if (!mayBoil) return;
+  const double missing = in.StagnationPressure + link.ElevationPressureDifference() -
+                         link.FDemandNode->FState.StagnationPressure;
+  const double drop = std::max(std::abs(missing), leastDrop * in.StagnationPressure);
+  double heads = 1;
+  if (link.IsPhysicalPipe())
+    heads += frictionFactor * static_cast<const TPhysicalPipe&>(link).FLength / link.FDiameter;
+  const double driven = link.FCSA * std::sqrt(2 * in.Density * drop / heads);
+  if (std::abs(link.FMassFlow) < started * driven)
+    link.FFlowPerLoss = std::min(link.FFlowPerLoss, driven / drop);
+}
+
+// What leads to a dead end may be left with a flow of a few digits. Where it boils, the weight of
+// its column would follow that from one iteration to the next.
+bool StandsStill(const TResistancePipe& link) {
+  return link.FMassFlow == 0 ||
+         (link.PassesNothing() && IsTwoPhase(link.FDemandNode->FState.PhaseState));
+}
+
 constexpr bool IsLiquidOutflow(int phase) {
   return IsLiquidPhase(phase) || IsSuspension(phase) || phase == psNonNewtonian;
 }
@@ -214,13 +242,14 @@ TSolveRun::TLossOutcome TSolveRun::CalculatePressureLosses() {
       supply.UpdatePhysicalProperties(FCriticalError, 0);
       supply.FHasChecked = true;
     }
-    if (pipe.FMassFlow == 0) {
+    if (StandsStill(pipe)) {
       RestIdleLink(pipe);
     } else {
       const TLossOutcome outcome = EvaluatePipe(pipe);
       if (outcome == TLossOutcome::PipeClosed) return outcome;
       if (outcome == TLossOutcome::BoundaryChanged) result = outcome;
     }
+    if (FStart.IsSlow) LimitStart(pipe, FStart.LeastDrop);
     if (step.CompletesNode) BalanceDemandNode(*pipe.FDemandNode, pipe.FNNShearRate);
   }
   return result;

@@ -75,8 +75,9 @@ void TSolveRun::Read() {
 
 TSolveResult TSolveRun::Run(int trial) {
   FTrace.BeginTrial(trial, FOrder);
-  // What that leads astray may settle without it, or tell why it does not.
-  FMayFollowSwings = trial < MostTrials;
+  static constexpr TStart starts[MostTrials] = {
+      {}, {.IsSlow = false}, {.FollowsSwings = false}, {.LeastDrop = 0.01}, {.LeastDrop = 0.001}};
+  FStart = starts[trial - 1];
   bool hasResults = false;
   try {
     bool isBuilt = false;
@@ -106,21 +107,20 @@ TSolveResult TSolveRun::Run(int trial) {
   return FResult;
 }
 
+bool TSolveRun::HasSolution() const {
+  return FResult.Converged && NonConverged.empty() &&
+         (FResult.Error == ceNone || FResult.Error == ceTolerancesRelaxed);
+}
+
 bool TSolveRun::IsWorthAnotherTrial() const {
   constexpr double mostWork = 1e6;  // iterations times links, about a second
   // A mixture that boils takes longer, since it is parted again and again on its way, and is worth
   // some seconds.
   constexpr double ofBoilingMixture = 100;
-  const bool isWithoutEnd = FErrors.empty() && !NonConverged.empty();
-  // Equations without a solution, or steps that come to nothing, tell that no pressure is enough.
-  // Where a fluid boils they may have lost their way.
-  const bool isStuck =
-      IsBlocked() || std::ranges::find(FErrors, int(ceNotSolvable)) != FErrors.end();
-  const bool isLost =
-      isStuck && (FSeparators.Exist() || std::ranges::any_of(FObjects.Pipes, [](const auto* link) {
-                    return IsTwoPhase(link->Inlet().PhaseState);
-                  }));
-  if ((FResult.Error != ceNotConverged && !isWithoutEnd && !isLost) || IsCancelled) return false;
+  // What is told of a network that carries one liquid is true. Else the search may have lost its
+  // way.
+  const bool maybeLost = FResult.Error == ceNotConverged || !FCarriesOneLiquid;
+  if (!maybeLost || FResult.TotalIterations == 0 || IsCancelled) return false;
   const auto boiling = std::ranges::count_if(FObjects.Pipes, [](const TResistancePipe* link) {
     const TNodeMixture* fluid = link->FSupplyNode->FFluid;
     return link->IsPhysicalPipe() && fluid && fluid->Count() > 1 &&

@@ -39,9 +39,10 @@ class TSolveRun {
 
   void Read();  // the elements, before Run
   // Trials count from 1. Whether a search comes to an end may depend on where it begins.
-  static constexpr int MostTrials = 3;
+  static constexpr int MostTrials = 5;
   TSolveResult Run(int trial);
-  // Whether it has not found a solution where one may be, and was quick enough to try again.
+  bool HasSolution() const;  // and nothing to tell but that it took wider tolerances
+  // Whether one may be found from elsewhere, and the search was quick enough to try again.
   bool IsWorthAnotherTrial() const;
   const TNetworkOrder& Order() const { return FOrder; }
 
@@ -205,8 +206,8 @@ class TSolveRun {
 
   // --- Results (SolveResultsU.cpp)
   void AssignAllResults();
-  // Whether what the iteration ended with can be true. Says so where not.
   bool PassNearMisses();  // whether there were any
+  // Whether what the iteration ended with can be true. Says so where not.
   void ReportFlaws();
   void ReportUnsettled();
   void ReportFluidErrors();
@@ -265,7 +266,12 @@ class TSolveRun {
   TNodalEquations FEquations;
   TStepLengths FSteps;
   TSwingingFlows FSwings;
-  bool FMayFollowSwings = true;
+  // Where a trial comes from. What leads one astray may let another settle, or tell why none does.
+  struct TStart {
+    bool FollowsSwings = true;
+    bool IsSlow = true;    // from rest, where a liquid may boil
+    double LeastDrop = 0;  // that counts there, as a share of the pressure
+  } FStart;
   TSeparators FSeparators;
   // Solves for what liquids of different temperatures do to the flows.
   TWarmFlows FWarmFlows;

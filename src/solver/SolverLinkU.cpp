@@ -6,6 +6,7 @@
 #include <functional>
 #include <limits>
 #include <unordered_set>
+#include <utility>
 
 #include "foundation/ElementKindsU.h"
 #include "foundation/PhysicalConstantsU.h"
@@ -187,12 +188,14 @@ double TResistancePipe::ArrivingDensity() const {
   const bool isLiquid = CarriesLiquid();
   const bool isGas = IsGasPhase(Inlet().PhaseState) && IsGasPhase(demand.PhaseState);
   if (!isLiquid && !isGas) {
-    // What boils where it arrives does so on the way, too. A liquid that is too cold for that,
-    // among vapour that others bring, fills all of it. While heat is spreading, much boils that
-    // will not in the end, and the weight of such columns would send it another way.
+    // A liquid that boils where it arrives does so on the way, too. One that is too cold for that,
+    // among vapour that others bring, fills all of it, as vapour does that only condenses there.
+    // While heat is spreading, much boils that will not in the end, and the weight of such columns
+    // would send it another way.
     const bool mayBoil =
         Context().IsHeatSpreading() ||
-        !(FOut.VaporPressure < FDemandNode->PhasePressure(demand.StagnationPressure));
+        (!IsGasPhase(Inlet().PhaseState) &&
+         !(FOut.VaporPressure < FDemandNode->PhasePressure(demand.StagnationPressure)));
     const bool hasPhases =
         IsTwoPhase(Inlet().PhaseState) ||
         (mayBoil && IsTwoPhase(demand.PhaseState) && FSupplyNode->FFluid == FDemandNode->FFluid);
@@ -269,6 +272,32 @@ void TResistancePipe::UpdateHeatStiffness() {
   constexpr double fall = 3;
   const double next = std::clamp(found, FHeatStiffness / fall, most);
   FHeatStiffness = next > least ? next : 1;
+  if (Context().IterationCount > BoilingIteration) StayInHeatedRange(excess, next > least);
+}
+
+// By regula falsi between the last flows that were too small and too large, unless one of them was
+// so for a moment only.
+void TResistancePipe::StayInHeatedRange(double excess, bool isSteep) {
+  // Above 1, so that its ends have to differ by what it loses before it has settled.
+  constexpr double least = 1.01, most = 1e4;
+  constexpr int mostRepeats = 4, steepFor = 4;
+  THeatedRange& range = FHeatedRange;
+  const bool isTooSmall = excess > 0;
+  THeatedRange::TEnd& own = isTooSmall ? range.TooSmall : range.TooLarge;
+  THeatedRange::TEnd& other = isTooSmall ? range.TooLarge : range.TooSmall;
+  const bool isRepeated = std::exchange(range.WasTooSmall, isTooSmall) == isTooSmall;
+  range.Repeats = isRepeated ? range.Repeats + 1 : 0;
+  range.SteepFor = isSteep ? steepFor : std::max(range.SteepFor - 1, 0);
+  if (range.Repeats > mostRepeats) {
+    range = {};
+    return;
+  }
+  if (isRepeated) other.Excess /= 2;
+  own = {FMassFlow, excess};
+  const double distance = isTooSmall ? other.Flow - FMassFlow : FMassFlow - other.Flow;
+  if (range.SteepFor == 0 || !(other.Flow > 0 && distance > 0)) return;
+  FHeatStiffness =
+      std::clamp(FFlowPerLoss * std::abs(excess - other.Excess) / distance, least, most);
 }
 
 double TResistancePipe::RoundingFlow() const {

@@ -49,6 +49,17 @@ class TResistancePipe : public TSolverAbstractBase {
   // The same for the heat that was taken from the fluid before: the less flows, the colder it gets
   // and the less it loses.
   double FHeatStiffness = 1;
+  // The last flows that were too small and too large for its ends, with the pressure that was left
+  // or missing, where its loss depends on how much its heat makes boil.
+  struct THeatedRange {
+    struct TEnd {
+      double Flow = 0, Excess = 0;
+    } TooSmall, TooLarge;
+    bool WasTooSmall = false;
+    int Repeats = 0;  // of that
+    // Iterations to come in which the loss counts as growing much faster than its tangent
+    int SteepFor = 0;
+  } FHeatedRange;
   // Whether its flow follows no pressure in the equations: a condition tells it, see
   // ControllersU.h.
   bool FIsLoose = false;
@@ -149,6 +160,7 @@ class TResistancePipe : public TSolverAbstractBase {
   void UpdateWeight();
   void UpdateStiffness();
   void UpdateHeatStiffness();
+  void StayInHeatedRange(double excess, bool isSteep);
   double Tangent() const {
     return FIsLoose ? 0 : FFlowPerLoss / (FStiffness * FHeatStiffness);
   }  // of the flow with the pressures

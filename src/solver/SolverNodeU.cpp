@@ -104,8 +104,8 @@ bool TBaseNode::IsChokedUser() const {
 }
 
 double TBaseNode::CavitationPressure() const {
-  return FFluid && FFluid->Count() > 1 ? FFluid->PP().CavitationPressure(FState.Temperature).Value
-                                       : FState.VaporPressure;
+  if (!FFluid || FFluid->Count() == 1) return FState.VaporPressure;
+  return FFluid->PP().CavitationPressure(FState.Temperature, IsTwoPhase(FState.PhaseState)).Value;
 }
 
 double TBaseNode::ElevationPressure() const {
@@ -163,9 +163,14 @@ bool TBaseNode::IsUpstreamBoundaryNode() const {
   }
 }
 
+const TResistancePipe& TBaseNode::MainPipe() const {
+  return **std::ranges::max_element(
+      FAttachedPipes, {}, [](const TResistancePipe* pipe) { return std::abs(pipe->FMassFlow); });
+}
+
 double TBaseNode::ThroughFlow() const {
   if (FOriginalKind != ekKnownPressure && FOriginalKind != ekKnownFlow)
-    return std::abs(FAttachedPipes[0]->FMassFlow);
+    return std::abs(MainPipe().FMassFlow);
   double inflow = 0;
   for (const TResistancePipe* pipe : FAttachedPipes)
     inflow += pipe->FDemandNode == this ? pipe->FMassFlow : -pipe->FMassFlow;

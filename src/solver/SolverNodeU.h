@@ -157,6 +157,8 @@ class TBaseNode : public TSolverAbstractBase {
     double SolidSpecificHeat = 0;
   };
   virtual const TExternalInflow* ExternalInflow() { return nullptr; }
+  // That with the largest flow, of at least one.
+  const TResistancePipe& MainPipe() const;
 
  private:
   // Of a boundary what enters or leaves the network there, by however many pipes.

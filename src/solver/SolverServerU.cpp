@@ -104,17 +104,37 @@ class TNetworkSolve {
   }
 
   void Solve(TPart& part, const TSolveRun::TSupply& others) {
+    // The first trial that could tell why there is no solution
+    int telling = 0;
+    TNetworkOrder itsOrder;
     for (int trial = 1;; ++trial) {
-      part->SupplyOfOthers = others;
-      part->IsCancelled = FIsCancelled;
-      const TSolveResult result = part->Run(trial);
-      if (trial == TSolveRun::MostTrials || !part->IsWorthAnotherTrial())
-        return Take(*part, result);
-      const TNetworkOrder order = FindNetworkOrder(FNetwork, part->Order(), trial + 1);
-      for (const std::vector<int>& ids : {order.Nodes, order.Pipes})
-        for (const int id : ids) FNetwork.Row(id).SetText(fmComponentWarnings, {});
-      part = Read(order);
+      const TSolveResult result = Run(*part, others, trial);
+      if (!telling && result.Error != ceNotConverged) {
+        telling = trial;
+        itsOrder = part->Order();
+      }
+      const bool isSolved = part->HasSolution();
+      if (!isSolved && trial < TSolveRun::MostTrials && part->IsWorthAnotherTrial()) {
+        BeginAnew(part, FindNetworkOrder(FNetwork, part->Order(), trial + 1));
+        continue;
+      }
+      const bool hasLastWord = isSolved || !telling || telling == trial || part->IsCancelled;
+      if (hasLastWord) return Take(*part, result);
+      BeginAnew(part, itsOrder);
+      return Take(*part, Run(*part, others, telling));
     }
+  }
+
+  TSolveResult Run(TSolveRun& part, const TSolveRun::TSupply& others, int trial) {
+    part.SupplyOfOthers = others;
+    part.IsCancelled = FIsCancelled;
+    return part.Run(trial);
+  }
+
+  void BeginAnew(TPart& part, const TNetworkOrder& order) {
+    for (const std::vector<int>& ids : {order.Nodes, order.Pipes})
+      for (const int id : ids) FNetwork.Row(id).SetText(fmComponentWarnings, {});
+    part = Read(order);
   }
 
   void Take(const TSolveRun& part, const TSolveResult& result) {

@@ -146,6 +146,26 @@ TEST_F(TCompositeChart, ChartsOfDisplacementPumpsMarkTheirViscosity) {
   TakeScreenshot(*Main, "chart-page-displacement-pump");
 }
 
+// It showed the efficiency of a model that was never chosen.
+TEST_F(TCompositeChart, ChartsOfPumpsToBeChosenShowWhatTheyHaveToDo) {
+  const int pump = Network().GetCentrifugalBoosterIds(false).first();
+  Main->ActiveDocument()->Edit(TUndoOp::uoTrackChanges, [&](TNetwork& network) {
+    network.EditRow(pump).SetProperties({{fmAutoSize, 1},
+                                         {fmAutoSizeType, 0},
+                                         {fmSelectionDesignFlow, 100.0},
+                                         {fmSelectionDesignFlowUnit, int(utCubicMetrePerHour)}});
+  });
+  EXPECT_TRUE(ChartsOfElement(*Main->ActiveDocument(), pump).empty());
+  Run("mToolsCalculate");
+  const TChart chart = ChartsOfElement(*Main->ActiveDocument(), pump).front().Chart;
+  ASSERT_EQ(chart.Curves.size(), 1u);
+  EXPECT_EQ(chart.Axes.Left, "Head (m Fluid)");
+  ASSERT_EQ(chart.Curves[0].Points.size(), 1u);
+  EXPECT_NEAR(chart.Curves[0].Points[0].X, 100, 0.5);
+  const double rise = Network().Row(pump).Float(fmPressureLoss);
+  EXPECT_NEAR(chart.Curves[0].Points[0].Y, std::abs(rise) / 9806.65, 0.01 * rise / 9806.65);
+}
+
 // The user looks at the curve while choosing a speed or an impeller.
 TEST_F(TCompositeChart, ChartsOfPumpsFollowTheirSpeedBeforeTheyAreCalculated) {
   const int pump = Network().GetCentrifugalBoosterIds(false).first();

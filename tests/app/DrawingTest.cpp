@@ -174,6 +174,20 @@ TEST_F(TDrawing, AnOpenEndDoesNotStayWhereNoPipeFits) {
   EXPECT_FALSE(Hint.isEmpty());
 }
 
+TEST_F(TDrawing, AConnectorThatLiesOnAnotherOneIsSaidNotToBeJoined) {
+  const auto add = [&](QPoint place) { return PlaceElement(Network, ekConnector, place); };
+  const auto placeOf = [&](int node) { return Network.Row(node).Rect().Center(); };
+  const int header = add(At(4, 4)), end = add(At(12, 4));
+  JoinNodes(Network, end, add(At(12, 12)), ekSteelPipe);
+  Network.Selection().ClearSelections();
+  SetCurrentTool(tcSelector);
+  Drag(placeOf(end), placeOf(end) + At(4, 0));
+  EXPECT_TRUE(Hint.isEmpty());
+  Drag(placeOf(end), placeOf(header));
+  EXPECT_EQ(placeOf(end), placeOf(header));
+  EXPECT_TRUE(Hint.contains("not joined")) << qPrintable(Hint);
+}
+
 TEST_F(TDrawing, ALabelSelectsItsPipe) {
   const auto add = [&](QPoint place) { return PlaceElement(Network, ekConnector, place); };
   const int upper = add(At(10, 4));

@@ -12,6 +12,7 @@
 #include "WindowTest.h"
 #include "app/controls/InplaceEditListU.h"
 #include "app/controls/RVResultsListCU.h"
+#include "app/controls/TypedChoiceU.h"
 #include "document/ElementEditingU.h"
 #include "foundation/PropertyIdsU.h"
 #include "platform/NumberFormatU.h"
@@ -184,6 +185,29 @@ TEST_F(InputEditor, IsWorkedWithTheKeyboardAlone) {
   EXPECT_EQ(Rows().FindByName("Note")->Value, "its");
   Press(Qt::Key_Up, Qt::ControlModifier);
   EXPECT_EQ(FEditor.CurrentInputRow()->Name, "Elevation");
+}
+
+TEST(TypedChoice, IsWhatTheLettersSay) {
+  const QStringList choices = {"ft", "km", "m", "mile", "mm", "mm Water", "Off or Closed", "On"};
+  const struct {
+    const char *Chosen, *Typed, *Found;
+  } cases[] = {
+      {"km", "mm", "mm"},
+      {"m", "m", "m"},
+      {"m", "mi", "mile"},
+      {"m", "mm w", "mm Water"},
+      {"mile", "mmm", "mm Water"},
+      {"On", "o", "Off or Closed"},
+      {"On", "ox", ""},
+  };
+  for (const auto& [chosen, typed, found] : cases) {
+    TTypedChoice choice;
+    int item = int(choices.indexOf(chosen));
+    int last = -1;
+    for (const QChar letter : QString(typed))
+      if (last = choice.Find(choices, item, letter); last >= 0) item = last;
+    EXPECT_EQ(choices.value(last).toStdString(), found) << chosen << " and " << typed;
+  }
 }
 
 // However the user comes to a value, typing replaces it.

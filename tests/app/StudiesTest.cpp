@@ -136,8 +136,15 @@ TEST_F(TStudyWindows, FindAnInput) {
   Main->ActiveDocument()->Changed(TDocumentChange::Calculation);
   EXPECT_NEAR(At<TNumberField>(window, "Wanted:").Value(), 8, 0.001);
   EXPECT_FALSE(Button(window, "&Use").isEnabled());
+  window.resize(window.minimumSizeHint());
   Button(window, "C&alculate").click();
   QTest::qWait(50);
+  // However much there is to say, nothing is cut off for it.
+  for (const QWidget* part : window.findChildren<QWidget*>())
+    if (part->isVisible() && !part->isWindow()) {
+      EXPECT_LE(part->geometry().bottom(), part->parentWidget()->height())
+          << part->metaObject()->className();
+    }
   TakeScreenshot(window, "study-back-calc");
   EXPECT_EQ(Network().Row(2).Float(fmBoosterOperatingSpeed), 2900);
   Button(window, "&Use").click();

@@ -154,6 +154,19 @@ TEST_F(TStudies, FindTheInputForAResult) {
   EXPECT_LT(outcome.Tried.size(), 30u);
   EXPECT_EQ(Stored(Line.End, fmBoundaryFlow), 5);
 
+  // No pipe is as narrow as the lower limit, and none brings so much as the upper one.
+  const TStudyValue size{Line.Pipe, fmPipeDiameter};
+  const double wide = LossAt(5);
+  TBackCalc limited{.Input = size, .Low = 0, .High = 500, .Result = Loss, .Target = wide};
+  EXPECT_EQ(limited.Run(Document).End, TBackCalc::TEnd::Found);
+  limited = study;
+  limited.High = 1e6;
+  EXPECT_NEAR(limited.Run(Document).Best.X, 7.3, 0.001);
+  limited.Target = 1e9;
+  const auto tooMuch = limited.Run(Document);
+  EXPECT_EQ(tooMuch.End, TBackCalc::TEnd::Failed);
+  EXPECT_FALSE(tooMuch.Problem.isEmpty());
+
   TBackCalc far = study;
   far.High = 6;
   const auto missed = far.Run(Document);

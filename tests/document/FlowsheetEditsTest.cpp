@@ -177,6 +177,31 @@ TEST_F(TFlowsheetEdits, APastedBranchJoinsThePipeThatItIsPutOn) {
   }
 }
 
+TEST_F(TFlowsheetEdits, ConnectorsAtTheEndsOfAPastedBranchJoinItsPipes) {
+  const auto drawMain = [&](int y) {
+    return Join(Place(ekConnector, 2, y), Place(ekConnector, 22, y));
+  };
+  const int supply = PlaceElementInPipe(Network, drawMain(2), ekConnector, {10 * 38, 2 * 38}, true);
+  const int user =
+      Join(supply, PlaceElementInPipe(Network, drawMain(8), ekConnector, {10 * 38, 8 * 38}, true));
+  Network.Selection().ClearSelections();
+  Network.Selection().UpdateElementSelectionStatus(user, TSelectAction::Select);
+  TNetworkClipboard clipboard;
+  Network.InternalGetClipDataEx(clipboard, true);
+  const int nodes = Network.NodeCount();
+  Paste(Document, clipboard, {15 * 38 - 14, 2 * 38 - 13});
+  EXPECT_EQ(Network.NodeCount(), nodes + 2);
+  const int pasted = Network.Selection().GetSelectedElementNumbers().value(0);
+  ASSERT_LT(pasted, 0);
+  for (const int end : Network.GetAttachedNodeNumbers(pasted)) {
+    EXPECT_EQ(Network.Row(end).Kind(), ekConnector);
+    EXPECT_EQ(Network.GetAttachedPipeNumbers(end).size(), 3);
+  }
+  // Beside them it keeps its own.
+  Paste(Document, clipboard, {15 * 38 - 14, 20 * 38 - 13});
+  EXPECT_EQ(Network.NodeCount(), nodes + 4);
+}
+
 TEST_F(TFlowsheetEdits, APastedSourceBringsTheFluidThatOnlyItsFileKnows) {
   const int source = Place(ekKnownPressure, 5, 5);
   Network.Row(source).SetProperty(fmFluid, "Brine of ours");

@@ -49,6 +49,9 @@ class TNetworkLaws {
     const TElementRow node = FDrawn.Node(number);
     const int kind = node.Kind();
     if (node.Integer(fmStatus) == 0 || ends.empty()) return nullptr;
+    constexpr double largestK = 1e9;
+    if (node.Float(fmInternalFlow) == 0 && std::abs(node.Float(fmResultKValue)) > largestK)
+      return "What passes nothing resists";
     double sum = 0;
     for (const TPipeEnd& end : ends) sum += end.Flow;
     if (kind / 100 == egBoundaries) return BrokenAtBoundary(node, sum);

@@ -404,6 +404,17 @@ TEST_F(TRandomDocuments, FindTheSameWhereTheyBoil) {
   drawAgain("propane", TElements::Relief, 998042);
   // Dense liquids nearly as warm as where they meet.
   drawAgain("carbon dioxide", TElements::None, 910109);
+  // A pipe beside a shut valve, which weighed as it had boiled there long before.
+  drawAgain("propane", TElements::Usual, 999038);
+  // A tee past a leg in which something else stands.
+  drawAgain("R134a", TElements::Relief, 999059);
+  // An exchanger that is run through against its direction, and drove the flow on.
+  drawAgain("carbon dioxide", TElements::Any, 999088);
+  // A mixture that boils above the pressure at which its parts would on their own.
+  drawAgain("solvents", TElements::Further, 999037);
+  // Vapour that falls to where it condenses, and weighed what that does by turns.
+  drawAgain("R134a", TElements::Usual, 1000024);
+  drawAgain("ammonia", TElements::None, 999002);
 
   const auto [first, end] = Seeds(9, 14);
   for (const TMedium& medium : BoilingMedia())

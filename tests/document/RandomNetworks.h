@@ -381,8 +381,8 @@ class TRandomDraft : public TDraft {
 };
 
 // A draft as a calculated document, drawn in an order of its own. The solver does not mind that, so
-// with RIVULET_SHAKE the lengths differ by a millionth, too, and the elements are taken in another
-// order: that shows what a result owes to it.
+// with RIVULET_SHAKE=1 the lengths differ by up to a millionth, too, and the elements are taken in
+// another order: that shows what a result owes to it.
 class TDrawn {
  public:
   // Besides it, others may stand on the flowsheet that are joined to nothing of it.
@@ -484,7 +484,7 @@ class TDrawn {
       if (const TElementRow node = network.Row(id); node.Kind() == ekUserDefined)
         SetElementPropertyValue(network, id, fmUserDefinedEquation,
                                 node.Integer(fmUserDefinedEquation));
-    const double shake = qEnvironmentVariableIsSet("RIVULET_SHAKE") ? 1e-6 : 0;
+    const double shake = 1e-6 * qEnvironmentVariable("RIVULET_SHAKE").toDouble();
     std::uniform_real_distribution<double> share(0, shake);
     pipes.resize(draft.Pipes.size());
     for (const int i : shuffled(pipes.size())) {

@@ -7,6 +7,8 @@
 #include "elements/ElementFixture.h"
 #include "foundation/RegressionFitU.h"
 #include "losses/PipeMathU.h"
+#include "solver/OutletHeatU.h"
+#include "solver/SolverMixtureU.h"
 
 namespace {
 
@@ -538,6 +540,17 @@ TEST(AutoBoosters, TakeNoMoreGasThanTheirSuctionPipeBrings) {
       EXPECT_EQ(net.Warnings("c"), "123");
     }
   }
+  // The less is left for a leak.
+  for (const double asked : {0.5 * most, 0.6 * most}) {
+    TBoosterFixture net;
+    net.Element("c", 503, SizedFor(1, 7, utBar) + TPropertyValues{{fmHeatLossModel, hlAdiabatic}});
+    net.Pressure("s", 1, air).Pressure("leak", 1, air).Junction("j").Flow("t", asked);
+    net.Line("s", "c", 1, 25).Line("c", "j", 10, 50).Line("j", "t", 10, 50);
+    net.Line("j", "leak", 10, 15).Solve();
+    EXPECT_GT(net.FlowOf("s-c"), 0.6 * most);
+    EXPECT_NEAR(net.FlowOf("j-leak"), net.FlowOf("s-c") - asked, 1e-6);
+    EXPECT_EQ(net.Warnings("c"), "123");
+  }
   // Users who ask for more share it.
   TBoosterFixture net;
   net.Element("c", 503, SizedFor(1, 7, utBar)).Pressure("s", 1, air).Junction("j");
@@ -662,6 +675,27 @@ TEST(AutoBoosters, WarmRealGasesByTheirCompression) {
     EXPECT_NEAR(net.Result("c", fmCalculatedHeatTransferred) / 2000, c.KilojoulesPerKilogram, 0.3);
     EXPECT_NEAR(net.Result("c", fmBoosterHydraulicPower) / 2000, c.KilojoulesPerKilogram, 0.5);
   }
+}
+
+// The first flows of a search may be so fast that they seem to leave none of the pressure.
+TEST(AutoBoosters, WarmAGasHoweverFastItSeems) {
+  TBoosterFixture net;
+  TMixturePool mixtures(net.Properties, false);
+  TFluidState in, out;
+  in.PhaseState = psGas;
+  in.Temperature = out.Temperature = 15;
+  in.SpecificHeat = 1005;
+  in.StagnationPressure = 1e5;
+  out.StagnationPressure = 8e5;
+  const THeatedFlow flow{
+      .Mixture = *mixtures.Find("air"), .Inlet = in, .MassFlow = 5, .Outlet = out};
+  EXPECT_GT(ApplyAdiabaticExpansion(flow, {.InletVelocity = 400,
+                                           .OutletVelocity = 2000,
+                                           .InletStaticPressure = 2e4,
+                                           .OutletStaticPressure = -1e6}),
+            0);
+  EXPECT_NEAR(out.Temperature, 245, 5);
+  EXPECT_TRUE(IsGasPhase(out.PhaseState));
 }
 
 // By the steam tables 124 kJ/kg and 154 C. Taken as a liquid it would stay as cold as it came.

@@ -447,6 +447,24 @@ TEST(ControlValves, AreSizedForWhatTheyHaveToDo) {
   EXPECT_EQ(slow.Warnings("v"), "51");
 }
 
+// The gas beside a liquid takes up room, but does not make it boil.
+TEST(ControlValves, PassOilWithGasWhenOpen) {
+  double last = 0;
+  for (const double gas : {0.0, 0.2, 1.0}) {
+    TElementFixture net;
+    net.Properties.Fluids().AddFluid(ShippedFluid("n-decane"));
+    net.Equipment("v", 702, Kv(60), Holds(50)).Flow("oil", -20, {{fmFluid, "n-decane"}});
+    net.Junction("a").Pressure("t", 10);
+    if (gas > 0) net.Flow("gas", -gas, {{fmFluid, "air"}});
+    if (gas > 0) net.Line("gas", "a", 5, 100);
+    net.Line("oil", "a", 5, 100).Line("a", "v", 5, 100).Line("v", "t", 5, 100).Solve();
+    const double loss = net.Result("v", fmPressureLoss);
+    EXPECT_GT(loss, last);
+    EXPECT_LT(loss, last > 0 ? 4 * last : 3e5) << gas;
+    last = loss;
+  }
+}
+
 // Above the critical pressure nothing marks the way from liquid to gas, nor may the valves.
 TEST(ControlValves, GrowSteadilyAsADenseFluidGetsWarmer) {
   for (const double pressure : {85.0, 115.0, 200.0}) {

@@ -360,6 +360,27 @@ TEST(Plants, CondensateStandsAtItsBoilingPointBeforeALargeTrap) {
   }
 }
 
+// At 75 °C it needs less than the 1.5 bar at which it boils, and far more where all of it does. So
+// it stays a little colder, and some of it boils.
+TEST(Plants, MethanolThatIsHeatedBeforeAVacuumBoilsALittle) {
+  for (const double k : {100.0, 148.0, 250.0}) {
+    TElementFixture net;
+    net.Properties.Fluids().AddFluid(ShippedFluid("methanol"));
+    const TPropertyValues methanol{{fmFluid, "methanol"}, {fmBoundaryTemperature, 60.0}};
+    net.Pressure("in", 4, methanol).Pressure("out", 0.3, methanol);
+    net.Element("valve", 901, K(k));
+    net.Element("heater", 1201,
+                {{fmHeatLossModel, int(hlTemperatureChange)},
+                 {fmHeatDirection, -1},
+                 {fmTemperatureChange, 15.0}});
+    net.Line("in", "valve", 5, 52.5).Line("valve", "heater", 20, 77.9);
+    net.Line("heater", "out", 20, 77.9);
+    EXPECT_TRUE(net.Solve().Converged) << k;
+    EXPECT_NEAR(net.Result("heater", fmOutStagnationPressure), 1.455e5, 0.01e5) << k;
+    EXPECT_NEAR(net.Result("heater", fmOutTemperature), 74, 0.2) << k;
+  }
+}
+
 // A boiler heats a user, and the steam that his condensate gives off a smaller one. However wide
 // the lines are, they are solved from whatever pressures the search begins with.
 TEST(Plants, FlashSteamIsUsedWithAnySizeOfPipe) {

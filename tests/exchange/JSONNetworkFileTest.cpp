@@ -81,6 +81,21 @@ TEST_F(TJSONFiles, OfAllExamplesCalculateToTheSameResults) {
   }
 }
 
+// A bend that the drawing made becomes a tee with the next pipe; one that was placed does not.
+TEST_F(TJSONFiles, TakeFurtherPipesAsBefore) {
+  TDocument original, copy;
+  TNetwork& network = original.Network();
+  const int river = PlaceElement(network, ekKnownPressure, {100, 100});
+  const int placed = PlaceElement(network, ekBend, {700, 100});
+  const int pipe = AddPipeBetween(network, river, placed, 201);
+  const int drawn = PlaceElementInPipe(network, pipe, ekBend, {400, 100}, true);
+  original.Save(Path("copy.json"));
+  ASSERT_TRUE(copy.Open(Path("copy.json")));
+  EXPECT_TRUE(HasFreeConnection(copy.Network(), drawn));
+  AddPipeBetween(copy.Network(), PlaceElement(copy.Network(), ekOpenPipe, {500, 400}), placed, 201);
+  EXPECT_FALSE(HasFreeConnection(copy.Network(), placed));
+}
+
 // What a person types: a file with a few elements and the values that matter.
 TEST_F(TJSONFiles, WrittenByHandTakeTheirDefaults) {
   ReplaceFile(Path("hand.json"), R"({"network": {

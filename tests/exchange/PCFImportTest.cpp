@@ -313,6 +313,23 @@ TEST_F(PCFImport, KnowsPartsByTheirFamilyAndNamesTheOthers) {
   }
 }
 
+TEST_F(PCFImport, GivesPartsWithBranchesAnElementThatTakesTheirPipes) {
+  const std::pair<const char*, int> cases[] = {{"VALVE-3WAY", ekThreeWayValve},
+                                               {"INSTRUMENT-3WAY", ekThreeWayValve},
+                                               {"FILTER", ekConnector}};
+  for (const auto& [part, kind] : cases) {
+    SCOPED_TRACE(part);
+    Open(Between(std::string(part) +
+                 "\n END-POINT 1000 0 3000\n END-POINT 2000 0 3000\n CENTRE-POINT 1500 0 3000\n "
+                 "BRANCH1-POINT 1500 500 3000\nPIPE\n END-POINT 1500 500 3000 50\n"
+                 " END-POINT 1500 3000 3000 50\n")
+             .c_str());
+    OnlyOne(kind);
+    EXPECT_EQ(Network().PrepareForSolve(), QVector<TBuildError>());
+    EXPECT_EQ(Messages().contains(QString(part) + ": no element is chosen"), kind == ekConnector);
+  }
+}
+
 TEST_F(PCFImport, KnowsTheUnitsOfItsFiles) {
   struct TCase {
     const char* Units;

@@ -91,10 +91,12 @@ TEST_F(WorkbookTest, TakesOverWhatWasChangedAndNothingElse) {
 
   Change({{AddressOf(FLine.Pipe, fmPipeLength), 80.5},
           {AddressOf(FLine.Pipe, fmPipeLengthUnit), "ft"},
+          {AddressOf(FLine.Tank, fmBoundaryPressureUnit), "bar g"},
           {AddressOf(FLine.Tank, fmUniqueName), "\"=reservoir\""}});
   const TWorkbookChanges changes = ReadExcelInputs(FDocument);
-  EXPECT_EQ(changes.Count, 3);
+  EXPECT_EQ(changes.Count, 4);
   EXPECT_THAT(changes.Refused, ::testing::IsEmpty());
+  EXPECT_EQ(network.Row(FLine.Tank).Integer(fmBoundaryPressureUnit), utBarGauge);
   EXPECT_EQ(network.Row(FLine.Pipe).Float(fmPipeLength), 80.5);
   EXPECT_EQ(AppUnitServer().GetUnitName(network.Row(FLine.Pipe).Integer(fmPipeLengthUnit)), "ft");
   EXPECT_EQ(network.Row(FLine.Tank).Text(fmUniqueName), "=reservoir");

@@ -194,6 +194,9 @@ TEST(GeneralResistance, EquipmentByHand) {
               125 * (0.0339 * 300 + 2.5), 20);
   EXPECT_NEAR(CalculateShellTubeExchangerPressureLoss(link, {}, false, tubes, {}).PressureLoss,
               125 * (0.0339 * 300 + 4), 20);
+  const double forth = CalculateThroughTubeBundlePressureLoss(link, tubes).PressureLoss;
+  link.MassFlow = -link.MassFlow;
+  EXPECT_EQ(CalculateThroughTubeBundlePressureLoss(link, tubes).PressureLoss, -forth);
 }
 
 // By their laws at the speed in the tubes and in the pores: 4·K·L/D·(8·v/D·(3n+1)/(4n))ⁿ for a

@@ -90,6 +90,24 @@ TEST(HeatTransfer, ExposedPipe) {
   EXPECT_LT(insulated.OutsideWallTemperature, 20);
 }
 
+TEST(HeatTransfer, ChangesLittleWithLittleInTheAir) {
+  struct TCase {
+    double Inlet, Ambient, Insulation;
+  };
+  for (const auto& [inlet, ambient, insulation] :
+       {TCase{-20, 0, 0}, TCase{-20, 0, 0.05}, TCase{100, 15, 0.05}}) {
+    const auto heatAt = [&](double air) {
+      TPipeSurroundings pipe = Outdoors();
+      pipe.AmbientTemperature = air;
+      pipe.Insulation.Thickness = insulation;
+      THeatInput input = HotWater(10, 20);
+      input.InletTemperature = inlet;
+      return CalculateAboveGroundPipeHeatTransfer(input, pipe).HeatTransferred;
+    };
+    EXPECT_NEAR(heatAt(ambient) / heatAt(ambient + 0.01), 1, 0.002) << inlet << " in " << ambient;
+  }
+}
+
 TEST(HeatTransfer, NeverPassesAmbient) {
   for (double length : {1.0, 1e3, 1e5, 1e7}) {
     for (double inlet : {80.0, -30.0, 10.0005}) {
@@ -116,6 +134,16 @@ TEST(HeatTransfer, BuriedPipe) {
   const THeatResult heat = CalculateBuriedPipeHeatTransfer(HotWater(100, 50), pipe);
   // 2π·k·L·ΔT/ln(4Z/D)
   EXPECT_NEAR(heat.HeatTransferred, 2 * 3.14159 * 100 * 70 / std::log(4 * 1.2 / 0.11), 150);
+}
+
+TEST(HeatTransfer, SoilKeepsPipesWarmAtAnyDepth) {
+  TPipeSurroundings pipe = Outdoors();
+  pipe.SoilConductivity = [](double) { return 1.0; };
+  const auto heatAt = [&](double depth) {
+    pipe.BuriedDepth = depth;
+    return CalculateBuriedPipeHeatTransfer(HotWater(10, 50), pipe).HeatTransferred;
+  };
+  EXPECT_NEAR(heatAt(0) / heatAt(0.001), 1, 0.001);
 }
 
 TEST(HeatTransfer, FixedCoefficient) {

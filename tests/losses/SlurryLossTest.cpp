@@ -66,17 +66,26 @@ TEST(ParticleSize, SieveAnalysisGivesBackItsDistribution) {
   EXPECT_NEAR(c.Dh, direct.Dh, 0.03);
 }
 
-TEST(ParticleSize, FitsTailingsAsFineAsTheyCome) {
-  for (double d50 : {0.012, 0.02, 0.03, 0.05}) {
-    const auto coarser = [&](double sieve) {
-      return 100 * std::exp(-std::log(2) * std::pow(sieve / d50, 1.45251));
-    };
-    const TSizeFit fit =
-        CalculateSieveSizes({coarser(0.833), coarser(0.417), coarser(0.25), coarser(0.149),
-                             coarser(0.074), coarser(0.043), coarser(0.02)});
-    EXPECT_NEAR(fit.D50, d50, 0.2 * d50);
-    EXPECT_NEAR(fit.D85, 2 * d50, 0.4 * d50);
+TEST(ParticleSize, FitsSolidsHoweverFineAndEven) {
+  for (double ratio : {1.15, 1.5, 2.0, 4.0}) {
+    for (double d50 : {0.012, 0.03, 0.05, 0.08, 0.11, 0.25, 0.4, 0.65}) {
+      // The finest sieve alone does not tell how even they are.
+      if (d50 < 0.02 && ratio < 2) continue;
+      const auto coarser = [&](double sieve) {
+        return 100 - 100 * FinerFraction(sieve, d50, ratio * d50);
+      };
+      const TSizeFit fit =
+          CalculateSieveSizes({coarser(0.833), coarser(0.417), coarser(0.25), coarser(0.149),
+                               coarser(0.074), coarser(0.043), coarser(0.02)});
+      SCOPED_TRACE(std::to_string(d50) + " mm, ratio " + std::to_string(ratio));
+      EXPECT_NEAR(fit.D50 / d50, 1, 0.05);
+      EXPECT_NEAR(fit.D85 / d50, ratio, 0.05 * ratio);
+    }
   }
+  // Sand with as many sizes above its median as below
+  const TSizeFit sand = CalculateSieveSizes({12.8, 31.5, 50, 68.7, 87.5, 95.2, 99.1});
+  EXPECT_NEAR(sand.D50, 0.25, 0.025);
+  EXPECT_NEAR(sand.D85, 0.75, 0.1);
 }
 
 TEST(ParticleSize, SplitsWhateverItIsGiven) {

@@ -82,6 +82,8 @@ TEST(ElementCaptions, TellElementsOfAKindApart) {
   EXPECT_EQ(GetElementsListCaption(pipe, false), "a-b");
   pipe.SetValue(fmUniqueName, "");
   EXPECT_EQ(GetElementDisplayName(pipe), u'[' + kind + " - DN 100]");
+  pipe.SetValue(fmUniqueName, "Drain, %1 slope");
+  EXPECT_EQ(GetNameWithNumber(pipe), "Drain, %1 slope [-1]");
   const int text = net.Network.AddGraphicObject(102, {50, 50, 0, 0}, "Verdana,9,clBlack,[]", "t");
   EXPECT_EQ(GetElementsListCaption(net.Network.Row(text), true), "Text_20001");
   SetAppDataServer(nullptr, nullptr);

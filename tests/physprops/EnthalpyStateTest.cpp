@@ -85,6 +85,24 @@ TEST(EnthalpyState, MixturesBoilAndCoolTogether) {
   EXPECT_NEAR(carbonDioxide.Quality, 0.427, 0.015);
 }
 
+// Oils and solutions are liquids without a critical point, whatever gas they are mixed with.
+TEST(EnthalpyState, OilsHoldWhatTheirPartsHold) {
+  constexpr double pressure = 5e5;
+  for (const auto& [most, other] : {std::pair{"heavy fuel oil 380 cSt", "diesel fuel"},
+                                    {"lubricating oil ISO VG 46", "air"},
+                                    {"sodium hydroxide solution 50 wt%", "water"},
+                                    {"flue gas", "sodium hydroxide solution 50 wt%"}}) {
+    const TPPMixture blend = MixtureOf({{most, 0.9}, {other, 0.1}});
+    const auto enthalpy = [&](const TPPMixture& mixture) {
+      return EnthalpyOf(mixture, StateAt(mixture, 60, pressure), pressure);
+    };
+    EXPECT_NEAR(enthalpy(blend),
+                0.9 * enthalpy(MixtureOf({{most, 1}})) + 0.1 * enthalpy(MixtureOf({{other, 1}})),
+                2000)  // 1 K
+        << most;
+  }
+}
+
 TEST(EnthalpyState, ALastStateLeadsToTheSameNextOne) {
   const TPPMixture solvents = MixtureOf({{"toluene", 0.7}, {"n-hexane", 0.3}});
   const TStateChange inlet{{120, 0, psLiquid}, 8e5, 8e5};

@@ -275,6 +275,23 @@ TEST(FluidKinds, DifferentSolidsMeet) {
   EXPECT_NEAR(losses[0], losses[1], 1);
 }
 
+// Whichever of them is drawn first
+TEST(FluidKinds, SlurryOfAMixtureMeetsOnlyItsOwnCarrier) {
+  const TPropertyValues liquor{{fmFluid, "liquor"},
+                               {fmFluidMixtureType, 1},
+                               {fmFluidMixtureFractions, "water;0.6;ethylene glycol;0.4"}};
+  for (const bool isSlurryFirst : {false, true})
+    for (const bool isOwn : {false, true}) {
+      TSlurryFixture net;
+      net.Properties.Fluids().AddFluid(ShippedFluid("ethylene glycol"));
+      const TPropertyValues slurry = Slurry() + liquor, other = isOwn ? liquor : TPropertyValues();
+      net.Flow("a", -50, isSlurryFirst ? slurry : other)
+          .Flow("b", -50, isSlurryFirst ? other : slurry);
+      net.Junction("c").Pressure("out", 2).Pipe("a", "c").Pipe("b", "c").Pipe("c", "out");
+      EXPECT_EQ(net.TrySolve().Error, isOwn ? ceNone : ceIncompatibleFluids) << isSlurryFirst;
+    }
+}
+
 TEST(FluidKinds, ABoundaryOnAPipelineReportsWhatItAdds) {
   constexpr int cubicMetresPerHour = 861;
   TSlurryFixture net;
@@ -297,6 +314,31 @@ TEST(FluidKinds, PulpWithSandInItIsNeither) {
   const TSolveResult result = net.TrySolve();
   EXPECT_EQ(result.Error, 32);
   EXPECT_EQ(result.ElementId, net.Id("a"));
+}
+
+TEST(FluidKinds, SteamHeatsStockAndSlurryAsItHeatsWater) {
+  const TPropertyValues thinPulp{{fmFluidType, 14}, {fmPPSolidPercent, 1.0}};
+  const auto heat = [](const TPropertyValues& fluid, double steam, bool isOnThePipe) {
+    TSlurryFixture net;
+    const char* meeting = isOnThePipe ? "steam" : "a";
+    net.Flow("in", -100, fluid + TPropertyValues{{fmBoundaryTemperature, 40.0}});
+    net.Flow("steam", -steam, {{fmBoundaryTemperature, 200.0}}).Pressure("out", 1);
+    const TPropertyValues wide{{fmPipeDiameter, 200.0}};
+    if (!isOnThePipe) net.Junction("a").Pipe("steam", "a", wide);
+    net.Pipe("in", meeting, wide).Pipe(meeting, "out", wide);
+    const TSolveResult result = net.TrySolve();
+    return std::pair{result.Error, net.Result("out", fmTemperature)};
+  };
+  for (const bool isOnThePipe : {false, true}) {
+    const auto [none, water] = heat({}, 5, isOnThePipe);
+    EXPECT_NEAR(water, 71, 2);
+    for (const TPropertyValues& fluid : {thinPulp, Slurry("sand", 0.5)}) {
+      const auto [error, temperature] = heat(fluid, 5, isOnThePipe);
+      EXPECT_EQ(error, ceNone);
+      EXPECT_NEAR(temperature, water, 0.3);
+      EXPECT_EQ(heat(fluid, 20, isOnThePipe).first, 32);  // some would be left
+    }
+  }
 }
 
 TEST(FluidKinds, PasteMixesWithWhatABoundaryAdds) {

@@ -508,6 +508,43 @@ TEST(Phases, ACoolerThatShutsItsWayIsNamed) {
   }
 }
 
+// As a liquid it would need less than the pressure at which it boils, and as vapour more. So it has
+// just that, and both of them flow in.
+TEST(Phases, AFlowThatBoilsWhereItEntersIsHeldAtItsBoilingPoint) {
+  for (const double end : {0.05, 0.5}) {
+    TMixtureFixture net;
+    const TParts hexane = {{"n-hexane", 1}};
+    net.Flow("in", -1, net.Mixture(hexane, 80)).Pressure("out", end, net.Mixture(hexane, 15));
+    net.Pipe("in", "out", {{fmPipeLength, 5.0}, {fmPipeDiameter, 52.5}});
+    EXPECT_LT(net.Solve().TotalIterations, 150) << end;
+    EXPECT_NEAR(net.Result("in", fmStagnationPressure), 1.43e5, 0.02e5) << end;
+    EXPECT_NEAR(net.Result("in", fmTemperature), 80, 0.1) << end;
+    EXPECT_EQ(net.Warnings("in"), QString::number(swSourceAtBoilingPoint)) << end;
+  }
+}
+
+TEST(Phases, AnEvaporatorThatRunsDryTellsThatItIsTooHot) {
+  for (const auto& [kilowatts, isTooHot] : {std::pair{300.0, false}, {600.0, true}}) {
+    SCOPED_TRACE(kilowatts);
+    TMixtureFixture net;
+    const TParts propane = {{"propane", 1}};
+    net.Flow("pump", -0.2, net.Mixture(propane, -20)).Junction("header");
+    net.Pressure("user", 4, net.Mixture(propane, 20));
+    net.Pipe("pump", "header",
+             {{fmHeatLossModel, int(hlFixedHeat)},
+              {fmHeatDirection, -1},
+              {fmHeatTransferred, kilowatts},
+              {fmHeatTransferredUnit, 557}});
+    net.Pipe("header", "user");
+    net.Solve();
+    EXPECT_EQ(net.Result("pump-header", fmOutTemperature) > 727, isTooHot);
+    EXPECT_EQ(net.Warnings("pump-header")
+                  .split(';')
+                  .contains(QString::number(swPropertyAboveMaxTemperature)),
+              isTooHot);
+  }
+}
+
 // The exchanger is named, whatever the ice behind it would need to flow.
 TEST(Phases, ACondenserThatTakesTooMuchHeatIsAnError) {
   for (const auto& [megawatts, error] : {std::pair{0.37, 0},

@@ -346,6 +346,11 @@ TEST(Solve, SaysWhyANetworkCannotBeSolved) {
          net.Pressure("b", 5).Pipe("a", "b");
        },
        ceInconsistentSolids},
+      {"dust in a gas",
+       [](auto& net) {
+         net.Pressure("a", 5, {{fmFluidType, 4}, {fmFluid, "air"}}).Flow("b", 5).Pipe("a", "b");
+       },
+       ceIncompatibleFluids},
       {"less vapour than none",
        [](auto& net) {
          net.Pressure("a", 5, {{fmFluidType, 9}, {fmTwoPhaseFlowInputQuality, -0.5}}).Flow("b", 5);
@@ -421,6 +426,21 @@ TEST(Solve, FluidsLeaveShortPipesAtAStaticPressure) {
       EXPECT_NEAR(net.Result("in", fmStagnationPressure), from * 1e5, 1);
       EXPECT_NEAR(net.Result(name, fmOutStaticPressure), 101325, 50);
     }
+  }
+}
+
+// Beside a main, a thin line to the same boundary hardly changes its flow.
+TEST(Solve, AThinLineLeavesTheMainItsStaticPressure) {
+  double alone = 0;
+  for (const bool hasThinLine : {false, true}) {
+    TSolverFixture net;
+    net.Pressure("in", 5).Pressure("out", 3, {{fmIsStaticPressure, true}}).Junction("j");
+    net.Pipe("in", "out");
+    if (hasThinLine) net.Pipe("in", "j", {{fmPipeDiameter, 15.0}}).Pipe("j", "out");
+    net.Solve();
+    if (!hasThinLine) alone = net.FlowOf("in-out");
+    EXPECT_NEAR(net.FlowOf("in-out") / alone, 1, 0.005);
+    EXPECT_NEAR(net.Result("out", fmStaticPressure), 300000, 50);
   }
 }
 

@@ -722,6 +722,17 @@ TEST(WorkedNetworks, SharesOfABoilingMixture) {
       << composition.toStdString();
 }
 
+TEST(WorkedNetworks, SharesOfALiquidWithGasDissolvedInIt) {
+  TPreparedFixture net;
+  net.Flow("oil", -99, {{fmFluid, "n-decane"}}).Flow("gas", -0.05, {{fmFluid, "natural gas"}});
+  net.Junction("a").Pressure("out", 20).Pipe("oil", "a").Pipe("gas", "a").Pipe("a", "out");
+  net.Prepare();
+  net.Solve();
+  const QString composition = net["a-out"].Text(fmResultFluid);
+  for (const char* share : {"n-decane (v)=99.9", "natural gas (v)=0.05"})
+    EXPECT_TRUE(composition.contains(share)) << composition.toStdString();
+}
+
 TEST(WorkedNetworks, SolvedAgainAndFromItsFile) {
   QTemporaryDir folder;
   const TPropertyValues gas{{fmFluid, "LPG mixture"}};

@@ -55,12 +55,27 @@ static std::optional<TChart> ChartOfEquipment(TDocument& document, int id) {
   const TPathUnits units = isBooster ? PathUnitsOfResults() : TPathUnits{.Flow = 0, .Head = 0};
   auto chart = EquipmentChart(element.Kind(), data, duty, units.Flow, units.Head);
   if (!chart) return {};
-  if (equipment == TEquipment::Pump && duty)
-    if (TPtsArray system =
-            FindSystemCurve(document, id, chart->XUnit, chart->YUnit, chart->Longest);
-        !system.empty())
-      chart->Chart.Curves.push_back(
-          {.Name = Text("_ChartShowSystem", "System curve"), .Line = std::move(system)});
+  const bool isToBeChosen = element.Integer(fmAutoSize) != 0;
+  if (isToBeChosen && !(equipment == TEquipment::Pump && duty)) return {};
+  if (equipment == TEquipment::Pump && duty) {
+    const auto systemUpTo = [&](double flow) {
+      return FindSystemCurve(document, id, chart->XUnit, chart->YUnit, flow);
+    };
+    TChartCurve system{.Name = Text("_ChartShowSystem", "System curve")};
+    if (isToBeChosen) {
+      // Only what it has to do is known: the curves are those of some model.
+      constexpr double beyond = 1.5;
+      const double flow = AppUnitServer().Convert(duty->Unit, chart->XUnit, duty->Value);
+      TChartAxes& axes = chart->Chart.Axes;
+      axes.Left = chart->Chart.Curves.front().Name + axes.Left.mid(axes.Left.lastIndexOf(" ("));
+      axes.Right.clear();
+      chart->Chart.Curves.clear();
+      chart->Longest = beyond * flow;
+      if (const TPtsArray line = systemUpTo(flow); !line.empty()) system.Points = {line.back()};
+    }
+    system.Line = systemUpTo(chart->Longest);
+    if (!system.Line.empty()) chart->Chart.Curves.push_back(std::move(system));
+  }
   return std::move(chart->Chart);
 }
 

@@ -51,6 +51,15 @@ class TChoiceList : public QListWidget {
     else
       QListWidget::keyPressEvent(event);
   }
+  void keyboardSearch(const QString& letters) override {
+    QStringList choices;
+    for (int i = 0; i < count(); ++i) choices += item(i)->text();
+    if (const int found = FTyped.Find(choices, currentRow(), letters); found >= 0)
+      setCurrentRow(found);
+  }
+
+ private:
+  TTypedChoice FTyped;
 };
 
 // Drops characters that no value may hold, also from what is pasted.
@@ -204,26 +213,12 @@ void TRVInplaceEditList::Choose(int item) {
   if (self) self->ShowRow();
 }
 
-bool TRVInplaceEditList::IsSearching() const {
-  return FSinceLetter.isValid() && FSinceLetter.elapsed() < QApplication::keyboardInputInterval();
-}
-
-// As in any list: letters typed quickly make a word, and one letter again and again goes through
-// the items that begin with it.
 void TRVInplaceEditList::FindByFirstLetters(const QString& letters) {
-  const bool goesOn = IsSearching();
-  FSinceLetter.start();
-  FLetters =
-      goesOn && FLetters.compare(letters, Qt::CaseInsensitive) != 0 ? FLetters + letters : letters;
-  const QStringList choices = FRow->Choices();
-  const int start = ChosenItem() + (FLetters.size() == letters.size() ? 1 : 0);
-  for (int i = 0; i < choices.size(); ++i) {
-    const int item = static_cast<int>((std::max(start, 0) + i) % choices.size());
-    if (!choices[item].startsWith(FLetters, Qt::CaseInsensitive)) continue;
+  const int item = FTypedChoice.Find(FRow->Choices(), ChosenItem(), letters);
+  if (item >= 0)
     Choose(item);
-    return;
-  }
-  QApplication::beep();
+  else
+    QApplication::beep();
 }
 
 // What is typed while a dialog opens reaches neither window: "12 inch" would find 1 inch. So the
@@ -453,7 +448,7 @@ bool TRVInplaceEditList::TakeGridKey(QKeyEvent& event) {
       event.ignore();
       return true;
     case Qt::Key_Space:
-      if (!isReadOnly() || IsSearching() || FPause.isActive()) return false;
+      if (!isReadOnly() || FTypedChoice.GoesOn() || FPause.isActive()) return false;
       PressButton();
       return true;
     default:
@@ -471,9 +466,8 @@ void TRVInplaceEditList::keyPressEvent(QKeyEvent* event) {
   }
   if (event->matches(QKeySequence::Paste)) return Paste();
   if (event->matches(QKeySequence::Cut)) return RemoveSelected(true);
-  const QString letters = event->text();
-  const bool isLetter = !letters.isEmpty() && letters[0].isPrint() &&
-                        !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier));
+  const QString letters = TypedLetters(*event);
+  const bool isLetter = !letters.isEmpty();
   if (isLetter && FButton == TButton::List && isReadOnly()) {
     if (FRow && !FGrid.IsReadOnly()) FindByFirstLetters(letters);
     return;

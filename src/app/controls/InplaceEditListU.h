@@ -3,9 +3,10 @@
 #pragma once
 
 #include <QBasicTimer>
-#include <QElapsedTimer>
 #include <QLineEdit>
 #include <QPointer>
+
+#include "app/controls/TypedChoiceU.h"
 
 class TGridRow;
 class TInputGrid;
@@ -51,7 +52,6 @@ class TRVInplaceEditList : public QLineEdit {
   void UpdateColor();
   void Choose(int item);
   int ChosenItem() const;
-  bool IsSearching() const;
   // Whether the key was meant for the letters that are gathered for a picker, or for the grid.
   bool TakePickingKey(int key);
   bool TakeGridKey(QKeyEvent& event);
@@ -71,7 +71,7 @@ class TRVInplaceEditList : public QLineEdit {
   QString FEntered;  // the text when the cell was entered
   QString FUnit;
   QPointer<QWidget> FPopup;  // with the list of choices
-  QString FLetters;
-  QElapsedTimer FSinceLetter;
-  QBasicTimer FPause;  // after letters for a dialog
+  TTypedChoice FTypedChoice;
+  QString FLetters;    // for a dialog
+  QBasicTimer FPause;  // after them
 };

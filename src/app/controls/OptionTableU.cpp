@@ -10,6 +10,7 @@
 #include <algorithm>
 
 #include "app/controls/LookU.h"
+#include "app/controls/TypedChoiceU.h"
 #include "dictionary/InputRowU.h"
 #include "platform/NumberFormatU.h"
 
@@ -152,8 +153,21 @@ class TUnitBox : public TQuietComboBox {
       addItem(unit.Text, unit.Id);
   }
 
+ protected:
+  void keyPressEvent(QKeyEvent* event) override {
+    const QString letters = TypedLetters(*event);
+    if (letters.isEmpty() || letters == " ") return TQuietComboBox::keyPressEvent(event);
+    QStringList units;
+    for (int i = 0; i < count(); ++i) units += itemText(i);
+    const int found = FTyped.Find(units, currentIndex(), letters);
+    if (found < 0 || found == currentIndex()) return;
+    setCurrentIndex(found);
+    Q_EMIT activated(found);
+  }
+
  private:
   int FGroup;
+  TTypedChoice FTyped;
 };
 
 }  // namespace

@@ -18,6 +18,7 @@
 
 #include "app/controls/LookU.h"
 #include "app/controls/NumberInputU.h"
+#include "app/controls/TypedChoiceU.h"
 #include "foundation/TextsU.h"
 #include "platform/VariantU.h"
 
@@ -401,9 +402,7 @@ bool TPicker::eventFilter(QObject* object, QEvent* event) {
       default:
         break;
     }
-  } else if (const QString letters = key->text();
-             !letters.isEmpty() && letters[0].isPrint() && letters != " " &&
-             !(key->modifiers() & (Qt::ControlModifier | Qt::AltModifier))) {
+  } else if (const QString letters = TypedLetters(*key); !letters.isEmpty() && letters != " ") {
     FilterBy(letters);
     return true;
   }

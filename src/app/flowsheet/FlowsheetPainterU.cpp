@@ -105,7 +105,8 @@ struct TFlowsheetPainter::TPass {
     if (!Drawing.IsPrint && LabelFont().Font.pixelSize() < SmallestLetters) return {};
     const QString shown = Settings().ShowUniqueName ? name : QString();
     if (!showsNumber) return shown;
-    return shown.isEmpty() ? QString::number(id) : QStringLiteral("%1 (%2)").arg(shown).arg(id);
+    return shown.isEmpty() ? QString::number(id)
+                           : QStringLiteral("%1 (%2)").arg(shown, QString::number(id));
   }
   bool HasWarning(int id, TVisibleElementFlags flags) const {
     return flags.testFlag(vfWarnings) && Settings().ShowWarningsHighlight && !Drawing.IsPrint &&

@@ -209,17 +209,20 @@ class TSelectorTool : public TFlowsheetTool {
   void EndMove(QPoint point) {
     Selection().ResetDrag();
     // Part of the same step, so that one undo takes all of it back.
-    const bool hasJoined = FHasMoved && DropOpenEnd(Network(), FDragged.Id, point,
-                                                    FSheet.Settings().SplitPipeOnInsertion);
-    const bool isRefused =
-        FHasMoved && !hasJoined && IsOpenEndRefused(Network(), FDragged.Id, point);
+    const bool joins = FHasMoved && FDragged.Kind == ekOpenPipe;
+    const bool hasJoined =
+        joins && DropOpenEnd(Network(), FDragged.Id, point, FSheet.Settings().SplitPipeOnInsertion);
+    const bool isRefused = joins && !hasJoined && IsOpenEndRefused(Network(), FDragged.Id, point);
     StopMoving();
     if (isRefused) Network().Undo();
     if (hasJoined) Document().RequireCalculation();
     if (FHasMoved) Document().Changed(TDocumentChange::Elements);
     // Hints go with a change of the elements.
     if (isRefused) HintNoConnection(Host());
-    if (FHasMoved && !hasJoined && CanDropOpenEnd(Network(), FDragged.Id, point))
+    if (FHasMoved && !hasJoined && OnlyLooksJoined(Network(), FDragged.Id))
+      Host().ShowHint(
+          Text("_HintNotJoined", "These two elements are not joined. Draw a pipe between them"));
+    if (joins && !hasJoined && CanDropOpenEnd(Network(), FDragged.Id, point))
       HintWhenFull(Host(), Network());
   }
 

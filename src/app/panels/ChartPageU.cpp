@@ -58,9 +58,12 @@ void TChartPage::Renew(const TPendingChanges& changes) {
       FDocument ? FDocument->Network().Selection().GetSelected() : TSelectedElementsArray();
   FElement = selected.isEmpty() ? 0 : selected.last().Id;
   FCharts = FElement != 0 ? ChartsOfElement(*FDocument, FElement) : std::vector<TElementChart>();
-  FNothing->setText(FElement != 0
-                        ? Text("_NoChart", "There are no charts for this element type")
-                        : Text("_NoElementForChart", "Select an element to see its charts"));
+  // Pipes and fittings have theirs from the results.
+  FNothing->setText(
+      FElement == 0 ? Text("_NoElementForChart", "Select an element to see its charts")
+      : FDocument->IsCalculated()
+          ? Text("_NoChart", "There are no charts for this element type")
+          : Text("_NoChartYet", "There are no charts for this element type before a calculation"));
   FPages->setCurrentIndex(FCharts.empty() ? 0 : 1);
   if (FCharts.empty()) return;
   FKinds->clear();

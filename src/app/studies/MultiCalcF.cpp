@@ -293,6 +293,9 @@ class TMultiCalcForm : public TStudyForm {
     for (QString& title : titles) title = InLines(title);
     FCases->setColumnCount(int(titles.size()));
     FCases->setHorizontalHeaderLabels(titles);
+    // In the middle of long remarks it would be out of sight.
+    FCases->horizontalHeaderItem(int(titles.size()) - 1)
+        ->setTextAlignment(Qt::AlignLeft | Qt::AlignVCenter);
     FCases->resizeColumnsToContents();
 
     const int count = FStudy.CaseCount();

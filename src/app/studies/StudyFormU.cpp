@@ -85,6 +85,9 @@ QPushButton* TStudyForm::AddButton(const QString& caption, std::function<void()>
 
 void TStudyForm::ShowStatus(const QString& text) {
   FStatus->setText(text);
+  // Layouts ask for one line of what wraps, and would cut off the chart for the others.
+  FStatus->setMinimumHeight(FStatus->heightForWidth(FStatus->width()));
+  FParts->setMinimumHeight(FParts->layout()->totalMinimumHeightForWidth(FParts->width()));
 }
 
 void TStudyForm::Try(const std::function<void()>& action) const {

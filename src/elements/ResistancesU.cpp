@@ -8,10 +8,9 @@
 #include "foundation/SolverWarningIdsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
-#include "losses/GasPipeLossU.h"
-#include "losses/GasSpeedU.h"
 #include "network/ElementU.h"
 #include "platform/ErrorU.h"
+#include "solver/PassageResultsU.h"
 #include "solver/PhysicalPipeU.h"
 
 namespace {
@@ -242,21 +241,19 @@ double TVirtualKnownResistanceBoundary::OpenLoss(double massFlow) const {
   input.MassFlow = massFlow;
   input.ExpandsFrom = 0;  // it does so outside
   const double loss = CalculateKLoss(input, FK).PressureLoss;
-  const double exponent = ClampSpecificHeatRatio(ExpansionExponent());
-  if (IsTwoPhase(Inlet().PhaseState)) {
+  const TFluidState& in = Inlet();
+  if (IsTwoPhase(in.PhaseState)) {
     const double flux = massFlow / FCSA;
     const double thinning =
-        MovingShare(exponent, flux * flux / (Inlet().Density * Inlet().StagnationPressure));
+        MovingShare(ExpansionExponent(), flux * flux / (in.Density * in.StagnationPressure));
     return loss + GasShare() * (loss / thinning - loss);
   }
   // A gas gives up more of its pressure to get as fast as it leaves than if it stayed as dense.
   constexpr double slow = 1e-6;  // of the pressure; what is slower hardly expands
   const double flux = std::min(std::abs(massFlow), ChokedFlow()) / FCSA;
-  const double atRest = Inlet().StagnationPressure;
-  const double head = flux * flux / (2 * Inlet().Density);
-  if (!(IsGasPhase(Inlet().PhaseState) && head > slow * atRest)) return loss;
-  const double given = atRest - PressureAtFlux(atRest, Inlet().Density, flux, exponent);
-  return loss * given / head;
+  const double head = flux * flux / (2 * in.Density);
+  const bool expands = IsGasPhase(in.PhaseState) && head > slow * in.StagnationPressure;
+  return expands ? loss * PressureOfSpeed(in, flux) / head : loss;
 }
 
 // With no more than its own head to lose, the gas is as fast as sound in its pipe already. So that
@@ -267,7 +264,7 @@ TVirtualSonicSizeChange::TSonicGas TVirtualKnownResistanceBoundary::SonicGas() c
   if (FK > 1) return gas;
   if (IsTwoPhase(Inlet().PhaseState)) {
     // By p + ρv²/2, as above
-    const double k = ClampSpecificHeatRatio(ExpansionExponent());
+    const double k = ExpansionExponent();
     gas.Density = Inlet().Density * (k + 1) / (k + 2);
     gas.Pressure = Inlet().StagnationPressure * 2 / (k + 2);
     return gas;

@@ -5,7 +5,7 @@
 
 #include "elements/ResistanceInputU.h"
 #include "foundation/SolverWarningIdsU.h"
-#include "losses/GasPipeLossU.h"
+#include "losses/GasSpeedU.h"
 #include "losses/RestrictionSizingU.h"
 #include "network/ElementU.h"
 #include "solver/BoundaryNodeU.h"

@@ -131,8 +131,8 @@ class TGasMarch {
   // Takes a step to a smaller density. The length of it; 0 when the gas cannot expand so far.
   double Expand(const TState& from, double densityStep, double frictionFactor, TState& to) const;
   double StagnationPressure(const TState& state) const {
-    return PressureAtRest(state.Pressure, state.Density, FMassFlux / state.Density,
-                          FPipe.IsentropicExponent);
+    return FRealShare * PressureAtRest(state.Pressure, state.Density, FMassFlux / state.Density,
+                                       FPipe.IsentropicExponent);
   }
   double MeanSpecificHeat(double from, double to, double pressure) const;
   double TemperatureRise(double heat, const TState& from) const;
@@ -152,6 +152,9 @@ class TGasMarch {
   TGasPipeResult FResult;
   TState FStart;
   double FMassFlux = 0;
+  // What the gas had at rest over what the law of ideal ones tells from how it enters. Thus a pipe
+  // without length has no loss.
+  double FRealShare = 1;
   double FSpecificHeat = 0;
   double FViscosity = 0;
 };
@@ -186,15 +189,16 @@ bool TGasMarch::Prepare() {
                                            .Temperature = FPipe.Temperature,
                                            .Density = FPipe.Density,
                                            .SpecificHeat = FSpecificHeat,
-                                           .SonicVelocity = FResult.SonicVelocity,
-                                           .Exponent = FPipe.IsentropicExponent},
+                                           .IsentropicExponent = FPipe.IsentropicExponent},
                                           FMassFlux, FFluid);
   FStart = {.Pressure = entering.Pressure,
             .Temperature = entering.Temperature,
             .Density = entering.Density,
             .StagnationTemperature = FPipe.Temperature};
   FResult.StaticDensity = FStart.Density;
-  return FStart.Density > 0;
+  if (!(FStart.Density > 0)) return false;
+  FRealShare = FPipe.StagnationPressure / StagnationPressure(FStart);
+  return true;
 }
 
 double TGasMarch::Expand(const TState& from, double densityStep, double frictionFactor,
@@ -396,6 +400,7 @@ const TGasPipeResult& TGasMarch::Finish(const TState& end) {
   FResult.ExitStaticPressure = end.Pressure;
   FResult.ExitStaticTemperature = end.Temperature;
   FResult.StagnationPressure = StagnationPressure(end);
+  FResult.HeadDensity = Square(FMassFlux) / (2 * (FResult.StagnationPressure - end.Pressure));
   if (FFluid.Phase(end.Temperature, end.Pressure) == psSupercriticalLiquid) {
     FResult.PhaseState = psSupercriticalLiquid;
   } else if (FFluid.IsSuperCritical(end.Temperature, end.Pressure)) {
@@ -471,13 +476,11 @@ void TGasMarch::Record(const TState& state) {
 
 TMovingGas GatherSpeed(const TGasAtRest& rest, double massFlux, const TPipeFluid& fluid) {
   TMovingGas gas;
-  gas.Pressure = PressureAtFlux(rest.Pressure, rest.Density, massFlux, rest.Exponent);
-  const double velocity =
-      massFlux / (rest.Density * std::pow(gas.Pressure / rest.Pressure, 1 / rest.Exponent));
+  const double k = ClampSpecificHeatRatio(rest.IsentropicExponent);
+  gas.Pressure = PressureAtFlux(rest.Pressure, rest.Density, massFlux, k);
+  const double velocity = massFlux / (rest.Density * std::pow(gas.Pressure / rest.Pressure, 1 / k));
   gas.Temperature = rest.Temperature - velocity * velocity / (2 * rest.SpecificHeat);
-  const bool isPossible = velocity <= rest.SonicVelocity && gas.Pressure >= LeastGasPressure &&
-                          gas.Temperature > AbsoluteZero;
-  if (!isPossible) return {};
+  if (!(gas.Pressure >= LeastGasPressure && gas.Temperature > AbsoluteZero)) return {};
   gas.Density = fluid.GasDensity(gas.Temperature, gas.Pressure);
   return gas;
 }
@@ -553,10 +556,6 @@ TGasPipeResult CalculateGasPipeFlow(const TGasPipeInput& pipe, const TPipeFluid&
   if (!(result.StagnationPressure > endPressure)) result = best->Finish(end);
   result.MassFlow = flow;
   return result;
-}
-
-double ClampSpecificHeatRatio(double specificHeatRatio) {
-  return std::clamp(specificHeatRatio, 1.02, 2.0);
 }
 
 TEndPowers GasFlowPowers(double inletMach, double outletMach, double specificHeatRatio) {

@@ -17,8 +17,7 @@ struct TGasAtRest {
   double Temperature = 0;
   double Density = 0;
   double SpecificHeat = 0;
-  double SonicVelocity = 0;
-  double Exponent = 1.4;  // isentropic
+  double IsentropicExponent = 1.4;
 };
 struct TMovingGas {
   double Pressure = 0;
@@ -73,6 +72,7 @@ struct TGasPipeResult {
   double SpecificHeat = 0;
   double ExitVelocity = 0;
   double ExitStaticPressure = 0;
+  double HeadDensity = 0;  // by which flux²/2ρ is what that lacks to the one at rest
   double ExitStaticTemperature = 0;
 
   double HeatTransferred = 0;
@@ -96,5 +96,3 @@ struct TEndPowers {
   double Inlet, Outlet;
 };
 TEndPowers GasFlowPowers(double inletMach, double outletMach, double specificHeatRatio);
-
-double ClampSpecificHeatRatio(double specificHeatRatio);

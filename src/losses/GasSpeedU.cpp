@@ -5,33 +5,37 @@
 
 #include "losses/PipeMathU.h"
 
-namespace {
-
-// Where M²·(T/T₀)^power has a value, below the speed of sound or there: the pressure, as a share of
-// that at rest.
-double ShareAt(double value, double power, double exponent) {
-  const double perMach2 = (exponent - 1) / 2;
-  const auto missing = [&](double mach2) {
-    return mach2 * std::pow(1 + perMach2 * mach2, -power) - value;
-  };
-  const double atSonic = missing(1);
-  const double mach2 = atSonic > 0 ? FindZero(missing, 0, 1, -value, atSonic, 1e-12 * value) : 1;
-  return std::pow(1 + perMach2 * mach2, -exponent / (exponent - 1));
+// The pressure over that at rest, by the square of the Mach number.
+static double ShareInMotion(double mach2, double k) {
+  return std::pow(1 + (k - 1) / 2 * mach2, -k / (k - 1));
 }
 
-}  // namespace
+double ClampSpecificHeatRatio(double specificHeatRatio) {
+  return std::clamp(specificHeatRatio, 1.02, 2.0);
+}
 
 double PressureAtRest(double pressure, double density, double velocity, double exponent) {
-  const double mach2 = density * velocity * velocity / (exponent * pressure);
-  return pressure * std::pow(1 + (exponent - 1) / 2 * mach2, exponent / (exponent - 1));
+  const double k = ClampSpecificHeatRatio(exponent);
+  return pressure / ShareInMotion(density * velocity * velocity / (k * pressure), k);
 }
 
-double PressureInMotion(double atRest, double density, double velocity, double exponent) {
-  const double value = density * velocity * velocity / (exponent * atRest);
-  return atRest * ShareAt(value, exponent / (exponent - 1), exponent);
+double PressureAtRestOfFlux(double pressure, double densityAtRest, double flux, double exponent) {
+  const double k = ClampSpecificHeatRatio(exponent);
+  // M²·(1 + (k-1)/2·M²) by the flux
+  const double value = flux * flux / (k * densityAtRest * pressure);
+  const double mach2 = (std::sqrt(1 + 2 * (k - 1) * value) - 1) / (k - 1);
+  return pressure / ShareInMotion(std::min(mach2, 1.0), k);
 }
 
 double PressureAtFlux(double atRest, double densityAtRest, double flux, double exponent) {
-  const double value = flux * flux / (exponent * densityAtRest * atRest);
-  return atRest * ShareAt(value, (exponent + 1) / (exponent - 1), exponent);
+  const double k = ClampSpecificHeatRatio(exponent);
+  // M²·(T/T₀)^power by the flux, which grows up to the speed of sound
+  const double value = flux * flux / (k * densityAtRest * atRest);
+  const double power = (k + 1) / (k - 1);
+  const auto missing = [&](double mach2) {
+    return mach2 * std::pow(1 + (k - 1) / 2 * mach2, -power) - value;
+  };
+  const double atSonic = missing(1);
+  const double mach2 = atSonic > 0 ? FindZero(missing, 0, 1, -value, atSonic, 1e-12 * value) : 1;
+  return atRest * ShareInMotion(mach2, k);
 }

@@ -4,8 +4,11 @@
 #pragma once
 
 double PressureAtRest(double pressure, double density, double velocity, double exponent);
-// By the density that it has in motion.
-double PressureInMotion(double atRest, double density, double velocity, double exponent);
-// By the one at rest, in kg/(s·m²). No gas passes more than at the speed of sound, and the pressure
-// is the one there.
+// By a flux in kg/(s·m²) and the density that it would have at rest with this pressure; no faster
+// than sound.
+double PressureAtRestOfFlux(double pressure, double densityAtRest, double flux, double exponent);
+// The way back. No gas passes more than at the speed of sound, and the pressure is the one there.
 double PressureAtFlux(double atRest, double densityAtRest, double flux, double exponent);
+
+// As formulas for nozzles can take it.
+double ClampSpecificHeatRatio(double specificHeatRatio);

@@ -7,8 +7,8 @@
 class TElementRow;
 class TNodeMixture;
 
-// What a fluid has less of its pressure where it moves than at rest.
-double PressureOfSpeed(const TFluidState& fluid, double density, double velocity);
+// What a fluid that passes a flux, in kg/(s·m²), has less of its pressure than at rest.
+double PressureOfSpeed(const TFluidState& fluid, double flux);
 
 struct TPassageEnd {
   const TFluidState& Fluid;
@@ -24,7 +24,7 @@ struct TPassageEnd {
   double VelocityPressure() const { return Density * Velocity * Velocity / 2; }
   double StaticPressure() const {
     return ChokedPressure > 0 ? ChokedPressure
-                              : StagnationPressure - PressureOfSpeed(Fluid, Density, Velocity);
+                              : StagnationPressure - PressureOfSpeed(Fluid, Density * Velocity);
   }
   // The faster it flows, the colder it is.
   double StaticTemperature() const;

@@ -28,7 +28,7 @@ TGasPipeInput TPhysicalPipe::GasInput() const {
           .Viscosity = in.Viscosity,
           .SpecificHeat = in.SpecificHeat,
           .ThermalConductivity = in.ThermalConductivity,
-          .IsentropicExponent = ClampSpecificHeatRatio(in.IsentropicExponent),
+          .IsentropicExponent = in.IsentropicExponent,
           .JouleThomsonCoefficient = CoolingOnTheWay(),
           .Surroundings = FHeatLossModel != hlNone && FSpecial ? &FSpecial->Surroundings : nullptr};
 }
@@ -114,6 +114,7 @@ void TPhysicalPipe::TakeGasOutlet(const TGasPipeResult& gas, double outlet, doub
   FOut.StagnationPressure = outlet;
   FOut.Temperature = gas.Temperature;
   FOut.StaticDensity = FOut.Density = gas.Density;
+  FOut.HeadDensity = gas.HeadDensity;
   FOut.SonicVelocity = gas.OutSonicVelocity;
   FOut.Viscosity = gas.Viscosity;
   FOut.SpecificHeat = gas.SpecificHeat;

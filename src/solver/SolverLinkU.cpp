@@ -11,6 +11,7 @@
 #include "foundation/ElementKindsU.h"
 #include "foundation/PhysicalConstantsU.h"
 #include "losses/GasPipeLossU.h"
+#include "losses/GasSpeedU.h"
 #include "losses/PipeMathU.h"
 #include "losses/TwoPhaseU.h"
 #include "physprops/EnthalpyStateU.h"
@@ -176,11 +177,11 @@ double TResistancePipe::OutVelocity() const {
 }
 
 double TResistancePipe::VelocityPressure() const {
-  return PressureOfSpeed(Inlet(), InletDensity(), Velocity());
+  return PressureOfSpeed(Inlet(), FMassFlow / FCSA);
 }
 
 double TResistancePipe::OutVelocityPressure() const {
-  return PressureOfSpeed(FOut, OutletDensity(), OutVelocity());
+  return PressureOfSpeed(FOut, FMassFlow / FOutCSA);
 }
 
 double TResistancePipe::ArrivingDensity() const {
@@ -615,21 +616,17 @@ void TResistancePipe::UpdateGasOutlet() {
   FOut.Density = gas.Rho;
   FOut.Viscosity = gas.Mu;
   FOut.SpecificHeat = gas.Hc;
+  FOut.IsentropicExponent = gas.N;
+  FOut.HeadDensity = 0;
 
-  const double velocity = std::min(
-      VelocityOf(FMassFlow, FOutCSA > 0 ? FOutCSA : FCSA, FOut.Density), LargestOutVelocity());
-  const double staticPressure = pressure - FOut.Density * velocity * velocity / 2;
-  const double staticTemperature =
-      FOut.SpecificHeat > 0 ? FOut.Temperature - velocity * velocity / (2 * FOut.SpecificHeat)
-                            : FOut.Temperature;
-  FExitVelocity = velocity;
-  FExitStaticPressure = staticPressure;
-  FExitStaticTemperature = staticTemperature;
-  if (!(staticTemperature > AbsoluteZero) || !(staticPressure > 0)) return;
-  const TDensityValue density = property.Density(psGas, staticTemperature, staticPressure);
-  if (!(density.Value > 0)) return;
-  FOut.StaticDensity = density.Value;
-  if (FHasSizeChange) FSizeChangeExitDensity = density.Value;
+  const double area = FOutCSA > 0 ? FOutCSA : FCSA;
+  const TMovingGas moving = InMotion(FOut, area);
+  if (!(moving.Density > 0)) return;
+  FExitVelocity = std::min(VelocityOf(FMassFlow, area, moving.Density), LargestOutVelocity());
+  FExitStaticPressure = moving.Pressure;
+  FExitStaticTemperature = moving.Temperature;
+  FOut.StaticDensity = moving.Density;
+  if (FHasSizeChange) FSizeChangeExitDensity = moving.Density;
 }
 
 void TResistancePipe::UpdateTwoPhaseOutlet() {

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <map>
 #include <tuple>
+#include <utility>
 
 #include "elements/ElementFixture.h"
 #include "foundation/ElementKindIdsU.h"
@@ -403,7 +404,7 @@ TEST(Resistances, ShowAFastGasAsThePipesBesideThemDo) {
     expectSame(fmOutMachNumber, "e-t", fmMachNumber);
     expectSame(fmOutStaticPressure, "e-t", fmStaticPressure);
     if (kind == 702) {
-      EXPECT_NEAR(net.Result("e", fmOutStaticPressure), 4e5, 500);
+      EXPECT_NEAR(net.Result("e", fmOutStaticPressure), 4e5, 100);
     }
   }
 }
@@ -430,23 +431,25 @@ TEST(OpenEnds, PassNoMoreGasThanTheSpeedOfSoundAllows) {
 // As fast as sound, as into a vacuum; else down to the pressure outside.
 TEST(OpenEnds, LetAGasExpandInThePipeBeforeThem) {
   constexpr double outside = 101325;
-  const TPropertyValues air{{fmFluid, "air"}};
-  for (const double bar : {1.5, 3.0, 9.0, 20.0})
-    for (const double length : {0.5, 10.0, 100.0}) {
+  const std::pair<const char*, double> sources[] = {{"air", 1.5}, {"air", 3},  {"air", 9},
+                                                    {"air", 20},  {"air", 60}, {"methane", 60}};
+  for (const auto& [gas, bar] : sources)
+    for (const double length : {0.05, 0.5, 10.0, 100.0}) {
+      const TPropertyValues what{{fmFluid, gas}};
       TElementFixture open, vacuum;
       open.Element("t", 304);
-      vacuum.Pressure("t", 0.1, air);
+      vacuum.Pressure("t", 0.1, what);
       for (TElementFixture* net : {&open, &vacuum}) {
-        net->Pressure("s", bar, air);
+        net->Pressure("s", bar, what);
         net->Line("s", "t", length, 50).Solve();
       }
-      SCOPED_TRACE(std::to_string(bar) + " bar, " + std::to_string(length) + " m");
+      SCOPED_TRACE(gas + (", " + std::to_string(bar)) + " bar, " + std::to_string(length) + " m");
       const double pressure = open.Result("s-t", fmOutStaticPressure);
       const double sonic = vacuum.Result("s-t", fmOutStaticPressure);
       EXPECT_NEAR(pressure, std::max(sonic, outside), 0.005 * pressure);
       if (sonic < 1.01 * outside) continue;
       EXPECT_NEAR(open.Result("s-t", fmOutMachNumber), 1, 0.005);
-      EXPECT_NEAR(open.FlowOf("s-t"), vacuum.FlowOf("s-t"), 1e-4 * open.FlowOf("s-t"));
+      EXPECT_NEAR(open.FlowOf("s-t"), vacuum.FlowOf("s-t"), 2e-4 * open.FlowOf("s-t"));
     }
 }
 

@@ -256,21 +256,15 @@ double TVirtualKnownResistanceBoundary::OpenLoss(double massFlow) const {
   return expands ? loss * PressureOfSpeed(in, flux) / head : loss;
 }
 
-// With no more than its own head to lose, the gas is as fast as sound in its pipe already. So that
-// the pipe can tell, the end chokes a little later, by more than the laws for the two differ.
+// With no more than its own head to lose, what boils is as fast as sound in the pipe already. A
+// narrower opening takes it from a pipe in which it is slow.
 TVirtualSonicSizeChange::TSonicGas TVirtualKnownResistanceBoundary::SonicGas() const {
-  constexpr double later = 1.005;
   TSonicGas gas = TOpenEnd::SonicGas();
-  if (FK > 1) return gas;
-  if (IsTwoPhase(Inlet().PhaseState)) {
-    // By p + ρv²/2, as above
-    const double k = ExpansionExponent();
-    gas.Density = Inlet().Density * (k + 1) / (k + 2);
-    gas.Pressure = Inlet().StagnationPressure * 2 / (k + 2);
-    return gas;
-  }
-  gas.Density *= later;
-  gas.Pressure *= later;
+  if (FK > 1 || !IsTwoPhase(Inlet().PhaseState)) return gas;
+  // By p + ρv²/2, as above
+  const double k = ExpansionExponent();
+  gas.Density = Inlet().Density * (k + 1) / (k + 2);
+  gas.Pressure = Inlet().StagnationPressure * 2 / (k + 2);
   return gas;
 }
 

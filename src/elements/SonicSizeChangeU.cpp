@@ -120,11 +120,20 @@ double TVirtualSonicSizeChange::GetPressureLoss() {
   return TControllerLink::GetPressureLoss();
 }
 
+bool TVirtualSonicSizeChange::IsAsWideAsPipe() const {
+  constexpr double nearly = 0.99;
+  const TResistancePipe* pipe = PipeAt(*this, *FSupplyNode);
+  return pipe && DischargeCoefficient() * FSonicArea > nearly * pipe->FOutCSA;
+}
+
 TVirtualSonicSizeChange::TSonicGas TVirtualSonicSizeChange::SonicGas() const {
   const TFluidState& in = Inlet();
   const double k = ClampSpecificHeatRatio(ExpansionExponent());
-  const double density = in.Density * std::pow(2 / (k + 1), 1 / (k - 1));
-  const double pressure = in.StagnationPressure * std::pow(2 / (k + 1), k / (k - 1));
+  // So that the pipe can tell, this chokes a little later, by more than the laws for the two
+  // differ.
+  const double share = IsGasPhase(in.PhaseState) && IsAsWideAsPipe() ? 1.005 : 1;
+  const double density = share * in.Density * std::pow(2 / (k + 1), 1 / (k - 1));
+  const double pressure = share * in.StagnationPressure * std::pow(2 / (k + 1), k / (k - 1));
   return {.Velocity = std::sqrt(k * pressure / density), .Density = density, .Pressure = pressure};
 }
 

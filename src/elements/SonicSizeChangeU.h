@@ -46,6 +46,8 @@ class TVirtualSonicSizeChange : public TControllerLink {
   void AssignChokedResults(const TElementRow& element, double smallDiameter, double largeDiameter);
 
  private:
+  // So that a gas that chokes here is as fast as sound in the pipe before it already.
+  bool IsAsWideAsPipe() const;
   double ChokedLoss() const;  // Pa, 0 where it cannot choke
   double FlowAt(double drop) const;
 };

@@ -189,6 +189,24 @@ TEST(Restrictions, VentAGasIntoTheOpen) {
   }
 }
 
+// The gas reaches the speed of sound in both at once.
+TEST(Restrictions, AsWideAsTheirPipePassWhatItDoes) {
+  for (const char* gas : {"air", "methane"})
+    for (const double bar : {1.5, 3.0, 20.0})
+      for (const double length : {0.05, 1.0}) {
+        const TPropertyValues what{{fmFluid, gas}};
+        TElementFixture step, vacuum;
+        step.Element("step", ekAbruptSizeChange).Pressure("s", bar, what).Pressure("t", 1, what);
+        step.Line("s", "step", length, 50).Line("step", "t", 1, 100);
+        vacuum.Pressure("s", bar, what).Pressure("t", 0.1, what);
+        vacuum.Line("s", "t", length, 50).Solve();
+        SCOPED_TRACE(gas + (", " + std::to_string(bar)) + " bar, " + std::to_string(length) + " m");
+        EXPECT_LE(step.Solve().TotalIterations, 30);
+        EXPECT_NEAR(step.FlowOf("s-step") / vacuum.FlowOf("s-t"), 1, 2e-4);
+        EXPECT_EQ(step.Warnings("step"), "46");
+      }
+}
+
 // By Napier's rule 1.373 kg/s of dry steam choke in 20 mm at 30 bar, and in a sharp edge 0.8 of it.
 TEST(Restrictions, ChokeSteamThatIsAboutToCondense) {
   for (const int kind : {1001, 1003, 1004})

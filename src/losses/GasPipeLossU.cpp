@@ -266,10 +266,9 @@ TGasMarch::TState TGasMarch::March(double length, double pressure) {
     KeepAboveDewPoint(to);
 
     if (isEnd) return to;
-    const double before = StagnationPressure(from);
-    const double fall = before - StagnationPressure(to);
-    if (before - fall < pressure) {
-      const double share = (before - pressure) / fall;
+    if (pressure > 0 && StagnationPressure(to) < pressure) {
+      const double before = StagnationPressure(from);
+      const double share = (before - pressure) / (before - StagnationPressure(to));
       FResult.HeatTransferred = heatBefore + share * (FResult.HeatTransferred - heatBefore);
       return from.Towards(to, share);
     }

@@ -247,8 +247,7 @@ TGasPipeResult TPhysicalPipe::FlowDownTo(double pressure) {
                                             pressure - weight, FiniteOr(FFlowShare * measure, 0),
                                             Context().IsFinal ? &Special().Profile : nullptr);
   if (gas.MassFlow > 0) FFlowShare = gas.MassFlow / measure;
-  // In a short pipe the formulas for the two ends are not exact enough to tell them apart.
-  gas.StagnationPressure = std::min(gas.StagnationPressure, Inlet().StagnationPressure) + weight;
+  gas.StagnationPressure += weight;
   return gas;
 }
 

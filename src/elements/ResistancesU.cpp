@@ -10,7 +10,6 @@
 #include "foundation/UnitServerU.h"
 #include "network/ElementU.h"
 #include "platform/ErrorU.h"
-#include "solver/PassageResultsU.h"
 #include "solver/PhysicalPipeU.h"
 
 namespace {
@@ -248,12 +247,7 @@ double TVirtualKnownResistanceBoundary::OpenLoss(double massFlow) const {
         MovingShare(ExpansionExponent(), flux * flux / (in.Density * in.StagnationPressure));
     return loss + GasShare() * (loss / thinning - loss);
   }
-  // A gas gives up more of its pressure to get as fast as it leaves than if it stayed as dense.
-  constexpr double slow = 1e-6;  // of the pressure; what is slower hardly expands
-  const double flux = std::min(std::abs(massFlow), ChokedFlow()) / FCSA;
-  const double head = flux * flux / (2 * in.Density);
-  const bool expands = IsGasPhase(in.PhaseState) && head > slow * in.StagnationPressure;
-  return expands ? loss * PressureOfSpeed(in, flux) / head : loss;
+  return LossOfFastGas(loss, massFlow);
 }
 
 // With no more than its own head to lose, what boils is as fast as sound in the pipe already. A

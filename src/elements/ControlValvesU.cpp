@@ -10,6 +10,7 @@
 #include "foundation/SolverWarningIdsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
+#include "losses/GasSpeedU.h"
 #include "losses/GeneralResistanceU.h"
 #include "losses/PipeMathU.h"
 #include "network/ElementU.h"
@@ -322,16 +323,14 @@ double TVirtualPressureControlValve::StaticSetBehind() const {
 double TVirtualPressureControlValve::VelocityPressureWhereHeld(double massFlow) const {
   if (!FIsStatic || FHolds == THolds::Difference) return 0;
   const bool isInlet = FHolds == THolds::Upstream;
-  const double area = isInlet ? FCSA : FOutCSA;
-  const double density = isInlet ? InletDensity() : OutletDensity();
-  const double pressure = FiniteOr(massFlow * massFlow / (2 * density * area * area), 0);
-  if (!IsGasPhase(isInlet ? Inlet().PhaseState : FOut.PhaseState)) return pressure;
+  const TFluidState& fluid = isInlet ? Inlet() : FOut;
+  const double flux = massFlow / (isInlet ? FCSA : FOutCSA);
+  if (!IsGasPhase(fluid.PhaseState)) return FiniteOr(flux * flux / (2 * fluid.Density), 0);
   // On the way to the solution a gas may be as thin as a vacuum. Where its pressure is held it is
-  // not, and flows no faster than sound.
+  // not.
   const double held = SetPressure();
-  const double present = isInlet ? StaticPressure() : OutStaticPressure();
-  if (!(present > 0)) return 0;
-  return std::min(pressure * present / held, Gas().IsentropicExponent / 2 * held);
+  const double density = fluid.Density * held / fluid.StagnationPressure;
+  return FiniteOr(PressureAtRestOfFlux(held, density, flux, fluid.IsentropicExponent) - held, 0);
 }
 
 double TVirtualPressureControlValve::MissingThrottling(const TPoint& point) const {

@@ -8,7 +8,6 @@
 #include "foundation/SolverWarningIdsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
-#include "losses/GasPipeLossU.h"
 #include "network/ElementU.h"
 #include "platform/ErrorU.h"
 #include "solver/PhysicalPipeU.h"
@@ -221,10 +220,10 @@ double TVirtualConstantHeadLoss::OpenLoss(double massFlow) const {
 
 // --- Open ends
 
-// The density of a gas in motion over that at rest, by its flux² over density and pressure at rest.
-// The latter is p + ρv²/2, as everywhere; from the speed of sound on the density stays.
-static double MovingShare(double specificHeatRatio, double flux) {
-  const double k = ClampSpecificHeatRatio(specificHeatRatio);
+// The density of boiling fluids in motion over that at rest, by the flux² over density and pressure
+// at rest. The latter is p + ρv²/2, as in the pipes that bring them; from the speed of sound on the
+// density stays.
+static double MovingShare(double k, double flux) {
   const double sonic = 2 * k * (k + 1) / ((k + 2) * (k + 2));
   return (1 + std::sqrt(1 - 2 * std::min(flux, sonic) / k)) / 2;
 }
@@ -241,21 +240,23 @@ double TVirtualKnownResistanceBoundary::OpenLoss(double massFlow) const {
   input.MassFlow = massFlow;
   input.ExpandsFrom = 0;  // it does so outside
   const double loss = CalculateKLoss(input, FK).PressureLoss;
-  const double share = GasShare();
-  if (!(share > 0)) return loss;
-  // The heads are those of the gas as it arrives, thinner than at rest.
-  const double flux = massFlow / FCSA;
-  const double thinning = MovingShare(ExpansionExponent(),
-                                      flux * flux / (Inlet().Density * Inlet().StagnationPressure));
-  return loss + share * (loss / thinning - loss);
+  const TFluidState& in = Inlet();
+  if (IsTwoPhase(in.PhaseState)) {
+    const double flux = massFlow / FCSA;
+    const double thinning =
+        MovingShare(ExpansionExponent(), flux * flux / (in.Density * in.StagnationPressure));
+    return loss + GasShare() * (loss / thinning - loss);
+  }
+  return LossOfFastGas(loss, massFlow);
 }
 
-// With no more than its own head to lose, the gas is as fast as sound in the pipe already. A
+// With no more than its own head to lose, what boils is as fast as sound in the pipe already. A
 // narrower opening takes it from a pipe in which it is slow.
 TVirtualSonicSizeChange::TSonicGas TVirtualKnownResistanceBoundary::SonicGas() const {
   TSonicGas gas = TOpenEnd::SonicGas();
-  if (FK > 1) return gas;
-  const double k = ClampSpecificHeatRatio(ExpansionExponent());
+  if (FK > 1 || !IsTwoPhase(Inlet().PhaseState)) return gas;
+  // By p + ρv²/2, as above
+  const double k = ExpansionExponent();
   gas.Density = Inlet().Density * (k + 1) / (k + 2);
   gas.Pressure = Inlet().StagnationPressure * 2 / (k + 2);
   return gas;

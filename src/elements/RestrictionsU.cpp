@@ -69,7 +69,6 @@ int BoilingWarningFor(int phaseState) {
 TRestrictionInput RestrictionInputOf(const TResistancePipe& link, double pressureDrop) {
   const TFluidState& in = link.Inlet();
   const TResistancePipe* pipe = PipeAt(link, *link.FSupplyNode);
-  const double velocity = pipe ? pipe->OutVelocity() : 0;
   std::function<double(double)> apparentViscosity;
   if (in.PhaseState == psNonNewtonian && link.FSupplyNode->FFluid)
     apparentViscosity = [&link](double shearRate) { return ApparentViscosityIn(link, shearRate); };
@@ -81,7 +80,7 @@ TRestrictionInput RestrictionInputOf(const TResistancePipe& link, double pressur
           .Density = in.Density,
           .Viscosity = link.InletViscosity(),
           .SpecificHeatRatio = link.ExpansionExponent(),
-          .StaticPressure = in.StagnationPressure - in.Density * velocity * velocity / 2,
+          .StaticPressure = in.StagnationPressure - (pipe ? pipe->OutVelocityPressure() : 0),
           .StagnationPressure = in.StagnationPressure,
           .BoilingPressure = BoilingPressureOf(*link.FSupplyNode),
           .PressureDrop = pressureDrop,
@@ -415,7 +414,7 @@ TSizeChangeLoss TVirtualReducer::LossAt(double massFlow) const {
 }
 
 double TVirtualReducer::OpenLoss(double massFlow) const {
-  return std::copysign(LossAt(massFlow).Loss, massFlow);
+  return std::copysign(LossOfFastGas(LossAt(massFlow).Loss, massFlow), massFlow);
 }
 
 double TVirtualReducer::DischargeCoefficient() const {

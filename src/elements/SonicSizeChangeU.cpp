@@ -5,10 +5,11 @@
 
 #include "elements/ResistanceInputU.h"
 #include "foundation/SolverWarningIdsU.h"
-#include "losses/GasPipeLossU.h"
+#include "losses/GasSpeedU.h"
 #include "losses/RestrictionSizingU.h"
 #include "network/ElementU.h"
 #include "solver/BoundaryNodeU.h"
+#include "solver/PassageResultsU.h"
 
 // With the higher pressure that it needs to choke, less of a liquid boils. So it goes on with a
 // little less gas than it takes to begin, or it would do so by turns.
@@ -22,6 +23,16 @@ bool TVirtualSonicSizeChange::PassesGas() const {
 double TVirtualSonicSizeChange::ChokedFlow() const {
   const TSonicGas gas = SonicGas();
   return DischargeCoefficient() * FSonicArea * gas.Density * gas.Velocity;
+}
+
+double TVirtualSonicSizeChange::LossOfFastGas(double loss, double massFlow) const {
+  // It gives up more of its pressure to get as fast as it is here.
+  constexpr double slow = 1e-6;  // of the pressure; what is slower hardly expands
+  const TFluidState& in = Inlet();
+  const double flux = std::min(std::abs(massFlow), ChokedFlow()) / FSonicArea;
+  const double head = flux * flux / (2 * in.Density);
+  const bool expands = IsGasPhase(in.PhaseState) && head > slow * in.StagnationPressure;
+  return expands ? loss * PressureOfSpeed(in, flux) / head : loss;
 }
 
 double TVirtualSonicSizeChange::ChokedLoss() const {
@@ -129,11 +140,20 @@ double TVirtualSonicSizeChange::GetPressureLoss() {
   return TControllerLink::GetPressureLoss();
 }
 
+bool TVirtualSonicSizeChange::IsAsWideAsPipe() const {
+  constexpr double nearly = 0.99;
+  const TResistancePipe* pipe = PipeAt(*this, *FSupplyNode);
+  return pipe && DischargeCoefficient() * FSonicArea > nearly * pipe->FOutCSA;
+}
+
 TVirtualSonicSizeChange::TSonicGas TVirtualSonicSizeChange::SonicGas() const {
   const TFluidState& in = Inlet();
   const double k = ClampSpecificHeatRatio(ExpansionExponent());
-  const double density = in.Density * std::pow(2 / (k + 1), 1 / (k - 1));
-  const double pressure = in.StagnationPressure * std::pow(2 / (k + 1), k / (k - 1));
+  // So that the pipe can tell, this chokes a little later, by more than the laws for the two
+  // differ.
+  const double share = IsGasPhase(in.PhaseState) && IsAsWideAsPipe() ? 1.005 : 1;
+  const double density = share * in.Density * std::pow(2 / (k + 1), 1 / (k - 1));
+  const double pressure = share * in.StagnationPressure * std::pow(2 / (k + 1), k / (k - 1));
   return {.Velocity = std::sqrt(k * pressure / density), .Density = density, .Pressure = pressure};
 }
 

@@ -39,6 +39,8 @@ class TVirtualSonicSizeChange : public TControllerLink {
     double Pressure = 0;
   };
   virtual TSonicGas SonicGas() const;
+  // Of a gas, by what it would lose if it stayed as dense as at rest.
+  double LossOfFastGas(double loss, double massFlow) const;
   // As that at the outlet, which has more pressure than there is behind it.
   void AssignSonicGas(const TElementRow& element) const;
   // Of a restriction between pipes of this size, once the results of every link are there.
@@ -47,6 +49,8 @@ class TVirtualSonicSizeChange : public TControllerLink {
  private:
   bool PassesGas() const;     // and may choke
   double ChokedFlow() const;  // kg/s at the present state before it
+  // So that a gas that chokes here is as fast as sound in the pipe before it already.
+  bool IsAsWideAsPipe() const;
   double ChokedLoss() const;  // Pa, 0 where it cannot choke
   double FlowAt(double drop) const;
 };

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "foundation/PhysicalConstantsU.h"
+#include "losses/GasSpeedU.h"
 #include "losses/PipeMathU.h"
 #include "platform/FloatGuardU.h"
 
@@ -130,7 +131,8 @@ class TGasMarch {
   // Takes a step to a smaller density. The length of it; 0 when the gas cannot expand so far.
   double Expand(const TState& from, double densityStep, double frictionFactor, TState& to) const;
   double StagnationPressure(const TState& state) const {
-    return state.Pressure + Square(FMassFlux) / (2 * state.Density);
+    return FRealShare * PressureAtRest(state.Pressure, state.Density, FMassFlux / state.Density,
+                                       FPipe.IsentropicExponent);
   }
   double MeanSpecificHeat(double from, double to, double pressure) const;
   double TemperatureRise(double heat, const TState& from) const;
@@ -150,6 +152,9 @@ class TGasMarch {
   TGasPipeResult FResult;
   TState FStart;
   double FMassFlux = 0;
+  // What the gas had at rest over what the law of ideal ones tells from how it enters. Thus a pipe
+  // without length has no loss.
+  double FRealShare = 1;
   double FSpecificHeat = 0;
   double FViscosity = 0;
 };
@@ -187,14 +192,16 @@ bool TGasMarch::Prepare() {
                                            .Temperature = FPipe.Temperature,
                                            .Density = FPipe.Density,
                                            .SpecificHeat = FSpecificHeat,
-                                           .SonicVelocity = FResult.SonicVelocity},
+                                           .IsentropicExponent = FPipe.IsentropicExponent},
                                           FMassFlux, FFluid);
   FStart = {.Pressure = entering.Pressure,
             .Temperature = entering.Temperature,
             .Density = entering.Density,
             .StagnationTemperature = FPipe.Temperature};
   FResult.StaticDensity = FStart.Density;
-  return FStart.Density > 0;
+  if (!(FStart.Density > 0)) return false;
+  FRealShare = FPipe.StagnationPressure / StagnationPressure(FStart);
+  return true;
 }
 
 double TGasMarch::Expand(const TState& from, double densityStep, double frictionFactor,
@@ -262,10 +269,9 @@ TGasMarch::TState TGasMarch::March(double length, double pressure) {
     KeepAboveDewPoint(to);
 
     if (isEnd) return to;
-    const double before = StagnationPressure(from);
-    const double fall = before - StagnationPressure(to);
-    if (before - fall < pressure) {
-      const double share = (before - pressure) / fall;
+    if (pressure > 0 && StagnationPressure(to) < pressure) {
+      const double before = StagnationPressure(from);
+      const double share = (before - pressure) / (before - StagnationPressure(to));
       FResult.HeatTransferred = heatBefore + share * (FResult.HeatTransferred - heatBefore);
       return from.Towards(to, share);
     }
@@ -395,7 +401,8 @@ const TGasPipeResult& TGasMarch::Finish(const TState& end) {
   FResult.ExitVelocity = velocity;
   FResult.ExitStaticPressure = end.Pressure;
   FResult.ExitStaticTemperature = end.Temperature;
-  FResult.StagnationPressure = end.Pressure + end.Density * velocity * velocity / 2;
+  FResult.StagnationPressure = StagnationPressure(end);
+  FResult.HeadDensity = Square(FMassFlux) / (2 * (FResult.StagnationPressure - end.Pressure));
   if (FFluid.Phase(end.Temperature, end.Pressure) == psSupercriticalLiquid) {
     FResult.PhaseState = psSupercriticalLiquid;
   } else if (FFluid.IsSuperCritical(end.Temperature, end.Pressure)) {
@@ -470,20 +477,13 @@ void TGasMarch::Record(const TState& state) {
 }  // namespace
 
 TMovingGas GatherSpeed(const TGasAtRest& rest, double massFlux, const TPipeFluid& fluid) {
-  constexpr int mostPasses = 50;
-  constexpr double precision = 1e-6;
-  TMovingGas gas{.Density = rest.Density};
-  for (int pass = 0; pass < mostPasses; ++pass) {
-    const double velocity = massFlux / gas.Density;
-    if (!(velocity <= rest.SonicVelocity)) return {};
-    gas.Pressure = rest.Pressure - gas.Density * velocity * velocity / 2;
-    gas.Temperature = rest.Temperature - velocity * velocity / (2 * rest.SpecificHeat);
-    if (!(gas.Pressure >= LeastGasPressure && gas.Temperature > AbsoluteZero)) return {};
-    const double previous = gas.Density;
-    gas.Density = fluid.GasDensity(gas.Temperature, gas.Pressure);
-    if (!(gas.Density > 0)) return {};
-    if (std::abs(gas.Density - previous) < precision * previous) break;
-  }
+  TMovingGas gas;
+  const double k = ClampSpecificHeatRatio(rest.IsentropicExponent);
+  gas.Pressure = PressureAtFlux(rest.Pressure, rest.Density, massFlux, k);
+  const double velocity = massFlux / (rest.Density * std::pow(gas.Pressure / rest.Pressure, 1 / k));
+  gas.Temperature = rest.Temperature - velocity * velocity / (2 * rest.SpecificHeat);
+  if (!(gas.Pressure >= LeastGasPressure && gas.Temperature > AbsoluteZero)) return {};
+  gas.Density = fluid.GasDensity(gas.Temperature, gas.Pressure);
   return gas;
 }
 
@@ -560,13 +560,9 @@ TGasPipeResult CalculateGasPipeFlow(const TGasPipeInput& pipe, const TPipeFluid&
   return result;
 }
 
-double ClampSpecificHeatRatio(double specificHeatRatio) {
-  return std::clamp(specificHeatRatio, 1.02, 2.0);
-}
-
 TEndPowers GasFlowPowers(double inletMach, double outletMach, double specificHeatRatio) {
   // Fanno's flow: how the length that friction takes and the flow of given stagnation pressure
-  // change with the Mach number. The latter is that of p + ρv²/2.
+  // change with the Mach number.
   struct TEnd {
     double Length, Flow;
   };
@@ -574,8 +570,7 @@ TEndPowers GasFlowPowers(double inletMach, double outletMach, double specificHea
   const auto end = [k](double mach) -> TEnd {
     const double square = mach * mach;
     const double heated = (k - 1) / 2 * square;
-    return {.Length = (1 - square) / (square * (1 + heated)),
-            .Flow = 1 + heated / (1 + heated) - k * square / (1 + k * square / 2)};
+    return {.Length = (1 - square) / (square * (1 + heated)), .Flow = (1 - square) / (1 + heated)};
   };
   const TEnd in = end(inletMach);
   const TEnd out = end(std::min(outletMach, 1.0));

@@ -17,7 +17,7 @@ struct TGasAtRest {
   double Temperature = 0;
   double Density = 0;
   double SpecificHeat = 0;
-  double SonicVelocity = 0;
+  double IsentropicExponent = 1.4;
 };
 struct TMovingGas {
   double Pressure = 0;
@@ -42,6 +42,7 @@ struct TGasPipeInput {
   double Viscosity = 0;
   double SpecificHeat = 0;
   double ThermalConductivity = 0;
+  double IsentropicExponent = 1.4;
   // °C/Pa that it cools as it expands, on the mean over its way. 0 where it does not.
   double JouleThomsonCoefficient = 0;
 
@@ -71,6 +72,7 @@ struct TGasPipeResult {
   double SpecificHeat = 0;
   double ExitVelocity = 0;
   double ExitStaticPressure = 0;
+  double HeadDensity = 0;  // by which flux²/2ρ is what that lacks to the one at rest
   double ExitStaticTemperature = 0;
 
   double HeatTransferred = 0;
@@ -94,5 +96,3 @@ struct TEndPowers {
   double Inlet, Outlet;
 };
 TEndPowers GasFlowPowers(double inletMach, double outletMach, double specificHeatRatio);
-
-double ClampSpecificHeatRatio(double specificHeatRatio);

@@ -5,7 +5,7 @@
 #include <iterator>
 
 #include "foundation/SolverWarningIdsU.h"
-#include "losses/GasPipeLossU.h"
+#include "losses/GasSpeedU.h"
 #include "losses/TwoPhaseU.h"
 #include "platform/FloatGuardU.h"
 

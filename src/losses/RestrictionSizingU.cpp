@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "losses/GasPipeLossU.h"
+#include "losses/GasSpeedU.h"
 #include "losses/PipeMathU.h"
 #include "losses/PipeTypesU.h"
 #include "losses/RestrictionLossU.h"

@@ -110,11 +110,12 @@ void TBoundaryPair::DoHeatTransferUpdate() {
       const double velocity = PairVelocity();
       const double outVelocity = PairOutVelocity();
       FElement.FHeatTransferred = ApplyAdiabaticExpansion(
-          flow,
-          {.InletVelocity = velocity,
-           .OutletVelocity = outVelocity,
-           .InletStaticPressure = in.StagnationPressure - InletDensity() * velocity * velocity / 2,
-           .OutletStaticPressure = pressure - OutletDensity() * outVelocity * outVelocity / 2});
+          flow, {.InletVelocity = velocity,
+                 .OutletVelocity = outVelocity,
+                 .InletStaticPressure =
+                     in.StagnationPressure - PressureOfSpeed(in, supply.FMassFlow / FPairCSA),
+                 .OutletStaticPressure =
+                     pressure - PressureOfSpeed(demand.FState, demand.FMassFlow / FPairOutCSA)});
       break;
     }
     default:

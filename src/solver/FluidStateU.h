@@ -20,17 +20,20 @@ struct TFluidState {
   // More heat was taken out than the fluid has; the temperature only stands in for such a one.
   bool IsBelowAbsoluteZero = false;
   double StaticDensity = 0;
+  // Of a gas that leaves a pipe: at rest it has flux²/2ρ more by this one. 0: not known.
+  double HeadDensity = 0;
   double StaticTemperature = 0;
   double VaporPressure = 0;
   double Enthalpy = 0;
   double ThermalConductivity = 0;
   double SonicVelocity = 0;
+  // By which a gas expands in nozzles; the ratio of its specific heats where it is ideal.
+  double IsentropicExponent = 1.4;
 };
 
 // What only gases have.
 struct TGasState {
   double SpecificHeatRatio = 0;
-  double IsentropicExponent = 0;  // by which it expands in nozzles; the ratio of an ideal gas
   double MolecularWeight = 0;
   double Compressibility = 0;
   double JouleThomsonCoefficient = 0;

@@ -166,23 +166,20 @@ void TResistancePipe::WarnOfPhases(const TPassage& passage) {
   }
 }
 
-double TResistancePipe::MovingDensity(const TFluidState& gas, double area) const {
-  if (!IsGasPhase(gas.PhaseState)) return 0;
-  const TMixtureFluid fluid(*FSupplyNode->FFluid);
-  return GatherSpeed(
-             {.Pressure = gas.StagnationPressure,
-              .Temperature = gas.Temperature,
-              .Density = gas.Density,
-              .SpecificHeat = gas.SpecificHeat,
-              .SonicVelocity = fluid.GasSonicVelocity(gas.Temperature, gas.StagnationPressure)},
-             std::abs(FMassFlow) / area, fluid)
-      .Density;
+TMovingGas TResistancePipe::InMotion(const TFluidState& gas, double area) const {
+  if (!IsGasPhase(gas.PhaseState)) return {};
+  return GatherSpeed({.Pressure = gas.StagnationPressure,
+                      .Temperature = gas.Temperature,
+                      .Density = gas.Density,
+                      .SpecificHeat = gas.SpecificHeat,
+                      .IsentropicExponent = gas.IsentropicExponent},
+                     std::abs(FMassFlow) / area, TMixtureFluid(*FSupplyNode->FFluid));
 }
 
 // Pipes know theirs. The losses of other links are told by the density at rest.
 void TResistancePipe::FindStaticDensities() {
   const auto update = [this](double& density, const TFluidState& gas, double area) {
-    if (const double moving = MovingDensity(gas, area); moving > 0) density = moving;
+    if (const double moving = InMotion(gas, area).Density; moving > 0) density = moving;
   };
   update(FInletStaticDensity, Inlet(), FCSA);
   update(FOut.StaticDensity, FOut, FOutCSA);

@@ -631,8 +631,8 @@ void TBaseNode::TakeGasProperties(const TVaporProperties& gas) {
   FState.ThermalConductivity = gas.Tk;
   FState.Quality = FFluid->Count() > 1 ? 1 : VaporShare(FState);
   FPhases.LightSpecificHeat = gas.Hc;
+  FState.IsentropicExponent = gas.N;
   FGas = {.SpecificHeatRatio = gas.K,
-          .IsentropicExponent = gas.N,
           .MolecularWeight = gas.MW,
           .Compressibility = gas.Z,
           .JouleThomsonCoefficient = std::clamp(gas.JT, -LargestJouleThomson, LargestJouleThomson),

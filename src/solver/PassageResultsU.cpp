@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "losses/GasSpeedU.h"
 #include "network/ElementU.h"
 #include "physprops/EnthalpyStateU.h"
 #include "solver/SolverMixtureU.h"
@@ -89,6 +90,16 @@ void WriteIdle(const TElementRow& element, const TEndProperties& to, const TIdle
 }
 
 }  // namespace
+
+double PressureOfSpeed(const TFluidState& fluid, double flux) {
+  if (!std::isfinite(flux)) return 0;  // through no area
+  const bool isGas = IsGasPhase(fluid.PhaseState);
+  const double atRest = fluid.StagnationPressure;
+  if (isGas && !(fluid.HeadDensity > 0) && atRest > 0)
+    return atRest - PressureAtFlux(atRest, fluid.Density, flux, fluid.IsentropicExponent);
+  const double density = isGas ? fluid.HeadDensity : fluid.Density;
+  return density > 0 ? flux * flux / (2 * density) : 0;
+}
 
 double TPassageEnd::StaticTemperature() const {
   const double heat = Fluid.SpecificHeat;

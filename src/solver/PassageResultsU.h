@@ -7,6 +7,9 @@
 class TElementRow;
 class TNodeMixture;
 
+// What a fluid that passes a flux, in kg/(s·m²), has less of its pressure than at rest.
+double PressureOfSpeed(const TFluidState& fluid, double flux);
+
 struct TPassageEnd {
   const TFluidState& Fluid;
   double StagnationPressure = 0;
@@ -20,7 +23,8 @@ struct TPassageEnd {
 
   double VelocityPressure() const { return Density * Velocity * Velocity / 2; }
   double StaticPressure() const {
-    return ChokedPressure > 0 ? ChokedPressure : StagnationPressure - VelocityPressure();
+    return ChokedPressure > 0 ? ChokedPressure
+                              : StagnationPressure - PressureOfSpeed(Fluid, Density * Velocity);
   }
   // The faster it flows, the colder it is.
   double StaticTemperature() const;

@@ -28,6 +28,7 @@ TGasPipeInput TPhysicalPipe::GasInput() const {
           .Viscosity = in.Viscosity,
           .SpecificHeat = in.SpecificHeat,
           .ThermalConductivity = in.ThermalConductivity,
+          .IsentropicExponent = in.IsentropicExponent,
           .JouleThomsonCoefficient = CoolingOnTheWay(),
           .Surroundings = FHeatLossModel != hlNone && FSpecial ? &FSpecial->Surroundings : nullptr};
 }
@@ -113,6 +114,7 @@ void TPhysicalPipe::TakeGasOutlet(const TGasPipeResult& gas, double outlet, doub
   FOut.StagnationPressure = outlet;
   FOut.Temperature = gas.Temperature;
   FOut.StaticDensity = FOut.Density = gas.Density;
+  FOut.HeadDensity = gas.HeadDensity;
   FOut.SonicVelocity = gas.OutSonicVelocity;
   FOut.Viscosity = gas.Viscosity;
   FOut.SpecificHeat = gas.SpecificHeat;
@@ -245,8 +247,7 @@ TGasPipeResult TPhysicalPipe::FlowDownTo(double pressure) {
                                             pressure - weight, FiniteOr(FFlowShare * measure, 0),
                                             Context().IsFinal ? &Special().Profile : nullptr);
   if (gas.MassFlow > 0) FFlowShare = gas.MassFlow / measure;
-  // In a short pipe the formulas for the two ends are not exact enough to tell them apart.
-  gas.StagnationPressure = std::min(gas.StagnationPressure, Inlet().StagnationPressure) + weight;
+  gas.StagnationPressure += weight;
   return gas;
 }
 

@@ -11,6 +11,7 @@
 #include "foundation/ElementKindsU.h"
 #include "foundation/PhysicalConstantsU.h"
 #include "losses/GasPipeLossU.h"
+#include "losses/GasSpeedU.h"
 #include "losses/PipeMathU.h"
 #include "losses/TwoPhaseU.h"
 #include "physprops/EnthalpyStateU.h"
@@ -18,6 +19,7 @@
 #include "platform/FloatGuardU.h"
 #include "solver/BoundaryNodeU.h"
 #include "solver/NetworkWalksU.h"
+#include "solver/PassageResultsU.h"
 #include "solver/SolutionCheckU.h"
 #include "solver/SolverMixtureU.h"
 #include "solver/SolverNetworkU.h"
@@ -149,7 +151,7 @@ double TResistancePipe::GasShare() const {
 
 double TResistancePipe::ExpansionExponent() const {
   constexpr double ofSteam = 1.3;
-  return IsTwoPhase(Inlet().PhaseState) ? ofSteam : Gas().IsentropicExponent;
+  return IsTwoPhase(Inlet().PhaseState) ? ofSteam : Inlet().IsentropicExponent;
 }
 
 double TResistancePipe::OutletDensity() const {
@@ -175,13 +177,11 @@ double TResistancePipe::OutVelocity() const {
 }
 
 double TResistancePipe::VelocityPressure() const {
-  const double velocity = Velocity();
-  return InletDensity() * velocity * velocity / 2;
+  return PressureOfSpeed(Inlet(), FMassFlow / FCSA);
 }
 
 double TResistancePipe::OutVelocityPressure() const {
-  const double velocity = OutVelocity();
-  return OutletDensity() * velocity * velocity / 2;
+  return PressureOfSpeed(FOut, FMassFlow / FOutCSA);
 }
 
 double TResistancePipe::ArrivingDensity() const {
@@ -616,21 +616,17 @@ void TResistancePipe::UpdateGasOutlet() {
   FOut.Density = gas.Rho;
   FOut.Viscosity = gas.Mu;
   FOut.SpecificHeat = gas.Hc;
+  FOut.IsentropicExponent = gas.N;
+  FOut.HeadDensity = 0;
 
-  const double velocity = std::min(
-      VelocityOf(FMassFlow, FOutCSA > 0 ? FOutCSA : FCSA, FOut.Density), LargestOutVelocity());
-  const double staticPressure = pressure - FOut.Density * velocity * velocity / 2;
-  const double staticTemperature =
-      FOut.SpecificHeat > 0 ? FOut.Temperature - velocity * velocity / (2 * FOut.SpecificHeat)
-                            : FOut.Temperature;
-  FExitVelocity = velocity;
-  FExitStaticPressure = staticPressure;
-  FExitStaticTemperature = staticTemperature;
-  if (!(staticTemperature > AbsoluteZero) || !(staticPressure > 0)) return;
-  const TDensityValue density = property.Density(psGas, staticTemperature, staticPressure);
-  if (!(density.Value > 0)) return;
-  FOut.StaticDensity = density.Value;
-  if (FHasSizeChange) FSizeChangeExitDensity = density.Value;
+  const double area = FOutCSA > 0 ? FOutCSA : FCSA;
+  const TMovingGas moving = InMotion(FOut, area);
+  if (!(moving.Density > 0)) return;
+  FExitVelocity = std::min(VelocityOf(FMassFlow, area, moving.Density), LargestOutVelocity());
+  FExitStaticPressure = moving.Pressure;
+  FExitStaticTemperature = moving.Temperature;
+  FOut.StaticDensity = moving.Density;
+  if (FHasSizeChange) FSizeChangeExitDensity = moving.Density;
 }
 
 void TResistancePipe::UpdateTwoPhaseOutlet() {
@@ -667,7 +663,7 @@ void TResistancePipe::CopyLinkInletStateToOutlet() {
 
 double TResistancePipe::GetCriticalPressureDrop() const {
   if (!IsGasPhase(Inlet().PhaseState)) return 0;
-  const double k = ClampSpecificHeatRatio(Gas().IsentropicExponent);
+  const double k = ClampSpecificHeatRatio(Inlet().IsentropicExponent);
   const double ratio = FiniteOr(std::pow(2 / (k + 1), k / (k - 1)), 0.528);
   return Inlet().StagnationPressure * (1 - ratio);
 }

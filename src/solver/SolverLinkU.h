@@ -14,6 +14,7 @@
 
 class TBoundaryNode;
 class TSolverNetwork;
+struct TMovingGas;
 struct TPassage;
 struct TPassageEnd;
 
@@ -143,10 +144,10 @@ class TResistancePipe : public TSolverAbstractBase {
   double NominalShearRate() const;    // 1/s, that of a plug at least
   double LargestOutVelocity() const;  // that of sound, where a gas leaves
   double OutVelocity() const;
-  double VelocityPressure() const;
+  double VelocityPressure() const;  // that its fluid would have more at rest
   double OutVelocityPressure() const;
   // Of a gas where it moves through an area; a density of 0 is unknown.
-  double MovingDensity(const TFluidState& gas, double area) const;
+  TMovingGas InMotion(const TFluidState& gas, double area) const;
   double SonicVelocityOf(const TPassageEnd& end) const;
   double StaticPressure() const { return Inlet().StagnationPressure - VelocityPressure(); }
   double OutStaticPressure() const { return FOut.StagnationPressure - OutVelocityPressure(); }

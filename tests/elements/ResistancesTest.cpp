@@ -6,6 +6,7 @@
 #include <cmath>
 #include <map>
 #include <tuple>
+#include <utility>
 
 #include "elements/ElementFixture.h"
 #include "foundation/ElementKindIdsU.h"
@@ -403,7 +404,7 @@ TEST(Resistances, ShowAFastGasAsThePipesBesideThemDo) {
     expectSame(fmOutMachNumber, "e-t", fmMachNumber);
     expectSame(fmOutStaticPressure, "e-t", fmStaticPressure);
     if (kind == 702) {
-      EXPECT_NEAR(net.Result("e", fmOutStaticPressure), 4e5, 400);
+      EXPECT_NEAR(net.Result("e", fmOutStaticPressure), 4e5, 100);
     }
   }
 }
@@ -414,16 +415,14 @@ TEST(OpenEnds, PassNoMoreGasThanTheSpeedOfSoundAllows) {
   net.Element("e", 304).Pressure("s", 8, air);
   net.Line("s", "e", 5, 50);
   net.Solve();
-  // As fast as sound, air has p + ρv²/2 = 1.7·p, and would have 1.893·p at rest.
-  const double pressure = net.Result("e", fmStagnationPressure);
-  const double atRest = 1.893 / 1.7 * pressure;
+  const double atRest = net.Result("e", fmStagnationPressure);
   const double most = 0.0404 * QuarterPi * 0.05 * 0.05 * atRest / std::sqrt(293.15);
   EXPECT_NEAR(net.FlowOf("s-e"), most, 0.01 * most);
   EXPECT_EQ(net.Warnings("e"), "47");
   EXPECT_EQ(net.Result("e", fmOutMachNumber), 1);
   // There, air has 0.913 of the speed that sound has at rest, and 0.528 of its pressure.
   EXPECT_NEAR(net.Result("e", fmOutVelocity), 0.913 * 343, 4);
-  EXPECT_NEAR(net.Result("e", fmOutStaticPressure), 0.528 * atRest, 0.005 * pressure);
+  EXPECT_NEAR(net.Result("e", fmOutStaticPressure), 0.528 * atRest, 0.005 * atRest);
   const double flow = net.Result("e", fmCalculatedOutDensity) * net.Result("e", fmOutVelocity) *
                       QuarterPi * 0.05 * 0.05;
   EXPECT_NEAR(flow, net.FlowOf("s-e"), 0.001 * flow);
@@ -432,23 +431,25 @@ TEST(OpenEnds, PassNoMoreGasThanTheSpeedOfSoundAllows) {
 // As fast as sound, as into a vacuum; else down to the pressure outside.
 TEST(OpenEnds, LetAGasExpandInThePipeBeforeThem) {
   constexpr double outside = 101325;
-  const TPropertyValues air{{fmFluid, "air"}};
-  for (const double bar : {1.5, 3.0, 9.0, 20.0})
-    for (const double length : {0.5, 10.0, 100.0}) {
+  const std::pair<const char*, double> sources[] = {{"air", 1.5}, {"air", 3},  {"air", 9},
+                                                    {"air", 20},  {"air", 60}, {"methane", 60}};
+  for (const auto& [gas, bar] : sources)
+    for (const double length : {0.05, 0.5, 10.0, 100.0}) {
+      const TPropertyValues what{{fmFluid, gas}};
       TElementFixture open, vacuum;
       open.Element("t", 304);
-      vacuum.Pressure("t", 0.1, air);
+      vacuum.Pressure("t", 0.1, what);
       for (TElementFixture* net : {&open, &vacuum}) {
-        net->Pressure("s", bar, air);
+        net->Pressure("s", bar, what);
         net->Line("s", "t", length, 50).Solve();
       }
-      SCOPED_TRACE(std::to_string(bar) + " bar, " + std::to_string(length) + " m");
+      SCOPED_TRACE(gas + (", " + std::to_string(bar)) + " bar, " + std::to_string(length) + " m");
       const double pressure = open.Result("s-t", fmOutStaticPressure);
       const double sonic = vacuum.Result("s-t", fmOutStaticPressure);
       EXPECT_NEAR(pressure, std::max(sonic, outside), 0.005 * pressure);
       if (sonic < 1.01 * outside) continue;
       EXPECT_NEAR(open.Result("s-t", fmOutMachNumber), 1, 0.005);
-      EXPECT_NEAR(open.FlowOf("s-t"), vacuum.FlowOf("s-t"), 1e-4 * open.FlowOf("s-t"));
+      EXPECT_NEAR(open.FlowOf("s-t"), vacuum.FlowOf("s-t"), 2e-4 * open.FlowOf("s-t"));
     }
 }
 

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <tuple>
 
 #include "elements/ElementFixture.h"
 #include "foundation/ElementKindIdsU.h"
@@ -187,6 +188,37 @@ TEST(Restrictions, VentAGasIntoTheOpen) {
       }
     }
   }
+}
+
+// By the thrust on both sides of the step, which is more than the heads of a gas as dense as at
+// rest.
+TEST(Restrictions, TakeMoreFromAFastGas) {
+  const TPropertyValues air{{fmFluid, "air"}};
+  for (const auto& [bore, flow, loss] :
+       {std::tuple{200, 2.0, 104.9}, {200, 1.0, 20.25}, {100, 1.7, 44.4}}) {
+    TElementFixture net;
+    net.Element("step", ekAbruptSizeChange).Pressure("s", 5, air).Flow("t", flow, air);
+    net.Line("s", "step", 0.05, 50).Line("step", "t", 0.05, bore).Solve();
+    EXPECT_NEAR(net.Result("step", fmPressureLoss) / 1000, loss, 0.05 * loss) << bore;
+  }
+}
+
+// The gas reaches the speed of sound in both at once.
+TEST(Restrictions, AsWideAsTheirPipePassWhatItDoes) {
+  for (const char* gas : {"air", "methane"})
+    for (const double bar : {3.0, 20.0})
+      for (const double length : {0.05, 1.0}) {
+        const TPropertyValues what{{fmFluid, gas}};
+        TElementFixture step, vacuum;
+        step.Element("step", ekAbruptSizeChange).Pressure("s", bar, what).Pressure("t", 1, what);
+        step.Line("s", "step", length, 50).Line("step", "t", 1, 100);
+        vacuum.Pressure("s", bar, what).Pressure("t", 0.1, what);
+        vacuum.Line("s", "t", length, 50).Solve();
+        SCOPED_TRACE(gas + (", " + std::to_string(bar)) + " bar, " + std::to_string(length) + " m");
+        EXPECT_LE(step.Solve().TotalIterations, 30);
+        EXPECT_NEAR(step.FlowOf("s-step") / vacuum.FlowOf("s-t"), 1, 2e-4);
+        EXPECT_EQ(step.Warnings("step"), "46");
+      }
 }
 
 // By Napier's rule 1.373 kg/s of dry steam choke in 20 mm at 30 bar, and in a sharp edge 0.8 of it.

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <limits>
 
+#include "losses/GasSpeedU.h"
 #include "losses/IdealGasFluid.h"
 
 namespace {
@@ -24,9 +25,9 @@ TGasPipeInput PipeAt(const TIdealGasFluid& fluid, double machNo, double lossCoef
   const double velocity = machNo * fluid.GasSonicVelocity(temperature, pressure);
   const double density = fluid.GasDensity(temperature, pressure);
   pipe.MassFlow = velocity * density * pipe.Area;
-  pipe.StagnationPressure = pressure + density * velocity * velocity / 2;
+  pipe.StagnationPressure = PressureAtRest(pressure, density, velocity, 1.4);
   pipe.Temperature = temperature + velocity * velocity / (2 * fluid.Cp);
-  pipe.Density = density;
+  pipe.Density = fluid.GasDensity(pipe.Temperature, pipe.StagnationPressure);
   pipe.Viscosity = fluid.Mu;
   pipe.SpecificHeat = fluid.Cp;
   pipe.ThermalConductivity = 0.026;
@@ -75,14 +76,13 @@ TEST(GasPipeLoss, LossIsASmoothFunctionOfFlow) {
 
 TEST(GasPipeLoss, ChokedFlowIsFannos) {
   const TIdealGasFluid air;
-  for (const auto& [mach, lossCoefficient] : {std::pair{0.3, 5.2993}, {0.1, 66.92}}) {
+  for (const auto& [mach, lossCoefficient] :
+       {std::pair{0.9, 0.01451}, {0.7, 0.2081}, {0.3, 5.2993}, {0.1, 66.92}}) {
     const TGasPipeInput pipe = PipeAt(air, mach, lossCoefficient);
-    TGasPipeInput from = pipe;
-    from.Density = from.StagnationPressure / (air.R * (from.Temperature + 273.15));
-    const TGasPipeResult choked = CalculateGasPipeFlow(from, air, 0);
-    EXPECT_NEAR(choked.MassFlow / pipe.MassFlow, 1, 0.01);
+    const TGasPipeResult choked = CalculateGasPipeFlow(pipe, air, 0);
+    EXPECT_NEAR(choked.MassFlow / pipe.MassFlow, 1, 0.001);
     EXPECT_NEAR(choked.MassFlow / (choked.Density * pipe.Area * choked.OutSonicVelocity), 1, 1e-4);
-    EXPECT_NEAR(choked.ExitStaticTemperature + 273.15, (from.Temperature + 273.15) / 1.2, 0.1);
+    EXPECT_NEAR(choked.ExitStaticTemperature + 273.15, (pipe.Temperature + 273.15) / 1.2, 0.1);
     // Fanno's critical pressure
     EXPECT_NEAR(choked.ExitStaticPressure / EntryPressure,
                 mach * std::sqrt((1 + 0.2 * mach * mach) / 1.2), 0.01 * mach);

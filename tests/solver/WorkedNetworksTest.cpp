@@ -6,6 +6,7 @@
 #include <QTemporaryDir>
 #include <cmath>
 
+#include "losses/PipeMathU.h"
 #include "physprops/TestFluids.h"
 #include "solver/PreparedFixture.h"
 
@@ -570,6 +571,26 @@ TEST(WorkedNetworks, AirChokesAtAnOpenEnd) {
   EXPECT_NEAR(pipe.Float(fmVelocity), 81.7, 0.5);
   EXPECT_NEAR(pipe.Float(fmOutStaticPressure), 1.69e5, 4000);
   EXPECT_LT(pipe.Float(fmOutTemperature), 20);
+}
+
+TEST(WorkedNetworks, AShortVentPassesWhatANozzleDoes) {
+  struct TGas {
+    const char* Name;
+    double Celsius, MolecularWeight, Exponent;
+  };
+  for (const TGas& gas : {TGas{"air", 20, 28.96, 1.4}, TGas{"methane", 20, 16.04, 1.31},
+                          TGas{"water", 300, 18.02, 1.3}}) {
+    const TPropertyValues what{{fmFluid, gas.Name}, {fmBoundaryTemperature, gas.Celsius}};
+    TSolverFixture net;
+    net.Pressure("in", 3, what).Pressure("out", 1.01325, what).Pipe("in", "out", Bore(100, 0.01));
+    net.Solve();
+    const double k = gas.Exponent;
+    const double flux = 3e5 *
+                        std::sqrt(k * gas.MolecularWeight / (8314.5 * (gas.Celsius + 273.15))) *
+                        std::pow(2 / (k + 1), (k + 1) / (2 * (k - 1)));
+    EXPECT_NEAR(net.FlowOf("in-out") / (QuarterPi * 0.01 * flux), 1, 0.005) << gas.Name;
+    EXPECT_EQ(net.Result("in-out", fmOutMachNumber), 1) << gas.Name;
+  }
 }
 
 TEST(WorkedNetworks, AirChokesInsideTheNetwork) {

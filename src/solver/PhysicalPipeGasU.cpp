@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "foundation/AtmosphereU.h"
+#include "losses/GasSpeedU.h"
 #include "losses/PipeMathU.h"
 #include "losses/TwoPhaseU.h"
 #include "physprops/EnthalpyStateU.h"

@@ -174,7 +174,7 @@ TGasPipeResult TGasMarch::Run() {
 
 TGasMarch::TState TGasMarch::GoDownTo(double pressure) {
   // Heat that went on far beyond the pipe would keep the gas from ever getting there.
-  constexpr double far = 10;
+  constexpr double far = 100;
   const double length =
       HeatLossModel() == hlNone ? std::numeric_limits<double>::max() : far * FPipe.Length;
   FMassFlux = std::abs(FPipe.MassFlow) / FPipe.Area;

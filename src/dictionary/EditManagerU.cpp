@@ -1,7 +1,6 @@
 #include "dictionary/EditManagerU.h"
 
 #include <QMap>
-#include <QSet>
 #include <algorithm>
 #include <cmath>
 
@@ -114,11 +113,13 @@ int GetUnitToStartWith(const TRVEnvironmentDataSet& set, int metricUnit, bool is
 }
 
 TPropertyValues GetDefaultNonCommonElementValues(const TRVEnvironmentDataSet& set, int oldKind,
-                                                 int newKind) {
+                                                 int newKind, const QSet<int>& hiddenColumns) {
   const TRVInputRowList oldInputs = InputsOf(set, oldKind), newInputs = InputsOf(set, newKind);
   TRVInputRowList rows = StoredInputsOf(set, newKind);
   const auto isKept = [&](const TRVInputRow& row) {
-    if (row.PropertyId == fmBoosterOperatingSpeed) return false;
+    if (row.PropertyId == fmBoosterOperatingSpeed ||
+        hiddenColumns.contains(PropertyColumn(row.PropertyId)))
+      return false;
     if (!IsSharedInput(row.PropertyId, oldInputs, newInputs)) return false;
     if (IsPipeKind(newKind))
       return std::ranges::count(OfPipeMaterial, row.PropertyId, &TMaterialValue::Property) == 0;

@@ -2,6 +2,8 @@
 // according to the environment set in use.
 #pragma once
 
+#include <QSet>
+
 #include "dictionary/EnvironmentDataSetU.h"
 #include "foundation/PropertyIdsU.h"
 
@@ -24,9 +26,10 @@ int GetUnitToStartWith(const TRVEnvironmentDataSet& set, int metricUnit, bool is
 // What to write into an element of the old kind that becomes one of the new kind. A pipe keeps all
 // that does not depend on its material, any other element all inputs that mean the same to both
 // kinds, but for those that name a component. Where one of several numbers in a unit is new, the
-// unit is, too: convert what stays.
+// unit is, too: convert what stays. Nor does it keep what is in the columns that it hid: nobody
+// would know where the value comes from.
 TPropertyValues GetDefaultNonCommonElementValues(const TRVEnvironmentDataSet& set, int oldKind,
-                                                 int newKind);
+                                                 int newKind, const QSet<int>& hiddenColumns = {});
 // The inputs of the old kind, but for those with a dialog, in whose places the new one keeps none.
 QVector<int> GetInputsToForget(const TRVEnvironmentDataSet& set, int oldKind, int newKind);
 // Whether the user gave the pipe a value of its own for what its material decides otherwise.

@@ -355,7 +355,8 @@ void TCDSInputRow::FilterForInputEditor(TRVInputRowList& inputs, int componentId
 }
 
 // Controllers keep a pressure or a pressure difference in the same property, with units to match,
-// fittings K or Kf. A bend has the angle by which it turns, a tee that between its branches.
+// fittings K or Kf. A bend has the angle by which it turns, a tee that between its branches. A
+// reducer takes its length from the database, a relief valve its size, a resistance what it loses.
 static bool IsOtherQuantity(const TRVInputRow& row, const TRVInputRow& other) {
   if (row.PropertyId == fmJunctionBranchAngle) {
     const auto turns = [](int kind) { return kind == ekBend || kind == ekMitreBend; };
@@ -363,6 +364,8 @@ static bool IsOtherQuantity(const TRVInputRow& row, const TRVInputRow& other) {
   }
   if (row.PropertyId == fmEnteredKorKfValue)
     return (row.ComponentId == ekGenericKf) != (other.ComponentId == ekGenericKf);
+  if (row.PropertyId == fmUseComponentDatabase)
+    return ElementKind(row.ComponentId).Equipment != ElementKind(other.ComponentId).Equipment;
   if (row.EditorType != etUnitList || other.EditorType != etUnitList) return false;
   const TRVUnitGroup* group = AppUnitServer().FindUnitGroupById(row.UnitGroupId());
   const TRVUnitGroup* otherGroup = AppUnitServer().FindUnitGroupById(other.UnitGroupId());

@@ -141,6 +141,18 @@ TEST_F(TEditing, ABoosterForgetsForWhatOnlyTheOldOneCanBeSized) {
   EXPECT_EQ(Network.Row(fan).Integer(fmAutoSizeType), 0);
 }
 
+// Both store in the same place what they take from the database.
+TEST_F(TEditing, AResistanceDoesNotLoseWhatTheDatabaseSaysForTheReducerThatItWas) {
+  const int reducer = PlaceElement(Network, ekReducer, {200, 200});
+  ASSERT_EQ(Network.Row(reducer).Integer(fmUseComponentDatabase), 1);
+  Document.SelectOnly({reducer});
+  ChangeComponent(Document, ekGenericK, true);
+  EXPECT_EQ(Network.Row(reducer).Integer(fmUseComponentDatabase), 0);
+  Network.Row(reducer).SetInteger(fmUseComponentDatabase, 1);
+  ChangeComponent(Document, ekGenericKf, true);
+  EXPECT_EQ(Network.Row(reducer).Integer(fmUseComponentDatabase), 1);
+}
+
 TEST_F(TEditing, AControllerKeepsItsValveWhenItHoldsSomethingElse) {
   const int valve = Node(ekFlowControlValve, 300);
   const QString model = "Globe 4-Port Cage =% DN 80";

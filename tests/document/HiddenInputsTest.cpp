@@ -3,6 +3,7 @@
 
 #include <set>
 
+#include "document/ElementEditingU.h"
 #include "document/ElementSettersU.h"
 #include "document/ElementTextsU.h"
 #include "document/FlowsheetEditsU.h"
@@ -71,6 +72,15 @@ class TElementInLine {
     for (const TInput& other : others) Element().SetProperty(other.Property, other.Value);
   }
 
+  void ChangeKind(int kind) { ChangeElementKind(FDocument, FId, kind); }
+
+  std::string Shown() {
+    QStringList lines;
+    for (const TRVInputRow* row : Inputs(true))
+      lines += QString("%1 %2").arg(row->PropertyId).arg(row->Value.toString());
+    return lines.join('\n').toStdString();
+  }
+
   std::string Results() {
     QStringList lines{QString::number(FDocument.Calculate())};
     for (const TMessageItem& message : FDocument.Messages().Items()) lines += message.Text;
@@ -96,13 +106,19 @@ class TElementInLine {
   int FId = 0;
 };
 
+QVector<int> KindsInLine() {
+  QVector<int> kinds;
+  for (const int kind : ElementKinds())
+    if (IsNodeKind(kind) && !IsDeprecatedElementKind(kind) && !IsUnlistedElementKind(kind) &&
+        ElementKind(kind).Pipes.Needed == 2)
+      kinds += kind;
+  return kinds;
+}
+
 class THiddenInputs : public ::testing::Test, protected TDocumentFixture {};
 
 TEST_F(THiddenInputs, DoNotMatter) {
-  for (const int kind : ElementKinds()) {
-    if (!IsNodeKind(kind) || IsDeprecatedElementKind(kind) || IsUnlistedElementKind(kind) ||
-        ElementKind(kind).Pipes.Needed != 2)
-      continue;
+  for (const int kind : KindsInLine()) {
     QVector<TInput> choices = TElementInLine(kind).Choices();
     choices.prepend({fmStatus, 1});
     for (const TInput& choice : choices) {
@@ -112,6 +128,20 @@ TEST_F(THiddenInputs, DoNotMatter) {
       line.ChangeHidden();
       EXPECT_EQ(line.Results(), before)
           << kind << " with property " << choice.Property << " = " << VarToIntDef(choice.Value, 0);
+    }
+  }
+}
+
+// What nobody saw in the old kind must not come to light in the new one.
+TEST_F(THiddenInputs, StayBehindWhenTheKindChanges) {
+  for (const int kind : KindsInLine()) {
+    for (const int newKind : {ekFlowControlValve, ekGenericK, ekGenericKv}) {
+      if (newKind == kind) continue;
+      TElementInLine line(kind), other(kind);
+      other.ChangeHidden();
+      line.ChangeKind(newKind);
+      other.ChangeKind(newKind);
+      EXPECT_EQ(other.Shown(), line.Shown()) << kind << " to " << newKind;
     }
   }
 }

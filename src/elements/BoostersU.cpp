@@ -569,10 +569,25 @@ double TVirtualAutoBoosterFlow::DeliveryMassFlow() const {
   return FSupplyNode->EnteredMassFlow(FDesignFlow, FDesignFlowUnit);
 }
 
+TControllerLink::TCondition TVirtualAutoBoosterFlow::HeldCondition() const {
+  TCondition condition = TVirtualFlowBooster::HeldCondition();
+  // Steam is measured as it flows, and the same volume holds less of it the lower its pressure.
+  const TFluidState& in = Inlet();
+  const bool thins = (IsGasPhase(in.PhaseState) || IsTwoPhase(in.PhaseState)) &&
+                     Context().Units.GetUnitGroup(FDesignFlowUnit) == ugVolumeFlow &&
+                     FSupplyNode->VolumeToMassDensity() == in.Density;
+  if (thins && in.StagnationPressure > 0)
+    condition.OfSupply = -DeliveryMassFlow() / in.StagnationPressure;
+  return condition;
+}
+
 bool TVirtualAutoBoosterFlow::IsStarved() const {
+  // A gas in a choked pipe thins until its flow is as many m³/h as were asked for. What rounding
+  // leaves between the two would seem to starve the machine by turns.
+  constexpr double rounding = 1e-3;
   const TResistancePipe* inlet = NeighbourOf(*this, *FSupplyNode);
   return FStatus == esOpen && inlet && IsGasPhase(Inlet().PhaseState) && inlet->FLimitedFlow > 0 &&
-         inlet->FLimitedFlow < DeliveryMassFlow();
+         inlet->FLimitedFlow < (1 - rounding) * DeliveryMassFlow();
 }
 
 TControllerLink::TRange TVirtualAutoBoosterFlow::Next(TRange range, const TPoint& point,

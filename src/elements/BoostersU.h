@@ -176,6 +176,7 @@ class TVirtualAutoBoosterFlow final : public TVirtualFlowBooster {
  protected:
   bool IsRuledWhenOpen() const override { return true; }
   TCondition OpenCondition() const override;
+  TCondition HeldCondition() const override;
   void ReadBooster(const TElementRow& element) override;
   double DeliveryMassFlow() const override;
   void AssignDuty(const TElementRow& element) override;

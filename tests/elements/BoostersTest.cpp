@@ -730,6 +730,20 @@ TEST(AutoBoosters, WarmSteamWithDroplets) {
   EXPECT_NEAR(net.Result("c", fmBoosterHydraulicPower) / 1000, 124, 4);
 }
 
+// In a pipe that chokes steam thins until it fills the volume asked for, or nearly so.
+TEST(AutoBoosters, TakeTheSteamThatTheirSuctionPipeBrings) {
+  for (const double flow : {5500, 5700, 6000, 6500, 8000, 9000, 9500, 30000}) {
+    TBoosterFixture net;
+    net.Node("c", ekFan, SizedFor(0, flow, utCubicMetrePerHour));
+    net.Pressure("s", 2, {{fmBoundaryTemperature, 150}});
+    net.Pressure("t", 3, {{fmBoundaryTemperature, 200}});
+    net.Line("s", "c", 20, 80).Line("c", "t", 20, 80);
+    EXPECT_EQ(net.TrySolve().Error, ceNone) << flow;
+    EXPECT_NEAR(net.FlowOf("s-c"), 0.768, 0.002) << flow;
+    EXPECT_NE(net.Warnings("c"), "") << flow;
+  }
+}
+
 // A displacement pump would press until something breaks, unless a relief valve takes its flow.
 // With nothing before it to send, it runs dry.
 TEST(Pumps, TellWhenTheirWayIsShut) {

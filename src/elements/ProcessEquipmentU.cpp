@@ -128,6 +128,9 @@ void TVirtualProcessEquipment::AssignResults(const TElementRow& element) {
   if (FStatus == esOpen && FMassFlow != 0 && !(FPressureLoss > 0) && !HasFixedLoss())
     AddWarning(swKValueSuspect);
   TThresholdLink::AssignResults(element);
+  if (FSonicState != TSonicState::ssSizeChangeChoked) return;
+  AddWarning(swChokedAtSonicVelocity);
+  element.SetText(fmComponentWarnings, WarningText());
 }
 
 void TVirtualProcessEquipment::TakePassage(double area, double diameter) {

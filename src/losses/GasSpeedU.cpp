@@ -39,3 +39,8 @@ double PressureAtFlux(double atRest, double densityAtRest, double flux, double e
   const double mach2 = atSonic > 0 ? FindZero(missing, 0, 1, -value, atSonic, 1e-12 * value) : 1;
   return atRest * ShareInMotion(mach2, k);
 }
+
+double LargestFlux(double atRest, double densityAtRest, double exponent) {
+  const double k = ClampSpecificHeatRatio(exponent);
+  return std::sqrt(k * densityAtRest * atRest * std::pow(2 / (k + 1), (k + 1) / (k - 1)));
+}

@@ -10,5 +10,8 @@ double PressureAtRestOfFlux(double pressure, double densityAtRest, double flux, 
 // The way back. No gas passes more than at the speed of sound, and the pressure is the one there.
 double PressureAtFlux(double atRest, double densityAtRest, double flux, double exponent);
 
+// At the speed of sound.
+double LargestFlux(double atRest, double densityAtRest, double exponent);
+
 // As formulas for nozzles can take it.
 double ClampSpecificHeatRatio(double specificHeatRatio);

@@ -156,6 +156,18 @@ double SpeedFactor(double massFlux, double density, double pressure) {
   return factor;
 }
 
+// What a gas loses more at the end of a passage that chokes there, as it takes some of its pressure
+// to leave as fast as sound. However low that falls behind, next to no more gets through. Where the
+// pipes are no wider, they choke first.
+static double LossByChoking(const TResistanceInput& link, double flux, double lost) {
+  constexpr double atSonic =
+      0.4689;  // flux² over density and pressure at rest, with a ratio of 1.4
+  constexpr double steep = 100;
+  if (!(link.PipeArea > link.FlowArea())) return 0;
+  const double needed = std::abs(flux) / std::sqrt(atSonic * link.Density * link.ExpandsFrom);
+  return steep * std::max(needed - (1 - lost), 0.0);
+}
+
 // With the mean of its densities at both ends p1² - p2² = 2·p1·loss, until next to no pressure is
 // left. It is taken to be as fast all the way as where it has lost half of that.
 double LossOfExpanding(const TResistanceInput& link, double flow, double loss) {
@@ -167,9 +179,9 @@ double LossOfExpanding(const TResistanceInput& link, double flow, double loss) {
   const double half = std::min(atRest * SpeedFactor(flux, link.Density, pressure), 2 * most);
   const double share = atRest * SpeedFactor(flux, link.Density, (1 - half) * pressure);
   const double left = std::sqrt(1 - 2 * std::min(share, most));
-  const double ofGas =
-      std::copysign(pressure * (1 - left + std::max(share - most, 0.0) / left), loss);
-  return loss + link.GasShare * (ofGas - loss);
+  double lost = 1 - left + std::max(share - most, 0.0) / left;
+  lost += LossByChoking(link, flux, lost);
+  return loss + link.GasShare * (std::copysign(pressure * lost, loss) - loss);
 }
 
 double CorrectKForNonNewtonian(double k, const TResistanceInput& link) {

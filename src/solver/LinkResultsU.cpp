@@ -5,6 +5,7 @@
 
 #include "foundation/SolverWarningIdsU.h"
 #include "losses/GasPipeLossU.h"
+#include "losses/GasSpeedU.h"
 #include "losses/GeneralResistanceU.h"
 #include "network/ElementU.h"
 #include "platform/FloatGuardU.h"
@@ -98,7 +99,10 @@ void TResistancePipe::AssignResults(const TElementRow& element) {
     outVelocity = FOutCSA > 0 ? std::min(flow / (outDensity * FOutCSA), LargestOutVelocity()) : 0;
   }
   // The surroundings have taken up the jet.
-  if (FVirtualBoundary && FDemandNode == FVirtualBoundary) outVelocity = 0;
+  if (FVirtualBoundary && FDemandNode == FVirtualBoundary) {
+    outDensity = FOut.Density;
+    outVelocity = 0;
+  }
 
   TPassage passage{.In = {.Fluid = in,
                           .StagnationPressure = in.StagnationPressure,
@@ -166,20 +170,23 @@ void TResistancePipe::WarnOfPhases(const TPassage& passage) {
   }
 }
 
-TMovingGas TResistancePipe::InMotion(const TFluidState& gas, double area) const {
+TMovingGas TResistancePipe::InMotion(const TFluidState& gas, double flux) const {
   if (!IsGasPhase(gas.PhaseState)) return {};
   return GatherSpeed({.Pressure = gas.StagnationPressure,
                       .Temperature = gas.Temperature,
                       .Density = gas.Density,
                       .SpecificHeat = gas.SpecificHeat,
                       .IsentropicExponent = gas.IsentropicExponent},
-                     std::abs(FMassFlow) / area, TMixtureFluid(*FSupplyNode->FFluid));
+                     flux, TMixtureFluid(*FSupplyNode->FFluid));
 }
 
 // Pipes know theirs. The losses of other links are told by the density at rest.
 void TResistancePipe::FindStaticDensities() {
   const auto update = [this](double& density, const TFluidState& gas, double area) {
-    if (const double moving = InMotion(gas, area).Density; moving > 0) density = moving;
+    // Where it chokes it is as dense as at the speed of sound.
+    const double largest = LargestFlux(gas.StagnationPressure, gas.Density, gas.IsentropicExponent);
+    const double flux = std::min(std::abs(FMassFlow) / area, largest);
+    if (const double moving = InMotion(gas, flux).Density; moving > 0) density = moving;
   };
   update(FInletStaticDensity, Inlet(), FCSA);
   update(FOut.StaticDensity, FOut, FOutCSA);

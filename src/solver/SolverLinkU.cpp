@@ -620,7 +620,7 @@ void TResistancePipe::UpdateGasOutlet() {
   FOut.HeadDensity = 0;
 
   const double area = FOutCSA > 0 ? FOutCSA : FCSA;
-  const TMovingGas moving = InMotion(FOut, area);
+  const TMovingGas moving = InMotion(FOut, std::abs(FMassFlow) / area);
   if (!(moving.Density > 0)) return;
   FExitVelocity = std::min(VelocityOf(FMassFlow, area, moving.Density), LargestOutVelocity());
   FExitStaticPressure = moving.Pressure;

@@ -146,8 +146,8 @@ class TResistancePipe : public TSolverAbstractBase {
   double OutVelocity() const;
   double VelocityPressure() const;  // that its fluid would have more at rest
   double OutVelocityPressure() const;
-  // Of a gas where it moves through an area; a density of 0 is unknown.
-  TMovingGas InMotion(const TFluidState& gas, double area) const;
+  // Of a gas that moves with so many kg/(s·m²); a density of 0 is unknown.
+  TMovingGas InMotion(const TFluidState& gas, double flux) const;
   double SonicVelocityOf(const TPassageEnd& end) const;
   double StaticPressure() const { return Inlet().StagnationPressure - VelocityPressure(); }
   double OutStaticPressure() const { return FOut.StagnationPressure - OutVelocityPressure(); }

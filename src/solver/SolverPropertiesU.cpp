@@ -83,7 +83,8 @@ struct TSubject {
     end.Density = Link ? density : fluid.Density;
     if (!Link) return end;
     if (!Pipe && In->FFluid)
-      if (const double moving = Link->InMotion(fluid, area).Density; moving > 0)
+      if (const double moving = Link->InMotion(fluid, std::abs(Link->FMassFlow) / area).Density;
+          moving > 0)
         end.Density = moving;
     end.Velocity = VelocityOf(Link->FMassFlow, area, end.Density);
     return end;

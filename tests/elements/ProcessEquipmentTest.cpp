@@ -371,6 +371,32 @@ TEST(ProcessEquipment, TellsWhenASizeIsMissing) {
   EXPECT_EQ(warnings(910, {{fmCoilLength, 10.0}}), "");                    // a coil as wide as any
 }
 
+// Air leaves the space between the tubes no faster than sound, which the wider pipes do not limit.
+TEST(ProcessEquipment, ChokesWhereItIsNarrowerThanItsPipes) {
+  const auto flow = [](double bar, const char* warning) {
+    TElementFixture net;
+    net.IdealGas(28.97, 1.4)
+        .Element("e", 912,
+                 {{fmExchangerShellID, 300.0},
+                  {fmExchangerBaffleDistance, 50.0},
+                  {fmExchangerBaffleShellDistanceUnit, Millimetre},
+                  {fmExchangerBaffleCount, 1},
+                  {fmExchangerPitchSize, 25.0},
+                  {fmExchangerTubeOD, 20.0},
+                  {fmExchangerPitchTubeSizeUnit, Millimetre}});
+    net.Pressure("s", 12, Air).Pressure("t", bar, Air);
+    net.Line("s", "e", 1, 200).Line("e", "t", 1, 200).Solve();
+    EXPECT_EQ(net.Warnings("e"), warning) << bar;
+    EXPECT_EQ(net.Result("e", fmOutMachNumber) == 1, *warning != 0) << bar;
+    return std::abs(net.FlowOf("s-e"));
+  };
+  const double choked = flow(1.1, "46");
+  EXPECT_NEAR(flow(4, "46"), choked, 0.01 * choked);
+  EXPECT_LT(flow(11, ""), 0.8 * choked);
+  constexpr double area = 0.3 * 0.05 * 0.2, largest = 0.6847 * 12e5 / 289.9;  // at 20 C
+  EXPECT_LT(choked, area * largest);
+}
+
 TEST(ProcessEquipment, SpraysThroughNozzles) {
   TAddInfoSprinkler nozzle;
   nozzle.NominalK = 80;

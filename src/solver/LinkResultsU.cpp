@@ -172,7 +172,8 @@ TMovingGas TResistancePipe::InMotion(const TFluidState& gas, double area) const 
                       .Temperature = gas.Temperature,
                       .Density = gas.Density,
                       .SpecificHeat = gas.SpecificHeat,
-                      .IsentropicExponent = gas.IsentropicExponent},
+                      .IsentropicExponent = gas.IsentropicExponent,
+                      .JouleThomsonCoefficient = gas.JouleThomsonCoefficient},
                      std::abs(FMassFlow) / area, TMixtureFluid(*FSupplyNode->FFluid));
 }
 

@@ -1,7 +1,6 @@
 // Which two-phase method serves a pipe, and its loss along a pipe in which the gas expands.
 #include <algorithm>
 #include <cmath>
-#include <limits>
 #include <string_view>
 #include <utility>
 #include <vector>
@@ -517,10 +516,9 @@ TTwoPhaseLossResult CalculateTwoPhasePressureLoss(const TTwoPhaseInput& pipe,
 std::optional<TChokedEnd> FindChokedEnd(const TTwoPhaseInput& pipe, const TPipeFluid& fluid) {
   // Of the pressure, that the velocity takes. Sound is slowest in water that has hardly boiled.
   constexpr double slow = 0.001;
-  constexpr double precision = 1e-9;
+  constexpr double precision = 1e-6;
   constexpr int mostPasses = 60;
   const double inlet = pipe.StagnationPressure;
-  if (!(inlet > 0)) return {};  // on the way to the solution
   const double flux = std::abs(pipe.MassFlow) / pipe.Area;
   const TEnthalpyState entering{pipe.Temperature, pipe.Quality, pipe.PhaseState};
   const auto volumeAt = [&](double pressure, double heat) {
@@ -563,25 +561,33 @@ std::optional<TChokedEnd> FindChokedEnd(const TTwoPhaseInput& pipe, const TPipeF
     high *= std::exp(exit.Excess);
     exit = at(high);
   } else {
-    // By halves at first, lest secants lead to another speed of sound.
-    constexpr int halves = 3;
+    // By secants of the logarithms, as the states take long to find. Where these do not help, as
+    // where it begins to boil, and at first, lest they lead to another speed of sound, by halves
+    // for a while. Where one side stays, its excess counts half, or it would do so to the end.
+    constexpr int mostSecants = 2, mostHalves = 5, firstHalves = 3;
     double ofLow = outside.Excess;
     double ofHigh = exit.Excess;
-    const auto excessAt = [&](double logarithm) {
-      const TExit there = at(std::exp(logarithm));
-      if (!(there.Excess > precision)) exit = there;
-      // Nothing is as fast as sound in what does not expand.
-      return std::isnan(there.Excess) ? -std::numeric_limits<double>::infinity() : there.Excess;
-    };
-    double a = std::log(low);
-    double b = std::log(high);
-    for (int pass = 0; pass < halves; ++pass) {
-      const double middle = (a + b) / 2;
-      const double excess = excessAt(middle);
-      (excess > 0 ? a : b) = middle;
-      (excess > 0 ? ofLow : ofHigh) = excess;
+    int secants = mostSecants + mostHalves - firstHalves;  // that did not halve what is left
+    bool wasTooLow = false;
+    for (int pass = 0; pass < mostPasses && !isNarrow(); ++pass) {
+      const bool isByHalves = secants >= mostSecants || !std::isfinite(ofHigh);
+      const double least = 0.1 * precision * high / (high - low);
+      const double way = std::clamp(ofLow / (ofLow - ofHigh), least, 1 - least);
+      const double pressure = isByHalves ? std::sqrt(low * high) : low * std::pow(high / low, way);
+      const double width = high - low;
+      exit = at(pressure);
+      if (!isByHalves && std::abs(exit.Excess) < precision) {
+        high = pressure;
+        break;
+      }
+      const bool isTooLow = exit.Excess > 0;
+      if (pass > 0 && isTooLow == wasTooLow) (isTooLow ? ofHigh : ofLow) /= 2;
+      (isTooLow ? low : high) = pressure;
+      (isTooLow ? ofLow : ofHigh) = exit.Excess;
+      wasTooLow = isTooLow;
+      const bool isSlow = isByHalves || high - low > width / 2;
+      secants = isSlow && secants < mostSecants + mostHalves - 1 ? secants + 1 : 0;
     }
-    high = std::exp(FindZero(excessAt, a, b, ofLow, ofHigh, precision, precision));
   }
   // Or one at which it leaves before it boils.
   const auto boilsAt = [&](double pressure) {

@@ -151,7 +151,7 @@ TVirtualSonicSizeChange::TSonicGas TVirtualSonicSizeChange::SonicGas() const {
   const double k = ClampSpecificHeatRatio(ExpansionExponent());
   // So that the pipe can tell, this chokes a little later, by more than the laws for the two
   // differ.
-  const double share = IsGasPhase(in.PhaseState) && IsAsWideAsPipe() ? 1.005 : 1;
+  const double share = IsGasPhase(in.PhaseState) && IsAsWideAsPipe() ? 1.0075 : 1;
   const double density = share * in.Density * std::pow(2 / (k + 1), 1 / (k - 1));
   const double pressure = share * in.StagnationPressure * std::pow(2 / (k + 1), k / (k - 1));
   return {.Velocity = std::sqrt(k * pressure / density), .Density = density, .Pressure = pressure};
@@ -165,7 +165,13 @@ void TVirtualSonicSizeChange::AssignSonicGas(const TElementRow& element) const {
                      {fmOutStaticPressure, gas.Pressure},
                      {fmStaticPressureLoss, element.Float(fmStaticPressure) - gas.Pressure},
                      {fmCalculatedOutDensity, gas.Density},
-                     {fmOutFlow, std::abs(FMassFlow) / gas.Density}});
+                     {fmOutFlow, std::abs(FMassFlow) / gas.Density},
+                     {fmOutPiezometricPressure, gas.Pressure + FDemandNode->ElevationPressure()}});
+  // It loses nothing up to there.
+  const TFluidState& in = Inlet();
+  if (IsGasPhase(in.PhaseState))
+    element.SetFloat(fmOutStaticTemperature,
+                     TemperatureInMotion(in, gas.Velocity, in.StagnationPressure - gas.Pressure));
 }
 
 void TVirtualSonicSizeChange::AssignChokedResults(const TElementRow& element, double smallDiameter,

@@ -188,12 +188,14 @@ bool TGasMarch::Prepare() {
   FResult.FrictionFactor = FrictionFactor(FPipe, FViscosity);
   FResult.SonicVelocity = FFluid.GasSonicVelocity(FPipe.Temperature, FPipe.StagnationPressure);
 
-  const TMovingGas entering = GatherSpeed({.Pressure = FPipe.StagnationPressure,
-                                           .Temperature = FPipe.Temperature,
-                                           .Density = FPipe.Density,
-                                           .SpecificHeat = FSpecificHeat,
-                                           .IsentropicExponent = FPipe.IsentropicExponent},
-                                          FMassFlux, FFluid);
+  const TMovingGas entering =
+      GatherSpeed({.Pressure = FPipe.StagnationPressure,
+                   .Temperature = FPipe.Temperature,
+                   .Density = FPipe.Density,
+                   .SpecificHeat = FSpecificHeat,
+                   .IsentropicExponent = FPipe.IsentropicExponent,
+                   .JouleThomsonCoefficient = FPipe.JouleThomsonCoefficient},
+                  FMassFlux, FFluid);
   FStart = {.Pressure = entering.Pressure,
             .Temperature = entering.Temperature,
             .Density = entering.Density,
@@ -347,7 +349,8 @@ void TGasMarch::ExchangeHeat(TState& to, const TState& from, double length) {
   }
   to.StagnationTemperature = FiniteOr(stagnation, from.StagnationTemperature);
   TStaticState state{to.Temperature, to.Density, FMassFlux / to.Density};
-  SolveGasStaticState(state, FFluid, to.Pressure, to.StagnationTemperature, FSpecificHeat,
+  const double cooling = FPipe.JouleThomsonCoefficient * (StagnationPressure(to) - to.Pressure);
+  SolveGasStaticState(state, FFluid, to.Pressure, to.StagnationTemperature - cooling, FSpecificHeat,
                       FMassFlux);
   to.Temperature = state.Temperature;
   to.Density = state.Density;
@@ -481,7 +484,8 @@ TMovingGas GatherSpeed(const TGasAtRest& rest, double massFlux, const TPipeFluid
   const double k = ClampSpecificHeatRatio(rest.IsentropicExponent);
   gas.Pressure = PressureAtFlux(rest.Pressure, rest.Density, massFlux, k);
   const double velocity = massFlux / (rest.Density * std::pow(gas.Pressure / rest.Pressure, 1 / k));
-  gas.Temperature = rest.Temperature - velocity * velocity / (2 * rest.SpecificHeat);
+  gas.Temperature = rest.Temperature - velocity * velocity / (2 * rest.SpecificHeat) -
+                    rest.JouleThomsonCoefficient * (rest.Pressure - gas.Pressure);
   if (!(gas.Pressure >= LeastGasPressure && gas.Temperature > AbsoluteZero)) return {};
   gas.Density = fluid.GasDensity(gas.Temperature, gas.Pressure);
   return gas;

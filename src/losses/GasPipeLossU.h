@@ -18,6 +18,7 @@ struct TGasAtRest {
   double Density = 0;
   double SpecificHeat = 0;
   double IsentropicExponent = 1.4;
+  double JouleThomsonCoefficient = 0;  // K/Pa
 };
 struct TMovingGas {
   double Pressure = 0;

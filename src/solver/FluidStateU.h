@@ -29,6 +29,7 @@ struct TFluidState {
   double SonicVelocity = 0;
   // By which a gas expands in nozzles; the ratio of its specific heats where it is ideal.
   double IsentropicExponent = 1.4;
+  double JouleThomsonCoefficient = 0;  // K/Pa, of a gas
 };
 
 // What only gases have.
@@ -36,7 +37,6 @@ struct TGasState {
   double SpecificHeatRatio = 0;
   double MolecularWeight = 0;
   double Compressibility = 0;
-  double JouleThomsonCoefficient = 0;
   double NTPDensity = 0;  // at 0 °C and 101325 Pa
   double STPDensity = 0;  // at 15 °C and 101325 Pa
   bool IsNTPGas = false;

@@ -176,7 +176,8 @@ TMovingGas TResistancePipe::InMotion(const TFluidState& gas, double flux) const 
                       .Temperature = gas.Temperature,
                       .Density = gas.Density,
                       .SpecificHeat = gas.SpecificHeat,
-                      .IsentropicExponent = gas.IsentropicExponent},
+                      .IsentropicExponent = gas.IsentropicExponent,
+                      .JouleThomsonCoefficient = gas.JouleThomsonCoefficient},
                      flux, TMixtureFluid(*FSupplyNode->FFluid));
 }
 

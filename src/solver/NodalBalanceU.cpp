@@ -632,10 +632,10 @@ void TBaseNode::TakeGasProperties(const TVaporProperties& gas) {
   FState.Quality = FFluid->Count() > 1 ? 1 : VaporShare(FState);
   FPhases.LightSpecificHeat = gas.Hc;
   FState.IsentropicExponent = gas.N;
+  FState.JouleThomsonCoefficient = std::clamp(gas.JT, -LargestJouleThomson, LargestJouleThomson);
   FGas = {.SpecificHeatRatio = gas.K,
           .MolecularWeight = gas.MW,
           .Compressibility = gas.Z,
-          .JouleThomsonCoefficient = std::clamp(gas.JT, -LargestJouleThomson, LargestJouleThomson),
           .NTPDensity = gas.RhoNTP,
           .STPDensity = gas.RhoSTP,
           .IsNTPGas = gas.IsGasNTP,

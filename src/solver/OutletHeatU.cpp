@@ -7,6 +7,7 @@
 #include "losses/TwoPhaseU.h"
 #include "physprops/EnthalpyStateU.h"
 #include "platform/FloatGuardU.h"
+#include "solver/PassageResultsU.h"
 #include "solver/SolverMixtureU.h"
 
 namespace {
@@ -200,7 +201,9 @@ double ApplyAdiabaticExpansion(const THeatedFlow& flow, const TAdiabaticEnds& gi
     const auto energyOf = [](double velocity) { return velocity * velocity / 2; };
     const TIsentropicChange change = flow.Mixture.PP().CompressedTo(
         ends.OutletStaticPressure, in.PhaseState,
-        in.Temperature - energyOf(ends.InletVelocity) / in.SpecificHeat, ends.InletStaticPressure);
+        TemperatureInMotion(in, ends.InletVelocity,
+                            in.StagnationPressure - ends.InletStaticPressure),
+        ends.InletStaticPressure);
     work = change.Work + energyOf(ends.OutletVelocity) - energyOf(ends.InletVelocity);
   }
   THeatedFlow throttled = flow;

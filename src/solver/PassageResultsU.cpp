@@ -101,9 +101,14 @@ double PressureOfSpeed(const TFluidState& fluid, double flux) {
   return density > 0 ? flux * flux / (2 * density) : 0;
 }
 
+double TemperatureInMotion(const TFluidState& fluid, double velocity, double fall) {
+  if (!(fluid.SpecificHeat > 0)) return fluid.Temperature;
+  const double cooling = IsGasPhase(fluid.PhaseState) ? fluid.JouleThomsonCoefficient * fall : 0;
+  return fluid.Temperature - velocity * velocity / (2 * fluid.SpecificHeat) - cooling;
+}
+
 double TPassageEnd::StaticTemperature() const {
-  const double heat = Fluid.SpecificHeat;
-  return heat > 0 ? Fluid.Temperature - Velocity * Velocity / (2 * heat) : Fluid.Temperature;
+  return TemperatureInMotion(Fluid, Velocity, StagnationPressure - StaticPressure());
 }
 
 // K/Pa. The flow has cooled by that on its way.

@@ -9,6 +9,8 @@ class TNodeMixture;
 
 // What a fluid that passes a flux, in kg/(s·m²), has less of its pressure than at rest.
 double PressureOfSpeed(const TFluidState& fluid, double flux);
+// °C that it has then. It gives up enthalpy, and a real gas also cools as its pressure falls.
+double TemperatureInMotion(const TFluidState& fluid, double velocity, double fall);
 
 struct TPassageEnd {
   const TFluidState& Fluid;

@@ -130,7 +130,7 @@ const TGetters& CommonGetters() {
       RV_PROPERTY("FluidSpecificHeatRatio", s.In->FGas.SpecificHeatRatio),
       RV_PROPERTY("FluidMolecularWeight", s.In->FGas.MolecularWeight),
       RV_PROPERTY("GasCompressibility", s.In->FGas.Compressibility),
-      RV_PROPERTY("JouleThomsonCoefficient", s.In->FGas.JouleThomsonCoefficient),
+      RV_PROPERTY("JouleThomsonCoefficient", s.In->FState.JouleThomsonCoefficient),
       RV_PROPERTY("FluidDensity", s.InState().Density),
       RV_PROPERTY("StaticDensity", s.InEnd().Density),
       RV_PROPERTY("NTPFluidDensity", s.In->FGas.NTPDensity),

@@ -680,4 +680,32 @@ TEST(Plants, TellWhoHeatsMoreThanTheFlowTakesAlong) {
   EXPECT_EQ(result.ElementId, net.Id("heater"));
 }
 
+// As it gathers speed a real gas cools along its isentrope, by half as much again as an ideal one
+// of the same heat capacity. All that touch at a joint tell the same of it.
+TEST(Plants, ADenseGasCoolsAsItGathersSpeed) {
+  const TPropertyValues methane{{fmFluid, "methane"}, {fmBoundaryTemperature, 15.0}};
+  TPlant net;
+  net.Properties.Fluids().AddFluid(ShippedFluid("methane"));
+  net.Pressure("in", 100, methane);
+  net.Element("vent", 304).Line("in", "vent", 5, 50);
+  net.Solve();
+  const TPPMixture mixture = Alone(ShippedFluid("methane"));
+  const TElementRow pipe = net["in-vent"], vent = net["vent"];
+  const auto expectIsentropic = [&](double temperature, double pressure, double staticPressure,
+                                    double staticTemperature) {
+    const double expected =
+        mixture.PP().CompressedTo(staticPressure, psGas, temperature, pressure).Temperature;
+    EXPECT_NEAR(staticTemperature, expected, 0.1 * (temperature - expected)) << staticPressure;
+  };
+  expectIsentropic(15, 100e5, pipe.Float(fmStaticPressure), pipe.Float(fmStaticTemperature));
+  const double temperature = vent.Float(fmTemperature), pressure = vent.Float(fmStagnationPressure);
+  expectIsentropic(temperature, pressure, pipe.Float(fmOutStaticPressure),
+                   pipe.Float(fmOutStaticTemperature));
+  expectIsentropic(temperature, pressure, vent.Float(fmStaticPressure),
+                   vent.Float(fmStaticTemperature));
+  expectIsentropic(temperature, pressure, vent.Float(fmOutStaticPressure),
+                   vent.Float(fmOutStaticTemperature));
+  EXPECT_NEAR(vent.Float(fmVelocity) / pipe.Float(fmOutVelocity), 1, 0.04);
+}
+
 }  // namespace

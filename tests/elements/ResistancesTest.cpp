@@ -416,7 +416,7 @@ TEST(OpenEnds, PassNoMoreGasThanTheSpeedOfSoundAllows) {
   net.Line("s", "e", 5, 50);
   net.Solve();
   const double atRest = net.Result("e", fmStagnationPressure);
-  const double most = 0.0404 * QuarterPi * 0.05 * 0.05 * atRest / std::sqrt(293.15);
+  const double most = 0.04042 * QuarterPi * 0.05 * 0.05 * atRest / std::sqrt(293.15);
   EXPECT_NEAR(net.FlowOf("s-e"), most, 0.01 * most);
   EXPECT_EQ(net.Warnings("e"), "47");
   EXPECT_EQ(net.Result("e", fmOutMachNumber), 1);

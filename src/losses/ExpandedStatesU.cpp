@@ -75,8 +75,9 @@ std::optional<TExpandedStates::TState> TExpandedStates::Interpolate(double place
 }
 
 TExpandedStates::TState TExpandedStates::At(double pressure, double heat) {
-  if (heat != 0) return Find(pressure, heat);
   const double place = std::log(pressure) / PressureStep;
+  // On the way to the solution it may have any pressure.
+  if (heat != 0 || !std::isfinite(place)) return Find(pressure, heat);
   const int below = int(std::floor(place));
   if (IsAlike(Known(below).Quality, Known(below + 1).Quality)) {
     for (const int first : {below - 1, below, below - 2})

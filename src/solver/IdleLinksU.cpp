@@ -124,6 +124,7 @@ class TStandingFluid {
   }
 
   void TakeBestOffer() {
+    FIsRaisedNow.clear();
     const TOffer best = FOffers.top();
     FOffers.pop();
     TControllerLink& link = *best.Link;
@@ -143,7 +144,8 @@ class TStandingFluid {
   void Take(TBaseNode& node, const TBaseNode& from, double drop, bool mayRaise) {
     if (IsKnownPressure(node) || node.FRestsOn == &node || FIsCutOff.contains(&node)) return;
     if (node.HasPressure()) {
-      if (!mayRaise || !IsRaisedBy(node, from, drop)) return;
+      // In a ring of columns with gas, each would raise the next one for ever.
+      if (!mayRaise || !IsRaisedBy(node, from, drop) || !FIsRaisedNow.insert(&node).second) return;
       FIsRaised.insert(&node);
     }
     node.RestBeside(from);
@@ -162,6 +164,7 @@ class TStandingFluid {
   const double FGravity;
   std::vector<TBaseNode*> FReached;  // and not yet gone on from
   std::unordered_set<const TBaseNode*> FIsCutOff, FIsRaised;
+  std::unordered_set<const TBaseNode*> FIsRaisedNow;  // by the last offer that was taken
   std::priority_queue<TOffer> FOffers;
 };
 

@@ -558,6 +558,16 @@ TControllerLink::TCondition TVirtualFlowBooster::HeldCondition() const {
   return {.OfFlow = 1, .Missing = DeliveryMassFlow() - FMassFlow};
 }
 
+TControllerLink::TCondition TVirtualFlowBooster::HeldVolume() const {
+  const TFluidState& in = Inlet();
+  const double flow = DeliveryMassFlow();
+  const bool thins =
+      (IsGasPhase(in.PhaseState) || IsTwoPhase(in.PhaseState)) && in.StagnationPressure > 0;
+  return {.OfSupply = thins ? -flow / in.StagnationPressure : 0,
+          .OfFlow = 1,
+          .Missing = flow - FMassFlow};
+}
+
 void TVirtualAutoBoosterFlow::ReadBooster(const TElementRow& element) {
   FDecomposedKind = TDecomposedKind::dkAutoFlowBooster;
   FDesignFlow = element.Float(fmSelectionDesignFlow);
@@ -570,15 +580,10 @@ double TVirtualAutoBoosterFlow::DeliveryMassFlow() const {
 }
 
 TControllerLink::TCondition TVirtualAutoBoosterFlow::HeldCondition() const {
-  TCondition condition = TVirtualFlowBooster::HeldCondition();
-  // Steam is measured as it flows, and the same volume holds less of it the lower its pressure.
-  const TFluidState& in = Inlet();
-  const bool thins = (IsGasPhase(in.PhaseState) || IsTwoPhase(in.PhaseState)) &&
-                     Context().Units.GetUnitGroup(FDesignFlowUnit) == ugVolumeFlow &&
-                     FSupplyNode->VolumeToMassDensity() == in.Density;
-  if (thins && in.StagnationPressure > 0)
-    condition.OfSupply = -DeliveryMassFlow() / in.StagnationPressure;
-  return condition;
+  // Steam is measured as it flows.
+  const bool isVolume = Context().Units.GetUnitGroup(FDesignFlowUnit) == ugVolumeFlow &&
+                        FSupplyNode->VolumeToMassDensity() == Inlet().Density;
+  return isVolume ? HeldVolume() : TVirtualFlowBooster::HeldCondition();
 }
 
 bool TVirtualAutoBoosterFlow::IsStarved() const {
@@ -700,12 +705,4 @@ TControllerLink::TRange TVirtualPDCompressor::Next(TRange range, const TPoint& p
   // At a vacuum any volume is no flow, and nothing else would stop it from emptying a dead end.
   if (FEvacuatedCount > MostEvacuated) return TRange::Shut;
   return TVirtualPDPump::Next(range, point, isKept);
-}
-
-TControllerLink::TCondition TVirtualPDCompressor::HeldCondition() const {
-  const double flow = DeliveryMassFlow();
-  const double pressure = Inlet().StagnationPressure;
-  // The same volume holds less gas the lower its pressure, be it wet or dry.
-  const bool isGas = !IsLiquidPhase(Inlet().PhaseState) && pressure > 0;
-  return {.OfSupply = isGas ? -flow / pressure : 0, .OfFlow = 1, .Missing = flow - FMassFlow};
 }

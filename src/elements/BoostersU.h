@@ -157,6 +157,8 @@ class TVirtualFlowBooster : public TVirtualBooster {
   virtual void ReadBooster(const TElementRow& element) = 0;
   virtual double DeliveryMassFlow() const = 0;  // kg/s
   TCondition HeldCondition() const override;
+  // Of a machine that takes in a volume, which holds less gas the lower its pressure, wet or dry.
+  TCondition HeldVolume() const;
   double OpenLoss(double) const override { return 0; }  // it never is
   // Negative where the network has pressure to spare.
   double PressureRise() const override { return -FPressureLoss; }
@@ -228,7 +230,7 @@ class TVirtualPDCompressor final : public TVirtualPDPump {
   bool HasTurned() const override { return FEvacuatedCount > 0 || TVirtualPDPump::HasTurned(); }
 
  protected:
-  TCondition HeldCondition() const override;
+  TCondition HeldCondition() const override { return HeldVolume(); }
   double DisplacedFlow() const override;
   double SlipCoefficient() const override { return 0; }
 

@@ -5,6 +5,7 @@
 
 #include "foundation/CurveFitsU.h"
 #include "foundation/UnitIdsU.h"
+#include "losses/GasSpeedU.h"
 #include "losses/PipeMathU.h"
 #include "losses/PipeTypesU.h"
 #include "platform/FloatGuardU.h"
@@ -160,11 +161,11 @@ double SpeedFactor(double massFlux, double density, double pressure) {
 // to leave as fast as sound. However low that falls behind, next to no more gets through. Where the
 // pipes are no wider, they choke first.
 static double LossByChoking(const TResistanceInput& link, double flux, double lost) {
-  constexpr double atSonic =
-      0.4689;  // flux² over density and pressure at rest, with a ratio of 1.4
+  constexpr double specificHeatRatio = 1.4;
   constexpr double steep = 100;
   if (!(link.PipeArea > link.FlowArea())) return 0;
-  const double needed = std::abs(flux) / std::sqrt(atSonic * link.Density * link.ExpandsFrom);
+  const double needed =
+      std::abs(flux) / LargestFlux(link.ExpandsFrom, link.Density, specificHeatRatio);
   return steep * std::max(needed - (1 - lost), 0.0);
 }
 

@@ -124,7 +124,7 @@ class TStandingFluid {
   }
 
   void TakeBestOffer() {
-    FIsRaisedNow.clear();
+    FIsRaised.clear();
     const TOffer best = FOffers.top();
     FOffers.pop();
     TControllerLink& link = *best.Link;
@@ -145,8 +145,7 @@ class TStandingFluid {
     if (IsKnownPressure(node) || node.FRestsOn == &node || FIsCutOff.contains(&node)) return;
     if (node.HasPressure()) {
       // In a ring of columns with gas, each would raise the next one for ever.
-      if (!mayRaise || !IsRaisedBy(node, from, drop) || !FIsRaisedNow.insert(&node).second) return;
-      FIsRaised.insert(&node);
+      if (!mayRaise || !IsRaisedBy(node, from, drop) || !FIsRaised.insert(&node).second) return;
     }
     node.RestBeside(from);
     node.FState.StagnationPressure -= drop;
@@ -163,8 +162,8 @@ class TStandingFluid {
   const TIdleWays FWays;
   const double FGravity;
   std::vector<TBaseNode*> FReached;  // and not yet gone on from
-  std::unordered_set<const TBaseNode*> FIsCutOff, FIsRaised;
-  std::unordered_set<const TBaseNode*> FIsRaisedNow;  // by the last offer that was taken
+  std::unordered_set<const TBaseNode*> FIsCutOff;
+  std::unordered_set<const TBaseNode*> FIsRaised;  // by the last offer that was taken
   std::priority_queue<TOffer> FOffers;
 };
 

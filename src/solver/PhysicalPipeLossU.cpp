@@ -167,9 +167,8 @@ double TPhysicalPipe::DiameterFor(double gradient) const {
   if (PassesNothing()) return none;
   constexpr double precision = 1e-10;
   // Solids lie still in a wider pipe, and lose nothing there.
-  const int phase = Inlet().PhaseState;
   const double widest =
-      phase == psSlurry || phase == psPulpStock
+      IsSuspension(Inlet().PhaseState)
           ? DiameterOfArea(std::abs(FMassFlow) / (CreepVelocity * Inlet().Density))
           : largest;
   const auto ratio = [&](double diameter) { return GradientAt(diameter) / gradient; };

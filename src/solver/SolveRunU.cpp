@@ -90,6 +90,8 @@ TSolveResult TSolveRun::Run(int trial) {
       FTolerances = FFirstTolerances;
       FContext.IncludeTeeJunctionLoss = !FHasTee;
       Iterate();
+      FHasFoundFeeders = !IsCancelled && FindFeeders();
+      if (FHasFoundFeeders) return FResult;
       CheckSupplyFluids();
       FResult.Converged = FConverged && FErrors.empty();
       const TStopwatch watch(Times.Results);

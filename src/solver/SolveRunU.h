@@ -5,6 +5,7 @@
 
 #include <functional>
 #include <optional>
+#include <set>
 #include <span>
 #include <vector>
 
@@ -42,6 +43,10 @@ class TSolveRun {
   // Trials count from 1. Whether a search comes to an end may depend on where it begins.
   static constexpr int MostTrials = 5;
   TSolveResult Run(int trial);
+  // Those of known pressure that turned out to feed the network, by id, and so bring their own
+  // fluids. Whoever is found in Run begins another one, which knows of him from the start.
+  std::set<int> Feeders;
+  bool HasFoundFeeders() const { return FHasFoundFeeders; }
   bool HasSolution() const;  // and nothing to tell but that it took wider tolerances
   // Whether one may be found from elsewhere, and the search was quick enough to try again.
   bool IsWorthAnotherTrial() const;
@@ -90,6 +95,7 @@ class TSolveRun {
   // Nothing can be said about a network that is fed with a fluid nobody knows. One that only lacks
   // a component is solved without it, and a message tells so.
   void CheckSupplyFluids();
+  bool FindFeeders();
   void CreateSubNetworks(const TPlaces& places);
   void NumberSubNetworks(const TPlaces& places);
   // See TAllotment, and takes out of the equations what closed for it.
@@ -244,6 +250,7 @@ class TSolveRun {
   int FCriticalError = 0;    // of the last pass over the links
   int FCriticalElement = 0;  // where two fluids that do not mix meet
   bool FConverged = false;
+  bool FHasFoundFeeders = false;
   bool FHasTee = false;
   bool FHasReliefDevice = false;
   bool FTakesGasIn = false;  // where a liquid flows

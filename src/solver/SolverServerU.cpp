@@ -120,7 +120,7 @@ class TNetworkSolve {
     int64_t asked = 0;
     std::optional<TReason> reason;
     for (int trial = 1;; ++trial) {
-      const TSolveResult result = Run(*part, others, trial);
+      const TSolveResult result = Run(part, others, trial);
       asked += part->StatesAsked();
       // What the first search ends with and another one, too, is hardly ever wrong.
       const bool isConfirmed = reason && reason->Trial == 1 &&
@@ -150,10 +150,16 @@ class TNetworkSolve {
       for (const int id : ids) TElementRow(to, id).CopyFrom(TElementRow(from, id), {});
   }
 
-  TSolveResult Run(TSolveRun& part, const TSolveRun::TSupply& others, int trial) {
-    part.SupplyOfOthers = others;
-    part.IsCancelled = FIsCancelled;
-    return part.Run(trial);
+  TSolveResult Run(TPart& part, const TSolveRun::TSupply& others, int trial) {
+    for (;;) {
+      part->SupplyOfOthers = others;
+      part->IsCancelled = FIsCancelled;
+      const TSolveResult result = part->Run(trial);
+      if (!part->HasFoundFeeders()) return result;
+      std::set<int> feeders = std::move(part->Feeders);
+      BeginAnew(part, TNetworkOrder(part->Order()));
+      part->Feeders = std::move(feeders);
+    }
   }
 
   void BeginAnew(TPart& part, const TNetworkOrder& order) {

@@ -289,8 +289,7 @@ std::vector<int> TIdleLinks::StopBlockedMachines() {
 
 void TIdleLinks::WriteLinks(TNetwork& network) const {
   for (TResistancePipe* link : FLinks)
-    if (link->FSupplyNode->HasPressure() || link->FDemandNode->HasPressure())
-      link->AssignDefaultResults(network.Row(link->ElementId()));
+    link->AssignDefaultResults(network.Row(link->ElementId()));
 }
 
 void TIdleLinks::WriteNodes(TNetwork& network) const {

@@ -40,8 +40,11 @@ void TResistancePipe::AssignDefaultResults(const TElementRow& element) {
             .Pressure = FSupplyNode->AtmosphericPressure(),
             .Area = area};
   };
-  endAt(*FSupplyNode, FCSA).WriteInlet(element);
-  endAt(*FDemandNode, FOutCSA).WriteOutlet(element);
+  // Which way it ran before it came to rest does not matter any more.
+  TIdleEnd inlet = endAt(*FSupplyNode, FCSA), outlet = endAt(*FDemandNode, FOutCSA);
+  if (RunsAgainstDrawing()) std::swap(inlet, outlet);
+  inlet.WriteInlet(element);
+  outlet.WriteOutlet(element);
   element.SetFloats({fmCompressibilityFactorZ,
                      fmMolecularWeightMW,
                      fmSpecificHeatRatioCpCv,

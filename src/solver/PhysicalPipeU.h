@@ -51,6 +51,7 @@ class TPhysicalPipe final : public TResistancePipe {
   bool TakePlainLiquidLoss();
   void Rest();  // in place of GetPressureLoss while nothing flows
   bool IsPhysicalPipe() const override { return true; }
+  bool RunsAgainstDrawing() const override { return FSupplyNode->ElementId() != FSupplyNumber; }
   void DoFullHeatTransferCalculation() override;
   TOutletSlopes OutletSlopes() const override;
   // To the air around it, once its ends are known.

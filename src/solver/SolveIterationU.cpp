@@ -217,9 +217,8 @@ void TSolveRun::StirIdlePipes() {
     if (pipe->FMassFlow == 0) pipe->FMassFlow = smallestFlow;
     const double rise = pipe->FDemandNode->FElevation - pipe->FSupplyNode->FElevation;
     // A level one goes as it was drawn, and not as rounding has left it.
-    const bool isTurned =
-        pipe->FSupplyNode->FUserNumber != static_cast<TPhysicalPipe*>(pipe)->FSupplyNumber;
-    if (rise != 0 ? rise * pipe->FHeatDirection < 0 : isTurned) pipe->SwapNodes(true);
+    if (rise != 0 ? rise * pipe->FHeatDirection < 0 : pipe->RunsAgainstDrawing())
+      pipe->SwapNodes(true);
     FFlowOrder.Forget();
   }
 }

@@ -205,6 +205,7 @@ class TResistancePipe : public TSolverAbstractBase {
   // Whether the iteration turns it round where its flow becomes negative.
   virtual bool TurnsWithFlow() const { return OneWay() != TOneWay::Held; }
   virtual bool HasTurned() const { return FHasReversed; }
+  virtual bool RunsAgainstDrawing() const { return false; }
   // Whether it takes up some pressure without any flow, as one does in which solids have settled.
   virtual bool MayStick() const;
   // What cannot do its task may give it up instead of closing, and stand open from now on.

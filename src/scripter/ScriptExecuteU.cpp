@@ -188,13 +188,19 @@ bool TScriptMachine::Execute(const TFrame* entry) {
     code = reinterpret_cast<const TScriptStep*>(reinterpret_cast<const char*>(code) + code->D); \
     NEXT;                                                                                       \
   }
-#define JUMP_WHEN(condition)                               \
-  {                                                        \
-    if (condition) {                                       \
-      if (code->D < 0) COUNT_DOWN; /* a loop comes back */ \
-      JUMP;                                                \
-    }                                                      \
-    DONE;                                                  \
+// Of an instruction that has counted down and done its work, so that it cannot begin once more.
+#define GO_BACK_WHEN(condition) \
+  {                             \
+    if (condition) JUMP;        \
+    DONE;                       \
+  }
+#define JUMP_WHEN(condition)                                                        \
+  {                                                                                 \
+    if (condition) {                                                                \
+      if (code->D <= 0) COUNT_DOWN; /* a loop comes back, an empty one to itself */ \
+      JUMP;                                                                         \
+    }                                                                               \
+    DONE;                                                                           \
   }
 
   NEXT;
@@ -458,17 +464,17 @@ DoForUp : {
   if (counter.Type() == Integer && RB.Type() == Integer &&
       counter.Integer() != std::numeric_limits<std::int64_t>::max()) [[likely]] {
     counter.AddInteger(1);
-    JUMP_WHEN(counter.Integer() <= RB.Integer());
+    GO_BACK_WHEN(counter.Integer() <= RB.Integer());
   }
   SAVE;
   counter = StepOf(counter, one);
-  JUMP_WHEN(IsAhead(counter, RB, one));
+  GO_BACK_WHEN(IsAhead(counter, RB, one));
 }
 DoForLoop:
   COUNT_DOWN;
   SAVE;
   RA = StepOf(RA, RC);
-  JUMP_WHEN(IsAhead(RA, RB, RC));
+  GO_BACK_WHEN(IsAhead(RA, RB, RC));
 DoForEach : {
   SAVE;
   LOOK;
@@ -751,6 +757,7 @@ DoFail:
 #undef COUNT_DOWN
 #undef JUMP
 #undef JUMP_WHEN
+#undef GO_BACK_WHEN
 #undef ARITHMETIC
 #undef COMPARE
 #undef COMPARE_INTEGER

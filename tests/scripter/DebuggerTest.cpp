@@ -67,6 +67,25 @@ TEST(Debugger, Steps) {
               ElementsAre(3, 4, 11, 12, 13));
 }
 
+// A script may be held, and go on, within the instruction that counts a loop.
+TEST(Debugger, LosesNoRoundOfALoop) {
+  for (const auto& [loop, rounds] : {std::pair("for i := 1 to %1 do Inc(n)", 60000000),
+                                     {"for i := %1 downto 1 do Inc(n)", 5000000}}) {
+    TScripter scripter(TScriptLanguage::Pascal);
+    scripter.SetSource("var i, n: Integer; begin " + QString(loop).arg(rounds) +
+                       "; Result := n end.");
+    int pauses = 0;
+    scripter.OnRunning = [&] { scripter.Pause(); };
+    scripter.OnHeld = [&] {
+      ++pauses;
+      scripter.Resume();
+      return true;
+    };
+    EXPECT_EQ(scripter.Execute().ToInteger(), rounds);
+    EXPECT_GT(pauses, 0);
+  }
+}
+
 TEST(Debugger, LeavesSilentRunsAlone) {
   TScripter scripter(TScriptLanguage::Pascal);
   scripter.SetSource(Source);

@@ -301,6 +301,8 @@ begin x := Sin(1); y := Exception; Change(x, 2); f := Change; f(x, 3); end.)");
 TEST(Scripter, StopsWhateverDoesNotEnd) {
   for (const char* source :
        {"begin while True do; end.", "begin repeat x := x + 1 until False; end.",
+        "var x: Boolean; begin repeat until x; end.", "begin while 1 = 1 do; end.",
+        "begin x := 1; while x = 1 do; end.", "begin x := 1; repeat until x < 1; end.",
         "begin for i := 1 to 9999999999 do; end.",
         "procedure P; begin end; begin while True do P end.",
         "begin while True do try Copy(1, 2) finally Copy(1, 2) end end.",

@@ -1,8 +1,10 @@
 #include "datastore/TableLockU.h"
 
 #include <QCoreApplication>
+#include <QDeadlineTimer>
 #include <QFileInfo>
 #include <QSysInfo>
+#include <QThread>
 
 #include "platform/ErrorU.h"
 
@@ -41,9 +43,17 @@ bool IsOurs(const QLockFile& lock) {
 
 }  // namespace
 
-TTableLock::TTableLock(const QString& tableFileName) : FLock(LockName(tableFileName)) {
-  SetStaleTime(FLock);
-  const bool isLocked = FLock.tryLock(0);
+TTableLock::TTableLock(const QString& tableFileName, std::chrono::milliseconds patience)
+    : FLock(LockName(tableFileName)) {
+  const QDeadlineTimer end(patience);
+  bool isLocked = false;
+  // QLockFile itself would wait longer each time, and come last for ever.
+  while (true) {
+    SetStaleTime(FLock);
+    isLocked = FLock.tryLock(0);
+    if (isLocked || FLock.error() != QLockFile::LockFailedError || end.hasExpired()) break;
+    QThread::msleep(1);
+  }
   FLock.setStaleLockTime(0);
   if (isLocked) return;
   if (FLock.error() == QLockFile::LockFailedError) FailLocked(FLock, tableFileName);

@@ -4,12 +4,15 @@
 
 #include <QLockFile>
 #include <QString>
+#include <chrono>
 
 class TTableLock {
  public:
   // Throws when another program has the table, with its user and computer, and when the folder may
-  // not be written. Then an editor opens the table for reading only.
-  explicit TTableLock(const QString& tableFileName);
+  // not be written. Then an editor opens the table for reading only. Whoever only adds something,
+  // and has the table for a moment, waits this long for others who do the same.
+  explicit TTableLock(const QString& tableFileName, std::chrono::milliseconds patience = {});
+  static constexpr std::chrono::seconds Patience{10};
 
   // Throws when another program has the table; for writing it without an editor.
   static void Check(const QString& tableFileName);

@@ -16,6 +16,7 @@
 #include "datastore/DataServerU.h"
 #include "datastore/ISAMToRDBU.h"
 #include "datastore/PaletteU.h"
+#include "datastore/RDBTablesU.h"
 #include "datastore/RDBUpdatesU.h"
 #include "datastore/TableEngineU.h"
 #include "datastore/TableLockU.h"
@@ -306,6 +307,8 @@ TStringIdList CreateFluidList(TDataServer& server, bool withAlternateNames, bool
 void StoreKindIcons(TDataServer& server, const std::map<int, TPicture>& icons) {
   if (icons.empty()) return;
   // Saving replaces the whole table, so it starts from what others have stored meanwhile.
+  const TTableLock lock(RDBTableFile(server.GetConnectionDirectory(), PaletteTable),
+                        TTableLock::Patience);
   const auto palette = server.GetComponentPaletteData();
   const int kindColumn = palette->FieldIndexOrThrow(u"Kind");
   for (const auto& [kind, picture] : icons) {

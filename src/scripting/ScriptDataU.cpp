@@ -5,6 +5,8 @@
 #include "datastore/AddInfoU.h"
 #include "datastore/CurveTablesU.h"
 #include "datastore/DataServerU.h"
+#include "datastore/RDBTablesU.h"
+#include "datastore/TableLockU.h"
 #include "program/AppObjectsU.h"
 #include "program/ComponentDataU.h"
 #include "program/ComponentFilesU.h"
@@ -172,10 +174,16 @@ struct TLoadedFluids {
   TFluidTables All() const { return {*Tables[0], *Tables[1], *Tables[2]}; }
 };
 
+// A table is saved as a whole: from reading it until then, nobody else may change it.
+TTableLock Lock(const TDataServer& server, const TRDBTable& table) {
+  return TTableLock(RDBTableFile(server.GetConnectionDirectory(), table), TTableLock::Patience);
+}
+
 void AddFluid(TScriptCall& call) {
   call.SetResult(QString());
   if (AppSettings().GetReadOnlyData()) return;
   auto& server = call.Self<TDataServer>();
+  const TTableLock lock = Lock(server, *FindRDBTable(fkPPDataRDB));  // for all of a fluid
   const TLoadedFluids fluids(server);
   const auto name =
       LoadFluidFromFile(fluids.All(), 0, call.Count() < 2 || call.Boolean(1), call.Text(0));
@@ -191,8 +199,10 @@ void AddComponent(TScriptCall& call) {
   auto& server = call.Self<TDataServer>();
   if (AppSettings().GetReadOnlyData()) return;
   const QString tableName = server.GetComponentsTablename(group);
+  const TRDBTable* known = FindRDBTable(tableName);
+  if (!known) return;
+  const TTableLock lock = Lock(server, *known);
   const auto table = server.GetTableData(tableName);
-  if (!table) return;
   const auto name =
       LoadComponentFromFile(*table, group, call.Count() < 3 || call.Boolean(2), call.Text(1));
   if (!name) return;

@@ -1,4 +1,6 @@
 #include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include "ScriptLibraryFixture.h"
 #include "foundation/FileUtilsU.h"
@@ -68,4 +70,34 @@ TEST(ScriptData, AddsAndSavesFluidsAndComponents) {
                         "Result := Data.IsReadOnly and (S = '') and (Data.GetFluids(T) = I) and "
                         "Data.SaveFluid(R['0.Id'], Folder + '/other.fluid');"),
             "True");
+}
+
+// Two programs that share a data folder.
+TEST(ScriptData, KeepsWhatOthersAddAtTheSameTime) {
+  TDataFixture fixture;
+  fixture.Run(
+      "Data.GetFluids(R, 'Name = ''water'''); "
+      "Data.SaveFluid(R['0.Id'], Folder + '/water.fluid'); Data.GetValves(S); "
+      "Data.SaveComp(6, S['0.Parent'], S['0.Component'], Folder + '/valve.comp')");
+  const QString count = "Result := Data.GetFluids(R) + Data.GetValves(S);";
+  const int before = fixture.Run(count).toInt();
+  std::vector<pid_t> programs;
+  for (int i = 0; i < 2; ++i) {
+    programs.push_back(fork());
+    if (programs.back() != 0) continue;
+    try {
+      fixture.Run(
+          "for I := 1 to 5 do begin Data.AddFluid(Folder + '/water.fluid'); "
+          "Data.AddComp(6, Folder + '/valve.comp') end;");
+      _exit(0);
+    } catch (const TError&) {
+      _exit(1);
+    }
+  }
+  for (const pid_t program : programs) {
+    int status = -1;
+    waitpid(program, &status, 0);
+    EXPECT_EQ(status, 0);
+  }
+  EXPECT_EQ(fixture.Run(count).toInt(), before + 20);
 }

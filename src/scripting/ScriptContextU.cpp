@@ -53,6 +53,11 @@ void TScriptContext::DocumentCloses(TDocument&) {
   Bind(nullptr);
 }
 
+QVariant NumberOrVariant(const TScriptValue& value) {
+  double number = 0;
+  return value.IsText() && value.TryFloat(number) ? QVariant(number) : value.ToVariant();
+}
+
 bool HasFolder(const QString& fileName) {
   return QFileInfo(QFileInfo(FindPath(fileName)).path()).isDir();
 }

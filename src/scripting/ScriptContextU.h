@@ -83,6 +83,21 @@ class TScriptContext final : private TDocumentListener {
   int FValuesRun = 0;   // that began it
 };
 
+// What a script gives for something that holds a number: texts are read as StrToFloat reads them,
+// also with a decimal comma.
+QVariant NumberOrVariant(const TScriptValue& value);
+
+// By name. False when there is no such setting; throws when it cannot have the value.
+template <class TSettings>
+bool SetSetting(TSettings& settings, const QString& name, const TScriptValue& value) {
+  if (settings.SetPropertyByName(name, value.ToVariant()) ||
+      settings.SetPropertyByName(name, NumberOrVariant(value)))
+    return true;
+  if (!settings.GetPropertyByName(name, {}).isNull())
+    FailScript("_ScriptSetting", "The setting %1 cannot have this value.", {name});
+  return false;
+}
+
 // Whether the folder of a file that a script wants to write is there. A misspelt one must not be
 // made.
 bool HasFolder(const QString& fileName);

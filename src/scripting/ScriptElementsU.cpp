@@ -8,7 +8,10 @@
 #include "foundation/TextsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/ElementCaptionsU.h"
+#include "network/ElementColumnsU.h"
 #include "network/ElementValuesU.h"
+#include "network/UserDefinedFieldsU.h"
+#include "platform/StringListU.h"
 #include "platform/VariantU.h"
 #include "scripting/ScriptRecordU.h"
 
@@ -37,6 +40,16 @@ int PropertyArgument(const TScriptCall& call, int index, const TElementRow& elem
 
 QString UserFieldName(const TScriptCall& call, int index) {
   return call.Text(index).mid(UserFieldPrefix);
+}
+
+bool HoldsNumber(const TElementRow& element, int property, const QString& userField) {
+  if (property != UserField) {
+    const int column = PropertyColumn(property);
+    return column >= 0 && ElementColumns()[std::size_t(column)].Type == TFieldType::Float;
+  }
+  const QStringList fields = element.GetUserDefinedFieldList();
+  const qsizetype index = IndexOfName(fields, userField);
+  return index >= 0 && TUserDefinedField::FromLine(fields[index]).Type == int(etFloat);
 }
 
 // A typing error would pass for a result of 0, or for an input that was set.
@@ -93,11 +106,12 @@ void SetScriptProperty(TScriptContext& context, TScriptCall& call, int elementId
   const TElementRow element = network ? network->Row(elementId) : TElementRow();
   if (!element) return TellUnknownElement(context, elementId);
   const int property = PropertyArgument(call, first, element);
-  const QVariant newValue = value.ToVariant();
+  const QString userField = property == UserField ? UserFieldName(call, first) : QString();
+  const QVariant newValue =
+      HoldsNumber(element, property, userField) ? NumberOrVariant(value) : value.ToVariant();
   if (property == UserField)
-    context.SetValues(elementId, fmUserDefinedFields, [&](const TElementRow& row) {
-      row.SetUDFFromName(UserFieldName(call, first), newValue);
-    });
+    context.SetValues(elementId, fmUserDefinedFields,
+                      [&](const TElementRow& row) { row.SetUDFFromName(userField, newValue); });
   else if (property > fmComponentNumber)
     context.SetValues(elementId, property, [&](const TElementRow&) {
       if (!SetInputAndSource(*network, elementId, property, newValue))

@@ -252,18 +252,15 @@ void GetSetting(const TScriptContext& context, const TSettings& settings, TScrip
 }
 
 template <class TSettings>
-bool SetSetting(const TScriptContext& context, TSettings& settings, const TScriptCall& call) {
-  const QString key = call.Text(0);
-  if (settings.SetPropertyByName(key, call.Value().ToVariant())) return true;
-  if (!settings.GetPropertyByName(key, {}).isNull())
-    FailScript("_ScriptSetting", "The setting %1 cannot have this value.", {key});
-  TellUnknownSetting(context, call);
-  return false;
+bool SetKnownSetting(const TScriptContext& context, TSettings& settings, const TScriptCall& call) {
+  const bool isKnown = SetSetting(settings, call.Text(0), call.Value());
+  if (!isKnown) TellUnknownSetting(context, call);
+  return isKnown;
 }
 
 void SetCalculationSetting(TScriptContext& context, TDocument& document, TScriptCall& call) {
   TRVCalculationSettings settings = document.CalculationSettings();
-  if (!SetSetting(context, settings, call)) return;
+  if (!SetKnownSetting(context, settings, call)) return;
   document.SetCalculationOptions(settings);
   if (AppDocumentObjects().ActiveDocument() == &document) document.Activate();
 }
@@ -286,7 +283,7 @@ void TRVNetworkWrapperLibrary::AddSettings(TScriptClass& type) {
                   GetSetting(context, document.FlowsheetSettings(), call);
                 }),
                 On([](TScriptContext& context, TDocument& document, TScriptCall& call) {
-                  if (SetSetting(context, document.FlowsheetSettings(), call))
+                  if (SetKnownSetting(context, document.FlowsheetSettings(), call))
                     document.Changed(TDocumentChange::Settings);
                 }));
 }

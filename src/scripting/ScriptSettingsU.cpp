@@ -30,11 +30,7 @@ void AddGroup(TScriptClass& type, const QString& name, TGroup TRVSettings::*grou
         call.SetResult(value == values.end() ? TScriptValue(1) : PlainScriptValue(*value));
       },
       [group](TScriptCall& call) {
-        TGroup& settings = call.Self<TRVSettings>().*group;
-        const QString key = call.Text(0);
-        if (!settings.SetPropertyByName(key, call.Value().ToVariant()) &&
-            !settings.GetPropertyByName(key, {}).isNull())
-          FailScript("_ScriptSetting", "The setting %1 cannot have this value.", {key});
+        SetSetting(call.Self<TRVSettings>().*group, call.Text(0), call.Value());
       });
 }
 
@@ -72,8 +68,7 @@ void AddValues(TScriptClass& type) {
         call.SetResult(VarIsNothing(value) ? QVariant(1) : value);
       },
       [](TScriptCall& call) {
-        call.Self<TRVSettings>().Environment.SetRttiProperty(call.Text(0),
-                                                             call.Value().ToVariant());
+        SetSetting(call.Self<TRVSettings>().Environment, call.Text(0), call.Value());
       });
   AddSeparator(type, "DecimalSeparator: Char", &TNumberFormat::DecimalSeparator);
   AddSeparator(type, "ThousandSeparator: Char", &TNumberFormat::ThousandSeparator);

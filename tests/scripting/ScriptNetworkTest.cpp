@@ -111,6 +111,27 @@ TEST_F(TNetworkScripts, WriteProperties) {
   EXPECT_TRUE(Document.IsModified());
 }
 
+// As StrToFloat reads them; what holds texts keeps them.
+TEST_F(TNetworkScripts, TakeTextsForNumbers) {
+  Network.Row(1).SetProperty(fmUserDefinedFields, "Cost=2:0:0:9\r\nNote=0:");
+  TNumberFormat format;
+  format.DecimalSeparator = u',';
+  const TUserFormatScope scope(format);
+  Check({
+      {"Network.Set(-1, 'PipeLength', FloatToStr(4.5)); "
+       "Result := Network.Get(-1, 'PipeLength') * 10;",
+       "45"},
+      {"Network.Set(-1, 'PipeLength', '5.5'); Result := Network.Get(-1, 'PipeLength') * 10;", "55"},
+      {"Network.Set(1, 'UniqueName', '1,50'); Result := Network.Get(1, 'UniqueName');", "1,50"},
+      {"Network.Set(1, 'UDF.Cost', '1,50'); Network.Set(1, 'UDF.Note', '1,50'); "
+       "Result := Network.Get(1, 'UDF.Cost') + ' ' + Network.Get(1, 'UDF.Note');",
+       "1.5 1,50"},
+      {"Network.CalculationSettings['Gravity'] := '9,5'; "
+       "Result := Network.CalculationSettings['Gravity'];",
+       "9.5"},
+  });
+}
+
 TEST_F(TNetworkScripts, WhatOneRunSetsIsUndoneTogether) {
   const char* script =
       "for I := 1 to 3 do begin Network.Set(-1, 'PipeLength', 100 * I); "

@@ -25,6 +25,7 @@ class TScriptCalculation : public TCalculationObserver {
     FScripter.GiveWay();
     return false;
   }
+  bool OnScriptRuns() override { return OnIteration(0); }
 
  private:
   TScripter& FScripter;

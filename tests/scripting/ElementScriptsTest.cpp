@@ -77,6 +77,10 @@ TEST_F(TElementScriptsTest, CanBeStopped) {
     bool IsStopped = false;
   } stop;
   EXPECT_EQ(Calculate("begin while True do; end;", &stop), ceNotConverged);
+
+  // By the script that calculates the network.
+  Program.Scripter.OnRunning = [this] { Program.Scripter.Halt(); };
+  EXPECT_EQ(TScriptLibraryFixture::Run("Network.Calculate; Result := 1"), "(empty)");
 }
 
 }  // namespace

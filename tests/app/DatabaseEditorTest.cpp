@@ -1,9 +1,11 @@
 #include <QApplication>
 #include <QClipboard>
+#include <QComboBox>
 #include <QDir>
 #include <QFile>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QTabBar>
 #include <QTimer>
 #include <QToolTip>
 #include <QTreeWidget>
@@ -420,6 +422,67 @@ TEST_F(DatabaseEditor, DefinesWhatAnEngineerHasDataFor) {
   EXPECT_EQ(paint.LiquidViscosityEquation, rlCasson);
   EXPECT_EQ(paint.LiquidViscosityCB, 5);
   EXPECT_EQ(paint.MaxShearRate(), 400);
+}
+
+// A laboratory gives shear stress over shear rate.
+TEST_F(DatabaseEditor, TakesRheologyAsMeasuredPoints) {
+  const auto form = Open(FluidTableForm());
+  form->show();
+  auto& points = *form->findChild<TPointsGrid*>();
+  auto& tabs = *form->findChild<QTabBar*>();
+  EXPECT_FALSE(tabs.isVisible());
+  Press(*form, "New");
+  Type(*form, "Name", "sludge");
+  Choose(*form, "Kind", "Non-Newtonian liquid");
+  EXPECT_TRUE(tabs.isVisible());
+  tabs.setCurrentIndex(1);
+  TakeScreenshot(*form, "database-rheology-constants");
+
+  QString lines;
+  for (const double rate : {1, 5, 20, 100, 300, 500})
+    lines += QString("%1\t%2\n").arg(rate).arg(8 + 2 * std::sqrt(rate));
+  QApplication::clipboard()->setText(lines);
+  points.setCurrentCell(0, 0);
+  QTest::keyClick(&points, Qt::Key_V, Qt::ControlModifier);
+  const auto record = [&] {
+    EXPECT_TRUE(form->Save());
+    TPPFluid fluid;
+    fluid.ReadFromRecord(FFixture.DataServer.GetFluidDataExJsonObject("sludge"));
+    EXPECT_EQ(fluid.MinShearRate(), 1);
+    EXPECT_EQ(fluid.MaxShearRate(), 500);
+    return fluid;
+  };
+  const auto fit = [&](const char* law) {
+    auto& laws = *form->findChild<QComboBox*>("Fit");
+    laws.setCurrentIndex(laws.findText(law));
+    Q_EMIT laws.activated(laws.currentIndex());
+  };
+  fit("Herschel-Bulkley");
+  TakeScreenshot(*form, "database-rheology-points");
+  const TPPFluid sludge = record();
+  EXPECT_EQ(FDialogs.Messages, QStringList());
+  EXPECT_EQ(sludge.LiquidViscosityEquation, rlHerschelBulkley);
+  EXPECT_EQ(sludge.GasViscosityEquation, 22);
+  EXPECT_NEAR(sludge.LiquidViscosityCB, 8, 0.01);
+  EXPECT_NEAR(sludge.LiquidViscosityCC, 2, 0.01);
+  EXPECT_NEAR(sludge.LiquidViscosityCD, 0.5, 0.001);
+  // The other laws go through the same points, whether they are chosen here or above.
+  constexpr double rate = 100;
+  const std::pair<const char*, double> laws[] = {
+      {"Casson", 25.66}, {"Power law", 30.37}, {"Bingham plastic", 22.62}};
+  for (const auto& [law, stress] : laws) {
+    Choose(*form, "Rheology", law);
+    EXPECT_EQ(form->findChild<QComboBox*>("Fit")->currentText(), law);
+    EXPECT_NEAR(rate * CalcNonNewtonianViscosity(record(), 20, rate).Value, stress, 0.01) << law;
+  }
+
+  // Without points the constants are typed again.
+  points.selectAll();
+  points.RemoveLines();
+  Type(*form, "Yield Stress (Pa)", "12");
+  const TPPFluid typed = record();
+  EXPECT_EQ(typed.GasViscosityEquation, 21);
+  EXPECT_EQ(typed.LiquidViscosityCB, 12);
 }
 
 // Of nitrogen, most would take a density for that of the gas.

@@ -9,6 +9,7 @@
 #include <QPushButton>
 #include <QSignalBlocker>
 #include <QSplitter>
+#include <QTabBar>
 #include <QTreeWidget>
 #include <QVBoxLayout>
 #include <algorithm>
@@ -116,6 +117,11 @@ QWidget* TDatabaseEditorForm::MakeList() {
 }
 
 QWidget* TDatabaseEditorForm::MakePoints() {
+  FPointsTabs = new QTabBar;
+  FPointsTabs->setDrawBase(false);
+  FPointsTabs->setExpanding(false);
+  connect(FPointsTabs, &QTabBar::currentChanged, this, [this] { ShowPoints(); });
+  connect(FPointsTabs, &QTabBar::tabBarClicked, this, [this] { FPoints->CommitCell(); });
   FPoints = new TPointsGrid;
   FPoints->SetReadOnly(FReadOnly);
   FPoints->OnEdited = [this] { PointsEdited(); };
@@ -125,12 +131,15 @@ QWidget* TDatabaseEditorForm::MakePoints() {
   });
   FFitLabel = new QLabel;
   FFit = new QComboBox;
+  FFit->setObjectName("Fit");
   FFit->setEnabled(!FReadOnly);
   FFit->setSizeAdjustPolicy(QComboBox::AdjustToContents);
   connect(FFit, &QComboBox::activated, this, [this] {
     const int choice = FFit->currentData().toInt();
-    ChangeFit(*FRow, FForm.Curves[CurveInHand()], choice / 16, choice % 16);
-    if (FForm.CurveChanged) FForm.CurveChanged(*FRow);
+    const TRowForm& form = PointsForm();
+    ChangeFit(*FRow, form.Curves[CurveInHand()], choice / 16, choice % 16);
+    if (form.CurveChanged) form.CurveChanged(*FRow);
+    ShowFields();
     RowChanged();
     ShowChart();
   });
@@ -151,6 +160,7 @@ QWidget* TDatabaseEditorForm::MakePoints() {
   auto* left = new QWidget;
   auto* layout = new QVBoxLayout(left);
   layout->setContentsMargins(0, 0, 0, 0);
+  layout->addWidget(FPointsTabs);
   layout->addLayout(bar);
   layout->addWidget(FPoints);
 
@@ -335,7 +345,26 @@ void TDatabaseEditorForm::MakeForm() {
     }
   }
   ShowFields();
+  ShowTabs();
   ShowPoints();
+}
+
+void TDatabaseEditorForm::ShowTabs() {
+  const QSignalBlocker blocker(FPointsTabs);
+  const int present = FPointsTabs->currentIndex();
+  while (FPointsTabs->count() > 0) FPointsTabs->removeTab(0);
+  const auto add = [this](const TRowForm& form) {
+    FPointsTabs->addTab(Text("_DBOver", "Over %1").arg(form.XCaption));
+  };
+  add(FForm);
+  for (const TRowForm& form : FForm.OtherPoints) add(form);
+  FPointsTabs->setCurrentIndex(present < FPointsTabs->count() ? present : 0);
+  FPointsTabs->setVisible(FPointsTabs->count() > 1);
+}
+
+const TRowForm& TDatabaseEditorForm::PointsForm() const {
+  const int tab = FPointsTabs->currentIndex();
+  return tab > 0 ? FForm.OtherPoints[size_t(tab) - 1] : FForm;
 }
 
 void TDatabaseEditorForm::ShowFields() {
@@ -346,8 +375,9 @@ void TDatabaseEditorForm::ShowFields() {
 }
 
 void TDatabaseEditorForm::ShowPoints() {
-  const bool hasCurves = FRow && HasCurves(*FRow, FForm);
-  const bool hasList = FRow && !hasCurves && !FForm.List.empty();
+  const TRowForm& form = PointsForm();
+  const bool hasCurves = FRow && HasCurves(*FRow, form);
+  const bool hasList = FRow && !hasCurves && !form.List.empty();
   FPointsPanel->setVisible(hasCurves || hasList);
   FChart->setVisible(hasCurves);
   FFit->setVisible(hasCurves);
@@ -358,43 +388,44 @@ void TDatabaseEditorForm::ShowPoints() {
   };
   std::vector<TGridColumn> columns;
   if (hasCurves) {
-    const int xUnit = FitAt(*FRow, FForm.Curves.front().Fit).XUnit;
-    columns.push_back({title(FForm.XCaption, xUnit > 0 ? UnitNameOf(xUnit) : FForm.XUnit)});
-    for (const TFormCurve& curve : FForm.Curves) {
+    const int xUnit = FitAt(*FRow, form.Curves.front().Fit).XUnit;
+    columns.push_back({title(form.XCaption, xUnit > 0 ? UnitNameOf(xUnit) : form.XUnit)});
+    for (const TFormCurve& curve : form.Curves) {
       const int unit = FitAt(*FRow, curve.Fit).YUnit;
       columns.push_back({title(curve.Caption, unit > 0 ? UnitNameOf(unit) : curve.Unit)});
     }
   } else {
-    for (const TFormColumn& column : FForm.Columns)
+    for (const TFormColumn& column : form.Columns)
       columns.push_back(
           {title(column.Caption, column.Unit.empty() ? column.FixedUnit
                                                      : UnitNameOf(IntegerAt(*FRow, column.Unit))),
            column.IsText, column.Choices});
   }
-  FPoints->ShowLines(columns, LinesOf(*FRow, FForm));
+  FPoints->ShowLines(columns, LinesOf(*FRow, form));
   ShowFit();
   ShowChart();
 }
 
 int TDatabaseEditorForm::CurveInHand() const {
-  return std::clamp(FPoints->currentColumn() - 1, 0, int(FForm.Curves.size()) - 1);
+  return std::clamp(FPoints->currentColumn() - 1, 0, int(PointsForm().Curves.size()) - 1);
 }
 
 void TDatabaseEditorForm::ShowFit() {
-  if (!FRow || !HasCurves(*FRow, FForm)) return;
-  const TFormCurve& curve = FForm.Curves[CurveInHand()];
+  const TRowForm& form = PointsForm();
+  if (!FRow || !HasCurves(*FRow, form)) return;
+  const TFormCurve& curve = form.Curves[CurveInHand()];
   const TCurveFitRecord fit = FitAt(*FRow, curve.Fit);
-  FFitLabel->setText(FForm.Curves.size() > 1 ? Text("_DBFitOf", "Fit of %1:").arg(curve.Caption)
-                                             : Text("_DBFit", "Fit:"));
+  FFitLabel->setText(form.Curves.size() > 1 ? Text("_DBFitOf", "Fit of %1:").arg(curve.Caption)
+                                            : Text("_DBFit", "Fit:"));
   FFit->clear();
   for (const TStringItem& choice : FitChoices(fit)) FFit->addItem(choice.Text, choice.Id);
   FFit->setCurrentIndex(FFit->findData(FitChoiceOf(fit)));
 }
 
 void TDatabaseEditorForm::ShowChart() {
-  if (!FRow || !HasCurves(*FRow, FForm)) return;
+  if (!FRow || !HasCurves(*FRow, PointsForm())) return;
   const QTableWidgetItem* x = FPoints->item(FPoints->currentRow(), 0);
-  ShowRowCurves(*FChart, *FRow, FForm, CurveInHand(),
+  ShowRowCurves(*FChart, *FRow, PointsForm(), CurveInHand(),
                 x ? TNumberLimits().Read(x->text()) : std::nullopt);
 }
 
@@ -418,7 +449,8 @@ void TDatabaseEditorForm::FieldEdited(TFieldRow& field) {
 }
 
 void TDatabaseEditorForm::PointsEdited() {
-  if (!FRow || !SetLines(*FRow, FForm, FPoints->Lines())) return;
+  if (!FRow || !SetLines(*FRow, PointsForm(), FPoints->Lines())) return;
+  ShowFields();
   RowChanged();
   ShowChart();
 }

@@ -14,6 +14,7 @@ class QComboBox;
 class QLabel;
 class QLineEdit;
 class QSplitter;
+class QTabBar;
 class QTreeWidget;
 class QTreeWidgetItem;
 class TCurveChart;
@@ -63,12 +64,14 @@ class TDatabaseEditorForm : public TDialog {
   void ShowRow();
   void MakeForm();
   void ShowFields();
+  void ShowTabs();
   void ShowPoints();
   void ShowFit();
   void ShowChart();
   void RowChanged();
   void FieldEdited(TFieldRow& field);
   void PointsEdited();
+  const TRowForm& PointsForm() const;
   int CurveInHand() const;
 
   void New();
@@ -93,6 +96,7 @@ class TDatabaseEditorForm : public TDialog {
   QTreeWidget* FList = nullptr;
   TInputGrid* FGrid = nullptr;
   QWidget* FPointsPanel = nullptr;
+  QTabBar* FPointsTabs = nullptr;  // for curves over different x
   TPointsGrid* FPoints = nullptr;
   QLabel* FFitLabel = nullptr;
   QComboBox* FFit = nullptr;

@@ -151,14 +151,14 @@ QString TEditedTable::FindEnteredFault(const TJson& row) const {
     if (field.IsNeeded && (!field.IsShown || field.IsShown(row)) &&
         !(NumberAt(row, field.Paths.front()) > 0))
       return missing(field.Caption);
-  for (const TFormCurve& curve : form.Curves)
-    if (curve.IsNeeded && HasCurves(row, form) &&
-        std::ranges::none_of(PointsAt(row, curve.Points),
-                             [](const TXYData& point) { return point.Y > 0; }))
+  const std::vector<TFormCurve> curves = CurvesOf(row, form);
+  for (const TFormCurve& curve : curves)
+    if (curve.IsNeeded && std::ranges::none_of(PointsAt(row, curve.Points),
+                                               [](const TXYData& point) { return point.Y > 0; }))
       return missing(curve.Caption);
   // A curve that could not be fitted is 0 everywhere, and a pump would have no head.
-  for (const TFormCurve& curve : form.Curves)
-    if (HasCurves(row, form) && !CanFit(row, curve))
+  for (const TFormCurve& curve : curves)
+    if (!CanFit(row, curve))
       return Text("_DBNoFit",
                   "No curve of the chosen kind runs through the points of %1 of \"%2\". Correct "
                   "the points, or choose another curve.")
@@ -170,9 +170,7 @@ QString TEditedTable::FindDoubts() const {
   QStringList rising, straying;
   for (const TJson& row : FRows) {
     if (!FTouched.contains(&row)) continue;
-    const TRowForm form = FForm.MakeRowForm(row);
-    if (!HasCurves(row, form)) continue;
-    for (const TFormCurve& curve : form.Curves) {
+    for (const TFormCurve& curve : CurvesOf(row, FForm.MakeRowForm(row))) {
       const QString name = Text("_DBCurveOf", "%1 of \"%2\"").arg(curve.Caption, NameOf(row));
       if (curve.ShouldFall && RisesAtFirst(row, curve)) rising += name;
       if (StraysFromPoints(row, curve)) straying += name;

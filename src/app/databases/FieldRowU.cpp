@@ -50,7 +50,10 @@ QString TFieldRow::Text() const {
   switch (FField.Editor) {
     case etFloat:
     case etInteger:
-      return IsUnknown() ? QString() : FloatToText(NumberAt(FRow, path));
+      if (IsUnknown()) return {};
+      // What was fitted has digits without a meaning.
+      return IsFixed() ? FormatFloat(NumberAt(FRow, path), TFloatFormat::General, 5, 0)
+                       : FloatToText(NumberAt(FRow, path));
     case etBoolean:
       return YesNoTexts()[IntegerAt(FRow, path) != 0 ? 1 : 0];
     case etUnitList:

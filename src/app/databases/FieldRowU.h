@@ -28,7 +28,9 @@ class TFieldRow : public TGridRow {
   QString Name() const override { return FField.Caption; }
   QString Text() const override;
   bool SetText(const QString& text) override;
-  TRVInputEditorType EditorType() const override { return FField.Editor; }
+  TRVInputEditorType EditorType() const override {
+    return IsFixed() ? etInformation : FField.Editor;
+  }
   QStringList Choices() const override;
   TNumberLimits Limits() const override;
   QString Unit() const override;
@@ -36,6 +38,7 @@ class TFieldRow : public TGridRow {
  private:
   int UnitGroup() const;
   bool IsUnknown() const;
+  bool IsFixed() const { return FField.IsFixed && FField.IsFixed(FRow); }
   void Write(const TJson& value);
 
   TFormField FField;

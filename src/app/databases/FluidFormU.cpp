@@ -1,7 +1,8 @@
 // The form of the fluids. A liquid or a gas has its properties as a value or as points over
 // temperature, which take the place of the equation that the fluid had; a petroleum fraction has
 // its specific gravity and its distillation, from which all else is estimated; a mixture the shares
-// of its components.
+// of its components. How a non-Newtonian liquid flows is a law over the shear rate, given by its
+// constants or fitted to measured points.
 
 #include <algorithm>
 #include <cmath>
@@ -36,7 +37,8 @@ enum TFluidProperty : int {
   fpSpecificHeat = 3,
   fpConductivity = 4,
   fpVaporPressure = 5,
-  fpDistillation = 6
+  fpDistillation = 6,
+  fpRheology = 7
 };
 
 // Of the values with which a fluid of each kind begins.
@@ -52,6 +54,8 @@ int MetricUnitOf(int property) {
       return utWattPerMetreCelsius;
     case fpVaporPressure:
       return utKilopascalAbsolute;
+    case fpRheology:
+      return utPascal;
     default:
       return utCelsius;
   }
@@ -176,6 +180,24 @@ TCurveFitRecord MakeDistillationFit() {
   return fit;
 }
 
+constexpr struct {
+  int Law;
+  TFitKind Fit;
+} FlowCurves[] = {{rlCasson, fkCasson},
+                  {rlPowerLaw, fkPowerLaw},
+                  {rlHerschelBulkley, fkHerschelBulkley},
+                  {rlBinghamPlastic, fkBinghamPlastic}};
+
+// Laboratories everywhere give Pa over 1/s, which has no unit of its own.
+TCurveFitRecord MakeRheologyFit() {
+  TCurveFitRecord fit = MakeFit(fkPowerLaw, 0, fpRheology, utPascal);
+  for (const auto& curve : FlowCurves) fit.AllowableFit.set(curve.Fit);
+  fit.XUnit = fit.XSiUnit = fit.XGroup = -1;
+  fit.YUnit = utPascal;
+  fit.IsCalculatedYieldStressSource = true;
+  return fit;
+}
+
 // C0 + C1 t + … over °C as one over K.
 TPolyFitConstants OverKelvin(const TPolyFitConstants& c) {
   constexpr double t = -KelvinAtZeroC;
@@ -266,8 +288,8 @@ void StartWith(TJson& row, std::initializer_list<std::pair<const char*, double>>
                std::initializer_list<std::pair<int, double>> values) {
   for (const auto& [path, value] : numbers) SetValueAt(row, path, value);
   for (const auto& [path, value] : equations) SetValueAt(row, path, value);
-  for (const int property :
-       {fpDensity, fpViscosity, fpSpecificHeat, fpConductivity, fpVaporPressure, fpDistillation})
+  for (const int property : {fpDensity, fpViscosity, fpSpecificHeat, fpConductivity,
+                             fpVaporPressure, fpDistillation, fpRheology})
     SetPointsAt(row, PathOf(property, "tableData"), {});
   for (const auto& [property, value] : values) SetMetricPoint(row, property, 20, value);
   for (const TStoredProperty& stored : PropertiesOf(row)) StoreProperty(row, stored);
@@ -301,19 +323,69 @@ void MakeSimpleLiquid(TJson& row) {
             {{fpDensity, 1000}, {fpViscosity, 1}, {fpSpecificHeat, 4180}, {fpConductivity, 0.6}});
 }
 
+// How a law was defined stands where other fluids have the viscosity of their vapour, its range
+// where they have that of the conductivity.
+constexpr const char RheologySource[] = "/gasViscosityEquation";
+constexpr int ConstantsGiven = 21, PointsGiven = 22;
+constexpr const char LowestShearRate[] = "/gasTKMinTemperature";
+constexpr const char HighestShearRate[] = "/gasTKMaxTemperature";
+
 // A liquid that becomes thinner the faster it flows.
 void MakeNonNewtonian(TJson& row) {
-  constexpr int constantsGiven = 21;
   MakeSimpleLiquid(row);
   SetPointsAt(row, PathOf(fpViscosity, "tableData"), {});
   for (const auto& [path, value] : {std::pair{"/liquidViscosityBorRefTemp", 0.0},
                                     {"/liquidViscosityC", 0.1},
                                     {"/liquidViscosityD", 0.8},
-                                    {"/gasTKMinTemperature", 1.0},
-                                    {"/gasTKMaxTemperature", 1000.0}})
+                                    {LowestShearRate, 1.0},
+                                    {HighestShearRate, 1000.0}})
     SetValueAt(row, path, value);
   SetValueAt(row, "/liquidViscosityVquation", int(rlPowerLaw));
-  SetValueAt(row, "/gasViscosityEquation", constantsGiven);
+  SetValueAt(row, RheologySource, ConstantsGiven);
+}
+
+bool HasMeasuredRheology(const TJson& row) {
+  return !PointsAt(row, PathOf(fpRheology, "tableData")).empty();
+}
+
+// The points are fitted with the law of the row; without any it is shown over its range.
+void PrepareRheology(TJson& row) {
+  TCurveFitRecord fit = FitAt(row, PathOf(fpRheology, "curveFit"));
+  const int law = IntegerAt(row, "/liquidViscosityVquation");
+  for (const auto& curve : FlowCurves)
+    if (curve.Law == law) fit.EqnType = curve.Fit;
+  if (!HasMeasuredRheology(row)) {
+    fit.MinLimit = NumberAt(row, LowestShearRate);
+    fit.MaxLimit = NumberAt(row, HighestShearRate);
+  }
+  SetFitAt(row, PathOf(fpRheology, "curveFit"), fit);
+}
+
+// The constants of the law that was fitted to points.
+void StoreRheology(TJson& row) {
+  const TCurveFitRecord fit = FitAt(row, PathOf(fpRheology, "curveFit"));
+  const TPolyFitConstants& c = fit.C;
+  if (!HasMeasuredRheology(row) || c == TPolyFitConstants()) return;  // none fits
+  double yieldStress = 0, coefficient = c[1], exponent = 1;
+  if (fit.EqnType == fkPowerLaw) {
+    coefficient = std::exp(c[0]);
+    exponent = c[1];
+  } else if (fit.EqnType == fkHerschelBulkley) {
+    yieldStress = c[2];
+    coefficient = c[0];
+    exponent = c[1];
+  } else {
+    yieldStress = fit.EqnType == fkCasson ? c[0] * c[0] : c[0];
+  }
+  for (const auto& curve : FlowCurves)
+    if (curve.Fit == fit.EqnType) SetValueAt(row, "/liquidViscosityVquation", curve.Law);
+  for (const auto& [path, value] : {std::pair{"/liquidViscosityBorRefTemp", yieldStress},
+                                    {"/liquidViscosityC", coefficient},
+                                    {"/liquidViscosityD", exponent},
+                                    {LowestShearRate, fit.MinLimit},
+                                    {HighestShearRate, fit.MaxLimit}})
+    SetValueAt(row, path, value);
+  SetValueAt(row, RheologySource, PointsGiven);
 }
 
 // An ideal gas that never condenses, at first air.
@@ -429,6 +501,7 @@ void FollowKind(TJson& row) {
 void StoreFluid(TJson& row) {
   if (IsPetroleum(row)) return EstimatePetroleum(row);
   for (const TStoredProperty& stored : PropertiesOf(row)) StoreProperty(row, stored);
+  if (IntegerAt(row, "/fluidType") == ftNonNewtonian) StoreRheology(row);
 }
 
 TFormCurve MakeCurve(const QString& caption, int property,
@@ -616,8 +689,8 @@ void AddRheology(TRowForm& form) {
       {Text("_DBConsistency", "Consistency (Pa s^n)"), consistency, bends},
       {Text("_DBIndex", "Exponent of the Shear Rate"), "/liquidViscosityD", bends},
       // The law of Casson and that of Herschel and Bulkley are fitted over this range.
-      {Text("_DBMinShearRate", "Lowest Shear Rate (1/s)"), "/gasTKMinTemperature"},
-      {Text("_DBMaxShearRate", "Highest Shear Rate (1/s)"), "/gasTKMaxTemperature"}};
+      {Text("_DBMinShearRate", "Lowest Shear Rate (1/s)"), LowestShearRate},
+      {Text("_DBMaxShearRate", "Highest Shear Rate (1/s)"), HighestShearRate}};
   form.Fields.push_back(
       {.Caption = Text("_DBRheology", "Rheology"),
        .Paths = {"/liquidViscosityVquation"},
@@ -632,7 +705,25 @@ void AddRheology(TRowForm& form) {
                            .Min = 0,
                            .Max = 1e9,
                            .IsShown = isShown,
-                           .IsNeeded = path == consistency || path == "/liquidViscosityD"});
+                           .IsNeeded = path == consistency || path == "/liquidViscosityD",
+                           .IsFixed = HasMeasuredRheology});
+
+  TRowForm& measured = form.OtherPoints.emplace_back();
+  measured.XCaption = Text("_DBShearRate", "Shear Rate");
+  measured.XUnit = "1/s";
+  measured.Curves = {
+      {.Caption = Text("_DBShearStress", "Shear Stress"),
+       .Points = PathOf(fpRheology, "tableData"),
+       .Fit = PathOf(fpRheology, "curveFit"),
+       .ValueWithoutPoints =
+           [](const TJson& item, double rate) {
+             TPPFluid fluid;
+             fluid.ReadFromRecord(item);
+             return rate * CalcNonNewtonianViscosity(fluid, 20, rate).Value;
+           },
+       .Forget = [](TJson& item) { SetValueAt(item, RheologySource, ConstantsGiven); }}};
+  measured.HasCurves = IsOneFluid;
+  measured.CurveChanged = StoreFluid;
 }
 
 void CompleteFluid(TJson& item, const std::vector<TFormCurve>& curves) {
@@ -644,6 +735,7 @@ void CompleteFluid(TJson& item, const std::vector<TFormCurve>& curves) {
     return;
   }
   FollowKind(item);
+  if (IntegerAt(item, "/fluidType") == ftNonNewtonian) PrepareRheology(item);
   // Another unit gives the same numbers another meaning.
   for (const TFormCurve& curve : curves) {
     const TCurveFitRecord fit = FitAt(item, curve.Fit);
@@ -673,9 +765,10 @@ TRowForm FluidForm(const TJson& row, const TStringIntList& names) {
     AddProperties(form, row);
   }
   if (IntegerAt(row, "/fluidType") == ftNonNewtonian) AddRheology(form);
-  for (const TFormCurve& curve : form.Curves)
-    AddUnit(form, Text("_DBUnitOf", "Unit of %1").arg(curve.Caption), {curve.Fit + "/yUnit"});
   form.HasCurves = IsOneFluid;
+  const std::vector<TFormCurve> curves = CurvesOf(row, form);
+  for (const TFormCurve& curve : curves)
+    AddUnit(form, Text("_DBUnitOf", "Unit of %1").arg(curve.Caption), {curve.Fit + "/yUnit"});
   form.ChartsOneCurve = true;
   form.List = "/mixtureData";
   form.Columns = {{.Caption = Text("_DBFluid", "Fluid"),
@@ -684,11 +777,11 @@ TRowForm FluidForm(const TJson& row, const TStringIntList& names) {
                    .Choices = names.Texts()},
                   {.Caption = Text("_DBShare", "Share"), .Key = "percent", .FixedUnit = "%"}};
 
-  form.Complete = [curves = form.Curves](TJson& item) { CompleteFluid(item, curves); };
+  form.Complete = [curves](TJson& item) { CompleteFluid(item, curves); };
   form.CurveChanged = [names](TJson& item) {
     IsMixture(item) ? StoreComponents(item, names) : StoreFluid(item);
   };
-  form.FindFault = [curves = form.Curves](const TJson& item) {
+  form.FindFault = [curves](const TJson& item) {
     const QString fault = FindNameFault(TextAt(item, "/name"));
     return !fault.isEmpty() || IsMixture(item) ? fault : FindPropertyFault(item, curves);
   };
@@ -786,9 +879,15 @@ TTableForm FluidTableForm() {
       {fpSpecificHeat, MakeFit(fkPolynomial, 2, fpSpecificHeat, utJoulePerKilogramCelsius)},
       {fpConductivity, MakeFit(fkPolynomial, 2, fpConductivity, utWattPerMetreCelsius)},
       {fpVaporPressure, MakeFit(fkVaporPressure, 0, fpVaporPressure, utPascalAbsolute)},
-      {fpDistillation, MakeDistillationFit()}};
+      {fpDistillation, MakeDistillationFit()},
+      {fpRheology, MakeRheologyFit()}};
   const auto names = std::make_shared<TStringIntList>();
-  form.Link = [names](std::list<TJson>& rows) { LinkMixtures(rows, *names); };
+  form.Link = [names](std::list<TJson>& rows) {
+    LinkMixtures(rows, *names);
+    for (TJson& row : rows)
+      if (IntegerAt(row, "/fluidType") == ftNonNewtonian && !HasMeasuredRheology(row))
+        PrepareRheology(row);
+  };
   form.FindUse = FindMixtureOf;
   form.FindParts = ComponentNames;
   form.MakeRowForm = [names](const TJson& row) { return FluidForm(row, *names); };

@@ -30,9 +30,20 @@ bool Fit(TCurveFitRecord& fit, const TPtsArray& points) {
                AppUnitServer().Convert(fit.YUnit, fit.YSiUnit, point.Y)};
   TRegressionFit regression;
   regression.AssignXYData(converted);
-  const bool fits = regression.DoFit(fit.EqnType, fit.PolyOrder);
+  bool fits = regression.DoFit(fit.EqnType, fit.PolyOrder);
   fit.C = regression.GetCurveFitConsts();
+  // These laws have a yield stress; a liquid that has none follows another one.
+  const bool hasYieldStress = fit.EqnType == fkCasson || fit.EqnType == fkBinghamPlastic;
+  if (fits && hasYieldStress && !(fit.C[0] > 0)) {
+    fit.C = {};
+    fits = false;
+  }
   return fits;
+}
+
+// The fitted yield stress stands behind the constants of the law.
+double FittedValueAt(const TCurveFitRecord& fit, double x) {
+  return EvaluateFit(fit.EqnType, fit.PolyOrder, fit.C, x, fit.C[2]);
 }
 
 std::optional<double> Read(const QString& text) {
@@ -45,10 +56,19 @@ bool HasCurves(const TJson& row, const TRowForm& form) {
   return !form.Curves.empty() && (!form.HasCurves || form.HasCurves(row));
 }
 
+std::vector<TFormCurve> CurvesOf(const TJson& row, const TRowForm& form) {
+  std::vector<TFormCurve> curves;
+  if (HasCurves(row, form)) curves = form.Curves;
+  for (const TRowForm& other : form.OtherPoints) {
+    const std::vector<TFormCurve> more = CurvesOf(row, other);
+    curves.insert(curves.end(), more.begin(), more.end());
+  }
+  return curves;
+}
+
 double ValueAt(const TCurveFitRecord& fit, double x) {
-  if (!fit.DoFitAsSI) return CurveFitRecordValueAt(fit, x);
-  const double value =
-      CurveFitRecordValueAt(fit, AppUnitServer().Convert(fit.XUnit, fit.XSiUnit, x));
+  if (!fit.DoFitAsSI) return FittedValueAt(fit, x);
+  const double value = FittedValueAt(fit, AppUnitServer().Convert(fit.XUnit, fit.XSiUnit, x));
   return AppUnitServer().Convert(fit.YSiUnit, fit.YUnit, value);
 }
 
@@ -173,7 +193,11 @@ TStringIntList FitChoices(const TCurveFitRecord& fit) {
       {fkReciprocal, Text("_DBFitReciprocal", "Reciprocal")},
       {fkLogPolynomial, Text("_DBFitLogPolynomial", "Polynomial of the logarithm, order %1")},
       {fkViscosity, Text("_DBFitViscosity", "Viscosity over temperature")},
-      {fkVaporPressure, Text("_DBFitVaporPressure", "Vapour pressure over temperature")}};
+      {fkVaporPressure, Text("_DBFitVaporPressure", "Vapour pressure over temperature")},
+      {fkCasson, Text("_DBCasson", "Casson")},
+      {fkPowerLaw, Text("_DBPowerLaw", "Power law")},
+      {fkHerschelBulkley, Text("_DBHerschelBulkley", "Herschel-Bulkley")},
+      {fkBinghamPlastic, Text("_DBBingham", "Bingham plastic")}};
   TStringIntList result;
   for (const auto& [kind, name] : names) {
     if (!fit.AllowableFit.test(kind)) continue;

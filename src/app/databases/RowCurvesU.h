@@ -13,6 +13,8 @@ void SetFitAt(TJson& row, const std::string& path, const TCurveFitRecord& fit);
 
 // Whether the row shows its curves, or its list.
 bool HasCurves(const TJson& row, const TRowForm& form);
+// All that the row has, over whichever x.
+std::vector<TFormCurve> CurvesOf(const TJson& row, const TRowForm& form);
 // In the units in which the points are typed, whatever those of the equation.
 double ValueAt(const TCurveFitRecord& fit, double x);
 

@@ -34,6 +34,7 @@ struct TFormField {
   bool MakesForm = false;                              // its value decides what else the row has
   bool IsNeeded = false;      // with 0 the element would do nothing, or cost no pressure
   bool MayBeUnknown = false;  // 0 stands for that, and is not shown
+  std::function<bool(const TJson& row)> IsFixed = {};  // it follows from others
 };
 
 inline TFormField Needed(TFormField field) {
@@ -90,6 +91,8 @@ struct TRowForm {
   bool ChartsOneCurve = false;                      // the one in hand, as they share no scale
   std::string List;
   std::vector<TFormColumn> Columns;
+  // Curves over another x, each a form that has nothing else.
+  std::vector<TRowForm> OtherPoints;
 
   // Called after a value was changed, and after the points or the list were: what follows from
   // them.

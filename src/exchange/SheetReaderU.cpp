@@ -440,7 +440,10 @@ TSheet TWorkbookReader::Read(int sheet) const {
       if (!isWithin(place)) return;
       cell = &result.Cells[place];
       cell->Look = Attribute(reader, "s").toInt();
+    } else if (name == u"f" && cell) {
+      cell->IsUncalculated = true;  // unless a value follows
     } else if (name == u"v" && cell) {
+      cell->IsUncalculated = false;
       const QString text = reader.readElementText();
       if (type == "s")
         cell->Value = FTexts.value(text.toInt());

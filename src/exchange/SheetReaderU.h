@@ -37,6 +37,7 @@ struct TSheet {
   struct TCell {
     QVariant Value;  // number, text or Boolean; invalid for an empty cell with a look
     int Look = 0;
+    bool IsUncalculated = false;  // a formula that was saved without its value
   };
   // Row and column, from 0.
   using TPlace = std::pair<int, int>;

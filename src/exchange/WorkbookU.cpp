@@ -466,6 +466,11 @@ class TRowFinder {
 // The row with what the cell says as its value, a number in the unit of the element. Throws when it
 // cannot be.
 TRVInputRow ChangedRow(TRVInputRow row, const QString& unit, const TSheet::TCell& cell) {
+  if (cell.IsUncalculated)
+    throw TError("_ExcelUncalculated",
+                 "the workbook was saved without the value of this formula for %1. Open it in a "
+                 "spreadsheet program, save it there and read again",
+                 {row.Name});
   const QString text = Unguarded(VarToTextDot(cell.Value));
   switch (row.EditorType) {
     case etText:
@@ -604,7 +609,9 @@ TWorkbookChanges ReadExcelInputs(TDocument& document) {
   std::optional<TUndoStep> step(std::in_place, network, TUndoOp::uoTrackChanges);
   for (const auto& [written, now] : found) {
     const TExcelInputCell& cell = *written;
-    if (!now || !VariantHasData(now->Value) || IsUnchanged(*now, cell.Value)) continue;
+    if (!now) continue;
+    if (!now->IsUncalculated && (!VariantHasData(now->Value) || IsUnchanged(*now, cell.Value)))
+      continue;
     if (!network.GetIsElementValidById(cell.ElementId)) continue;
     try {
       const TRVInputRowList& inputs = reader.Inputs(cell.ElementId);

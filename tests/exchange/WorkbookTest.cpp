@@ -9,6 +9,7 @@
 #include "dictionary/EnvironmentDataSetU.h"
 #include "exchange/SheetReaderU.h"
 #include "exchange/SheetWriterU.h"
+#include "exchange/WorkbookPartsU.h"
 #include "foundation/UnitServerU.h"
 #include "physprops/PropertyCodesU.h"
 #include "platform/FilesU.h"
@@ -150,6 +151,24 @@ TEST_F(WorkbookTest, TakesNoInputForAnother) {
   Change(values);
   EXPECT_THROW(ReadExcelInputs(FDocument), TError);
   EXPECT_EQ(FDocument.Network().Row(FLine.Pipe).Float(fmPipeLength), 50);
+}
+
+// Scripts write formulas and leave their values to whoever opens the workbook.
+TEST_F(WorkbookTest, TellsOfFormulasWithoutAValue) {
+  Write();
+  const QByteArray length = AddressOf(FLine.Pipe, fmPipeLength).toLatin1();
+  Change({});
+  TWorkbookParts parts(FFile);
+  QByteArray sheet = parts["xl/worksheets/sheet2.xml"];
+  const QByteArray cell = "<c r=\"" + length + "\"><v>50</v>";
+  ASSERT_TRUE(sheet.contains(cell)) << sheet.toStdString();
+  parts.Set("xl/worksheets/sheet2.xml",
+            sheet.replace(cell, "<c r=\"" + length + "\"><f>40*2</f>"));
+  parts.Save(FFile);
+  const TWorkbookChanges changes = ReadExcelInputs(FDocument);
+  EXPECT_EQ(changes.Count, 0);
+  ASSERT_EQ(changes.Refused.size(), 1);
+  EXPECT_TRUE(changes.Refused[0].startsWith(length)) << changes.Refused[0].toStdString();
 }
 
 // Without its numbers, a table would lose what was changed in it.

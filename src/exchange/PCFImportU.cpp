@@ -145,6 +145,7 @@ class TPCFBuilder {
     AddLength(values, fmElevation, fmElevationUnit, node.Elevation());
     if (node.Angle > 0 && ElementGroup(kind) == egJunctions && kind != ekConnector)
       values += {{fmJunctionBranchAngle, double(node.Angle / 100)}};
+    if (kind == ekReducer && node.PCFKind.contains("ECCENTRIC")) values += {{fmReducerType, 1}};
     Check(FNetwork.AddNode(place.x(), place.y(), kind, values, node.Id));
     TakeDataOfEntries(FNetwork, node.Id);
   }

@@ -313,6 +313,15 @@ TEST_F(PCFImport, KnowsPartsByTheirFamilyAndNamesTheOthers) {
   }
 }
 
+TEST_F(PCFImport, TellsReducersApart) {
+  for (const auto& [part, type] : {std::pair("CONCENTRIC", 0), {"ECCENTRIC", 1}}) {
+    Open(Between(std::string("REDUCER-") + part +
+                 "\n END-POINT 1000 0 3000 100\n END-POINT 2000 0 3000 50\n")
+             .c_str());
+    EXPECT_EQ(Network().Row(OnlyOne(ekReducer)).Integer(fmReducerType), type);
+  }
+}
+
 TEST_F(PCFImport, GivesEachElementAsManyPipesAsItNeeds) {
   const char ends[] = "\n END-POINT 1000 0 3000\n END-POINT 2000 0 3000\n";
   // Nothing is joined to its third way.

@@ -459,11 +459,13 @@ class TElementsReader {
     }
     // A size that neither the databases nor the file have leaves the pipe without a diameter, so
     // that it cannot be calculated until the user has chosen one.
-    pipe.SetProperties({{fmPipeNominalSize, 0}, {fmPipeDiameter, 0.0}});
-    SetElementPropertyValue(FNetwork, pipe.Id(), fmPipeClass, size + u';' + className);
-    if (pipe.Float(fmPipeDiameter) > 0) return;
-    pipe.SetProperties({{fmPipeClass, className}, {fmPipeDescription, size}});
-    if (!TakeSizeOfFile(pipe)) FPipesOfUnknownSize.append(pipe.Id());
+    pipe.SetProperties({{fmPipeNominalSize, 0},
+                        {fmPipeDiameter, 0.0},
+                        {fmPipeClass, className},
+                        {fmPipeDescription, size}});
+    SetPipeSizeByName(FNetwork, pipe.Id(), className);
+    if (pipe.Float(fmPipeDiameter) > 0 || TakeSizeOfFile(pipe)) return;
+    FPipesOfUnknownSize.append(pipe.Id());
   }
 
   bool TakeSizeOfFile(const TElementRow& pipe) {

@@ -126,7 +126,8 @@ QString MessageCaption(const TMessageItem& item) {
 QString NamedMessageCaption(const TMessageItem& item, TNetwork& network) {
   const QString caption = MessageCaption(item);
   if (item.ElementId == 0 || !network.GetIsElementValidById(item.ElementId)) return caption;
-  const QString name = network.Row(item.ElementId).Text(fmUniqueName);
+  constexpr int longestName = 1000;  // windows take minutes for one of a million letters
+  const QString name = network.Row(item.ElementId).Text(fmUniqueName).left(longestName);
   if (name.isEmpty()) return caption;
   const QString number = QStringLiteral(" [%1]").arg(item.ElementId);
   if (caption.endsWith(number)) return caption.chopped(number.size()) + " - " + name + number;

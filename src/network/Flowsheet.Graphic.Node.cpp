@@ -43,7 +43,8 @@ QStringList SplitParagraphs(const QString& text) {
 // a long line measured anew for each of its characters takes minutes.
 qsizetype FittingLength(const QString& text, qsizetype start, int width,
                         const TTextMeasure& measure) {
-  const qsizetype all = text.size() - start;
+  constexpr qsizetype longest = 1 << 16;  // nobody follows a longer one
+  const qsizetype all = std::min(text.size() - start, longest);
   const auto fits = [&](qsizetype length) { return measure(text.mid(start, length)) <= width; };
   qsizetype fitting = 1, tooLong = 2;
   for (; tooLong <= all && fits(tooLong); tooLong *= 2) fitting = tooLong;
@@ -57,7 +58,7 @@ qsizetype FittingLength(const QString& text, qsizetype start, int width,
 
 }  // namespace
 
-QStringList WrapText(const QString& text, int width, const TTextMeasure& measure) {
+QStringList WrapText(const QString& text, int width, const TTextMeasure& measure, int maxLines) {
   QStringList lines;
   for (const QString& paragraph : SplitParagraphs(text)) {
     qsizetype start = 0;
@@ -66,6 +67,7 @@ QStringList WrapText(const QString& text, int width, const TTextMeasure& measure
     };
     skipBlanks();
     do {
+      if (lines.size() >= maxLines) return lines;
       qsizetype end = start + FittingLength(paragraph, start, width, measure);
       if (end < paragraph.size() && !IsBlank(paragraph[end])) {
         qsizetype breakAt = end;
@@ -158,11 +160,12 @@ TGraphNode::TCaption TGraphNode::LayOutCaption() const {
   const QString ellipsis =
       metrics.inFont(QChar(0x2026)) ? QString(QChar(0x2026)) : QStringLiteral("...");
 
+  // The last line may miss some pixels that zooming took.
+  const int room =
+      std::max((area.height() + metrics.height() / 3) / std::max(metrics.height(), 1), 1);
   TCaption caption;
-  caption.Lines = ShortenText(
-      WrapText(Text, area.width(), measure), area.width(),
-      // The last line may miss some pixels that zooming took.
-      (area.height() + metrics.height() / 3) / std::max(metrics.height(), 1), ellipsis, measure);
+  caption.Lines = ShortenText(WrapText(Text, area.width(), measure, room + 1), area.width(), room,
+                              ellipsis, measure);
   int width = 0;
   for (const QString& line : caption.Lines) width = std::max(width, measure(line));
   const int height = int(caption.Lines.size()) * metrics.height();

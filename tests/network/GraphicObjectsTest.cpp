@@ -45,6 +45,9 @@ TEST(Caption, WrapsAndShortens) {
   };
   EXPECT_EQ(WrapText(book, 10 * int(book.size()), measure), QStringList(book.trimmed()));
   EXPECT_LT(measured, 20 * book.size());
+  measured = 0;
+  EXPECT_EQ(WrapText(book, 40, measure, 2), (QStringList{"word", "word"}));
+  EXPECT_LT(measured, 100) << "nobody sees the rest";
   EXPECT_EQ(ShortenText({"one", "three", "x"}, 50, 2, "..", TenPerCharacter),
             (QStringList{"one", "thr.."}));
   EXPECT_EQ(ShortenText({"one", "x"}, 50, 2, "..", TenPerCharacter), (QStringList{"one", "x"}));

@@ -28,6 +28,7 @@ constexpr QColor ArrowColor(0, 255, 255);
 // Pixels, on the screen. Smaller letters are only a smear over the network.
 constexpr int SmallestLetters = 4;
 
+constexpr int LongestLabel = 1000;  // letters; to measure a million takes seconds
 constexpr int LabelGap = 4;
 constexpr int PipeBand = 8;  // at either side of the line
 constexpr int SmallestGrid = 10;
@@ -103,7 +104,7 @@ struct TFlowsheetPainter::TPass {
   // Empty for none.
   QString Label(const QString& name, int id, bool showsNumber) {
     if (!Drawing.IsPrint && LabelFont().Font.pixelSize() < SmallestLetters) return {};
-    const QString shown = Settings().ShowUniqueName ? name : QString();
+    const QString shown = Settings().ShowUniqueName ? name.left(LongestLabel) : QString();
     if (!showsNumber) return shown;
     return shown.isEmpty() ? QString::number(id)
                            : QStringLiteral("%1 (%2)").arg(shown, QString::number(id));

@@ -285,16 +285,18 @@ bool TScriptWorkbench::Compile() {
   return true;
 }
 
-void TScriptWorkbench::Start(bool isHeld) {
-  if (FDocument && !Windows.MayRunScripts(*FDocument)) return;
+bool TScriptWorkbench::Start(bool isHeld) {
+  if (FDocument && !Windows.MayRunScripts(*FDocument)) return false;
   if (FDocument) BackUp(QFileInfo(FindPath(FDocument->FileName())).completeBaseName());
   Output.Clear();
-  if (!Compile()) return;
+  if (!Compile()) return false;
   TScripter& scripter = Scripter();
   if (isHeld) scripter.Pause();
   Tell(TWorkbenchChange::State);
+  bool isDone = false;
   try {
     scripter.Execute();
+    isDone = true;
   } catch (const TScriptError&) {
     // Listed by now.
   } catch (const std::exception& error) {
@@ -309,13 +311,13 @@ void TScriptWorkbench::Start(bool isHeld) {
   if (FIsReplaced) ReplaceScript();
   RefreshWatches();
   Tell(TWorkbenchChange::State);
+  return isDone;
 }
 
-void TScriptWorkbench::Run() {
-  if (IsPaused())
-    Scripter().Resume();
-  else if (!IsRunning())
-    Start(false);
+bool TScriptWorkbench::Run() {
+  if (!IsRunning()) return Start(false);
+  if (IsPaused()) Scripter().Resume();
+  return true;
 }
 
 void TScriptWorkbench::StepOver() {

@@ -84,8 +84,9 @@ class TScriptWorkbench final : private TDocumentListener {
   bool IsRunning() const;
   bool IsPaused() const;
   bool Compile();  // false with errors, which are among the messages
-  // Each begins a run or lets a held script go on.
-  void Run();
+  // Each begins a run or lets a held script go on. False when the run did not begin or ended with
+  // an error.
+  bool Run();
   void StepOver();
   void TraceInto();
   void Pause();
@@ -152,7 +153,7 @@ class TScriptWorkbench final : private TDocumentListener {
 
   TScripter& Scripter();  // of the language at hand
   const TScripter* Existing() const;
-  void Start(bool isHeld);
+  bool Start(bool isHeld);
   void AddScriptMessage(const QString& text, int line = -1, int column = 0);
   void AddError(const TScriptError& error, bool isOfText);
   void ListMessagesOf(TScripter& scripter, bool isOfText);

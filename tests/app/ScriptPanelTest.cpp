@@ -314,6 +314,7 @@ TEST_F(ScriptPanel, AsksBeforeScriptsOfAFileRun) {
     EXPECT_TRUE(FMain->ScriptWindows().SaveFlowsheetPicture(document, FHome.filePath(name)));
     EXPECT_FALSE(TPicture::LoadFromFile(FHome.filePath(name)).IsEmpty());
   }
+  EXPECT_EQ(QImage(File("Sheet.png")).pixel(0, 0), QColor(Qt::white).rgb());
 
   document.Save(File("Plant.RV3"));
   FMain->CloseDocument(document);
@@ -342,6 +343,16 @@ TEST_F(ScriptPanel, LetsTheUserWorkWhileAScriptSleeps) {
   RunScriptFile(*FMain, fileName);
   EXPECT_EQ(Workbench().Source(), "begin");
   EXPECT_FALSE(FMain->ScriptWindows().IsScriptRunning());
+}
+
+TEST_F(ScriptPanel, TellsWhetherTheScriptOfACommandDidItsWork) {
+  const QString fileName = File("Job.PSC");
+  for (const auto& [script, isDone] :
+       {std::pair("Network.Calculate;", true), {"StrToInt('x');", false}, {"begin", false}}) {
+    SaveTextToFile(fileName, QString("begin %1 end;").arg(script));
+    EXPECT_EQ(TRunRequest({"/RUN=" + fileName}).Execute(*FMain), isDone) << script;
+  }
+  EXPECT_FALSE(TRunRequest({"/RUN=" + File("None.PSC")}).Execute(*FMain));
 }
 
 TEST_F(ScriptPanel, ShowsWhatAScriptOfTheMenuSays) {

@@ -5,6 +5,7 @@
 #include <QMdiArea>
 #include <QMdiSubWindow>
 
+#include "app/controls/CrashReportF.h"
 #include "app/controls/WaitCursorU.h"
 #include "app/dialogs/KestrelF.h"
 #include "app/dialogs/ProgressF.h"
@@ -171,8 +172,8 @@ bool OpenFile(TRVMain& main, const QString& fileName) {
     if (lacksSomething) main.ShowDataPage(dpMessages);
     if (!isOpen && HasExtension(fileName, {"PCF"})) PostProcessPCF(main);
     return true;
-  } catch (const TError& error) {
-    LanguageMgr().ErrorMessage(error);
+  } catch (...) {  // there may be no room for it in the memory
+    ShowFailure();
     return false;
   }
 }

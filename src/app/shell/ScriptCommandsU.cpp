@@ -18,14 +18,16 @@ static QStringList MessagesOfScripts(TDocument* document) {
   return texts;
 }
 
-void RunScriptFile(TRVMain& main, const QString& fileName) {
+bool RunScriptFile(TRVMain& main, const QString& fileName) {
   // What is listed afterwards is this script's.
   main.Workbench().ClearScriptMessages();
   const QStringList messages = MessagesOfScripts(main.ActiveDocument());
   const QStringList output = main.Workbench().Output.Lines();
+  bool isDone = false;
   try {
     RunScriptFile(fileName, main.ActiveDocument(), main.ScriptWindows(), main.Workbench().Output,
                   [&main](TScripter& scripter) { main.Workbench().ListErrorsOf(scripter); });
+    isDone = true;
   } catch (const TScriptError& error) {
     LanguageMgr().ErrorMessage(QFileInfo(fileName).fileName() + "\n" + ScriptErrorText(error));
   } catch (const TError& error) {
@@ -37,6 +39,7 @@ void RunScriptFile(TRVMain& main, const QString& fileName) {
     main.Commands().Run("mViewScripting");
   // The panel of the scripts offered to stop it.
   if (const auto& tell = main.Workbench().OnChanged) tell(TWorkbenchChange::State);
+  return isDone;
 }
 
 TRunRequest::TRunRequest(const QStringList& arguments) {
@@ -50,16 +53,18 @@ TRunRequest::TRunRequest(const QStringList& arguments) {
   }
 }
 
-void TRunRequest::Execute(TRVMain& main) const {
-  if (!Runs) return;
+bool TRunRequest::Execute(TRVMain& main) const {
+  if (!Runs) return true;
+  bool isDone = false;
   if (!ScriptFile.isEmpty()) {
-    RunScriptFile(main, ScriptFile);
+    isDone = RunScriptFile(main, ScriptFile);
   } else if (TDocument* document = main.ActiveDocument(); document && !document->IsNewFile()) {
     document->AllowScripts();  // whoever asks for the script trusts it
     main.Workbench().ShowDocument(document);
-    main.Workbench().Run();
+    isDone = main.Workbench().Run();
   }
   if (Quits) main.close();
+  return isDone;
 }
 
 void AddScriptCommands(TRVMain& main) {

@@ -5,8 +5,9 @@
 
 class TRVMain;
 
-// On the active document. What is wrong with it is shown, also in the messages of the workbench.
-void RunScriptFile(TRVMain& main, const QString& fileName);
+// On the active document. False when something is wrong with it, which is shown, also in the
+// messages of the workbench.
+bool RunScriptFile(TRVMain& main, const QString& fileName);
 
 // The switches "/RUN" and "/RUNQUIT", alone for the script of the document that was opened or
 // followed by "=" and the file of a script.
@@ -16,5 +17,5 @@ struct TRunRequest {
   QString ScriptFile;
 
   explicit TRunRequest(const QStringList& arguments);
-  void Execute(TRVMain& main) const;
+  bool Execute(TRVMain& main) const;  // false when the script could not do its work
 };

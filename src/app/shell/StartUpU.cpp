@@ -4,6 +4,7 @@
 #include <QIcon>
 #include <QTemporaryDir>
 #include <QTimer>
+#include <algorithm>
 #include <clocale>
 #include <csignal>
 #include <cstdio>
@@ -113,7 +114,11 @@ int Run(QApplication& app, TUserDialogs& dialogs, const std::function<int()>& ex
   ApplyResources(window, true);  // behind the documents
   OpenFirstDocuments(window, app.arguments().mid(1));
   // When the window is there: the script may ask something or take its time.
-  QTimer::singleShot(0, &window, [&] { TRunRequest(app.arguments().mid(1)).Execute(window); });
+  int scriptResult = 0;
+  QTimer::singleShot(0, &window, [&] {
+    const TRunRequest request(app.arguments().mid(1));
+    if (!request.Execute(window) && request.Quits) scriptResult = 1;
+  });
 
   if (!exitCode && AppSettings().CheckForUpdate && !AppSettings().DisableCheckForUpdates)
     CheckForUpdates(window, false);
@@ -121,7 +126,7 @@ int Run(QApplication& app, TUserDialogs& dialogs, const std::function<int()>& ex
   if (exitCode)
     QTimer::singleShot(0, &window,
                        [&] { QApplication::exit(window.isVisible() ? exitCode() : 1); });
-  return QApplication::exec();
+  return std::max(QApplication::exec(), scriptResult);
 }
 
 }  // namespace

@@ -677,6 +677,7 @@ int TFlowsheetPainter::PipeWithLabelAt(QPoint point) const {
 TPicture TFlowsheetPainter::Picture(const QRect& area, const TFlowsheetDrawing& drawing) {
   return TPicture::Record(area.size(), [&](QPainter& painter) {
     painter.translate(-area.topLeft());
+    painter.fillRect(area, Qt::white);
     Draw(painter, area, drawing);
   });
 }

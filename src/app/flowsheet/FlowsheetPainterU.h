@@ -63,10 +63,10 @@ class TFlowsheetPainter {
   QRect Extents(const TFlowsheetDrawing& drawing = {.IsPrint = true});
   // The pipe whose label lies there on the screen, as it was drawn last; 0 for none.
   int PipeWithLabelAt(QPoint point) const;
-  // A picture of the whole flowsheet, or of an area.
+  // A picture of the whole flowsheet, or of an area, on white.
   TPicture Picture(const QRect& area, const TFlowsheetDrawing& drawing = {.IsPrint = true});
-  // The same for files of other programs: sharp when it is enlarged, on white, and not larger than
-  // these programs show.
+  // The same for files of other programs: sharp when it is enlarged, and not larger than these
+  // programs show.
   QImage Image(const QRect& area, const TFlowsheetDrawing& drawing);
 
   // Pictures that were read from files are read anew.

@@ -15,7 +15,10 @@
 #include <QVariant>
 #include <functional>
 #include <map>
+#include <optional>
 #include <vector>
+
+#include "exchange/SheetWriterU.h"
 
 struct TTemplateData {
   struct TValue {
@@ -48,6 +51,7 @@ struct TTemplateData {
   std::map<QString, std::function<TTable()>, TNameOrder> Tables;
   std::map<QString, std::function<TPicture()>, TNameOrder> Pictures;
   QStringList OmittedSheets;
+  std::optional<TSheetPaper> Paper;  // in place of that of the template
 };
 
 // Replaces the file. Throws for a template that is missing or no workbook. `progress` is told which

@@ -174,9 +174,10 @@ void TWorkbookWriter::SetHeight(int row, int pixels) {
   Check(worksheet_set_row_pixels(FSheet, lxw_row_t(row), uint32_t(pixels), nullptr));
 }
 
-void TWorkbookWriter::SetLandscape(bool isFitted, int repeatedColumns) {
-  worksheet_set_landscape(FSheet);
-  if (isFitted) worksheet_fit_to_pages(FSheet, 1, 0);
+void TWorkbookWriter::SetPaper(const TSheetPaper& paper, TSheetFit fit, int repeatedColumns) {
+  if (paper.IsLandscape) worksheet_set_landscape(FSheet);
+  if (paper.Size > 0) worksheet_set_paper(FSheet, uint8_t(paper.Size));
+  if (fit != TSheetFit::None) worksheet_fit_to_pages(FSheet, 1, fit == TSheetFit::Page ? 1 : 0);
   if (repeatedColumns > 0) worksheet_repeat_columns(FSheet, 0, lxw_col_t(repeatedColumns - 1));
 }
 

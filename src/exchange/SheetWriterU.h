@@ -56,6 +56,13 @@ int WrappedHeight(const QString& text, double width);
 // is for the next row.
 QString TakeRowOf(QString& text, double width);
 
+// How a sheet is printed.
+struct TSheetPaper {
+  int Size = 0;  // its number among those of the system's printers; 0 for the usual one
+  bool IsLandscape = true;
+};
+enum class TSheetFit { None, Width, Page };
+
 class TWorkbookWriter {
  public:
   TWorkbookWriter();
@@ -75,9 +82,10 @@ class TWorkbookWriter {
   // At the corner of a cell, in pixels as a sheet at 100 % shows them.
   // The name is what spreadsheet programs call its description.
   void AddPicture(int row, int column, const QImage& picture, QSize size, const QString& name = {});
-  // On paper. What is not fitted to its width goes on on further pages, each with the first
+  // What is not fitted to the width of the paper goes on on further pages, each with the first
   // columns.
-  void SetLandscape(bool isFitted = true, int repeatedColumns = 0);
+  void SetPaper(const TSheetPaper& paper = {}, TSheetFit fit = TSheetFit::Width,
+                int repeatedColumns = 0);
   // Replaces the file. Throws when it cannot be written, or when there was too much for a sheet.
   // Nothing may be added afterwards.
   void Save(const QString& fileName);

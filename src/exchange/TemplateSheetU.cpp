@@ -442,6 +442,12 @@ QByteArray TTemplateSheet::Write(const QByteArray& xml, TWorkbookLooks& looks,
           WriteMerged(reader, writer);
           return TPartEdit::Done;
         }
+        if (const auto& paper = FValues.Paper(); paper && name == u"pageSetup") {
+          WriteStartOf(writer, reader,
+                       {{"paperSize", paper->Size > 0 ? QString::number(paper->Size) : QString()},
+                        {"orientation", paper->IsLandscape ? "landscape" : "portrait"}});
+          return TPartEdit::Begun;
+        }
         if (name != u"dimension" && name != u"cols" && name != u"sheetData")
           return MoveRanges(reader, writer);
         if (name == u"sheetData") {

@@ -11,6 +11,7 @@ class TTemplateValues {
   explicit TTemplateValues(const TTemplateData& data) : FData(data) {}
   const QString* Text(const QString& name) const;  // null for an unknown one
   const TTemplateData::TTable* Table(const QString& name);
+  const std::optional<TSheetPaper>& Paper() const { return FData.Paper; }
 
  private:
   const TTemplateData& FData;

@@ -41,7 +41,7 @@ class TPairs {
   TPairs(TWorkbookWriter& book, const char* sheet, int firstRow, const TCellFormat& format)
       : FBook(book), FRow(firstRow), FFormat(format) {
     book.AddSheet(sheet);
-    book.SetLandscape();
+    book.SetPaper();
     book.SetWidth(0, 1, WideColumn);
   }
   void Add(const QVariant& a, const QVariant& b = {}, bool isBold = false) {
@@ -204,7 +204,7 @@ class TTableSheet {
                {.Columns = TElementTable::TColumnChoice::Export, .Form = TTextForm::Export}),
         FSelectedOnly(selectedOnly) {
     book.AddSheet(TableSheet);
-    book.SetLandscape(false, KeyColumns);
+    book.SetPaper({}, TSheetFit::None, KeyColumns);
     if (document.IsCalculated()) return;
     book.Write(0, 0, CalculationStatusText(document.CalculationStatus()), {.IsBold = true});
     FRow = 2;
@@ -555,7 +555,7 @@ void WriteExcelWorkbook(TDocument& document, const QString& fileName,
   if (settings.ExcelFlowsheet)
     Try(TError("_ExcelError105", "Unable to transfer the Flowsheet Picture.\n%1"), [&] {
       book.AddSheet(FlowsheetSheet);
-      book.SetLandscape();
+      book.SetPaper({}, TSheetFit::Page);
       // To compress the picture of a large flowsheet takes seconds.
       auto added = std::async(std::launch::async,
                               [&] { book.AddPicture(0, 0, flowsheet.Image, flowsheet.Size); });

@@ -38,6 +38,7 @@
 #include "document/FlowsheetEditsU.h"
 #include "foundation/TextsU.h"
 #include "platform/FilesU.h"
+#include "platform/NumberFormatU.h"
 #include "program/AppObjectsU.h"
 #include "program/RVSettingsU.h"
 #include "program/RecentFilesU.h"
@@ -683,6 +684,15 @@ TEST_F(MainWindowTest, PrintsWhatIsChosen) {
   EXPECT_EQ(AppSettings().PrintSettings.Orientation, 1);
 }
 
+TEST_F(MainWindowTest, ReportsTellOfALogoThatIsGone) {
+  Drawn().Save(File("Plant.RV3"));
+  AppSettings().PrintSettings.LogoFilename = File("Logo.png");
+  Run("mFileExportToHTML");
+  EXPECT_TRUE(QFile::exists(File("Plant.HTM")));
+  ASSERT_EQ(FDialogs.Messages.size(), 1);
+  EXPECT_TRUE(FDialogs.Messages[0].contains("Logo.png"));
+}
+
 TEST_F(MainWindowTest, BillOfMaterialsIsCopiedAndSaved) {
   TDocument& document = Drawn();
   document.Edit(TUndoOp::uoAddNode, [](TNetwork& network) {
@@ -696,13 +706,17 @@ TEST_F(MainWindowTest, BillOfMaterialsIsCopiedAndSaved) {
     ButtonOf(dialog, "Save...")->click();
     dialog.findChild<QTreeWidget*>()->setColumnWidth(0, 333);
   });
+  TNumberFormat german = UserFormat();
+  german.DecimalSeparator = u',';
+  german.ListSeparator = u';';
+  const TUserFormatScope scope(german);
   Run("mFileBillOfMaterials");
   const QString copied = QGuiApplication::clipboard()->text();
   EXPECT_TRUE(copied.startsWith("Nodes\r\nKnown Pressure Boundary\t2\r\n\r\nPipes\r\n"));
-  EXPECT_TRUE(copied.endsWith("\t12.50\tm\r\n")) << copied.toStdString();
+  EXPECT_TRUE(copied.endsWith("\t12,50\tm\r\n")) << copied.toStdString();
   QFile file(File("Bill.csv"));
   ASSERT_TRUE(file.open(QIODevice::ReadOnly));
-  EXPECT_TRUE(file.readAll().contains("\"Known Pressure Boundary\",\"2\"\r\n"));
+  EXPECT_TRUE(file.readAll().contains("\"Known Pressure Boundary\";\"2\"\r\n"));
   WhenAsked(
       [](QDialog& dialog) { EXPECT_EQ(dialog.findChild<QTreeWidget*>()->columnWidth(0), 333); });
   Run("mFileBillOfMaterials");

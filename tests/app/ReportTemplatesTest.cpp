@@ -10,6 +10,7 @@
 #include "app/printing/PrintingU.h"
 #include "exchange/SheetReaderU.h"
 #include "exchange/SheetWriterU.h"
+#include "exchange/WorkbookPartsU.h"
 #include "platform/FilesU.h"
 #include "support/DocumentFixture.h"
 #include "support/GridNetwork.h"
@@ -34,10 +35,10 @@ QString PathOf(const QString& report) {
 
 class TTemplate {
  public:
-  void AddSheet(const QString& name, bool isFitted = true) {
+  void AddSheet(const QString& name, TSheetFit fit = TSheetFit::Width) {
     constexpr QSize logo(180, 40);
     FBook.AddSheet(name);
-    FBook.SetLandscape(isFitted, isFitted ? 0 : KeyColumns);
+    FBook.SetPaper({}, fit, fit == TSheetFit::None ? KeyColumns : 0);
     FBook.SetHeight(0, logo.height() + 6);
     FBook.Write(0, 0, "%Logo%");
     FBook.AddPicture(0, 0, Placeholder(logo, "Logo"), logo, "%Logo%");
@@ -76,7 +77,7 @@ void DrawTemplates() {
   TTemplate network;
   network.AddSheet("Titles");
   network.AddTable("NetworkTitle", false);
-  network.AddSheet("Flowsheet");
+  network.AddSheet("Flowsheet", TSheetFit::Page);
   network.AddFlowsheet();
   network.AddSheet("Tables");
   network.AddTable("NetworkElement");
@@ -89,7 +90,7 @@ void DrawTemplates() {
   network.Save("NetworkReport");
 
   TTemplate data;
-  data.AddSheet("Data Report", false);
+  data.AddSheet("Data Report", TSheetFit::None);
   data.AddTable("NetworkElement");
   data.Freeze();
   data.Save("DataReport");
@@ -121,6 +122,8 @@ TEST(ReportTemplates, ShowWhatIsChosenAndNothingOfTheTemplate) {
       {"NetworkReport", "Titles,Flowsheet,Tables,BOM,Warnings"},
       {"DataReport", "Data Report"},
       {"BillOfMaterials", "Bill of Materials"}};
+  settings.PaperSize = QPageSize(QPageSize::A3).windowsId();
+  settings.Orientation = 0;
   const QString fileName = program.Path("a.xlsx");
   for (const auto& [report, sheets] : reports) {
     TReport(document, painter, settings)
@@ -138,6 +141,17 @@ TEST(ReportTemplates, ShowWhatIsChosenAndNothingOfTheTemplate) {
   TReport(document, painter, settings)
       .FillTemplate(PathOf("NetworkReport"), fileName, [](const QString&, double) {});
   EXPECT_EQ(TWorkbookReader(fileName).SheetNames(), QStringList({"Flowsheet", "BOM", "Warnings"}));
+
+  // On the paper of the settings. The flowsheet has one page, tables have as many as they need.
+  const TWorkbookParts parts(fileName);
+  for (const auto& [sheet, pages] : {std::pair("sheet2", "1"), {"sheet4", "0"}}) {
+    QXmlStreamReader reader(parts[QString("xl/worksheets/%1.xml").arg(sheet)]);
+    while (!reader.atEnd() && reader.name() != u"pageSetup") reader.readNext();
+    const QXmlStreamAttributes page = reader.attributes();
+    EXPECT_EQ(page.value("paperSize"), u"8");
+    EXPECT_EQ(page.value("orientation"), u"portrait");
+    EXPECT_EQ(page.hasAttribute("fitToHeight") ? page.value("fitToHeight") : u"1", QString(pages));
+  }
 }
 
 }  // namespace

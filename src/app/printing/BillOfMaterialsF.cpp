@@ -12,6 +12,7 @@
 #include "app/printing/PrintingU.h"
 #include "foundation/TextsU.h"
 #include "platform/FilesU.h"
+#include "platform/NumberFormatU.h"
 #include "platform/StringListU.h"
 #include "program/AppObjectsU.h"
 #include "program/LanguageDM.h"
@@ -97,7 +98,8 @@ class TBillOfMaterialsForm : public TDialog {
   void Save() {
     const QString fileName = LanguageMgr().GetSaveFilename(TSaveFileKind::sfkCSV);
     // With a mark, as spreadsheets take the file for one of the local code page otherwise.
-    if (!fileName.isEmpty()) ReplaceFile(fileName, "\xEF\xBB\xBF" + ToText(u',').toUtf8());
+    if (fileName.isEmpty()) return;
+    ReplaceFile(fileName, "\xEF\xBB\xBF" + ToText(UserFormat().ListSeparator).toUtf8());
   }
 
   TFlowsheet& FFlowsheet;

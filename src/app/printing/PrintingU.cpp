@@ -79,6 +79,17 @@ bool WorkWithProgress(QWidget* parent, const std::function<void(const TReportPro
 
 namespace {
 
+bool MakeReport(const TReport& report, QWidget* parent,
+                const std::function<void(const TReportProgress&)>& work) {
+  if (const QString logo = report.MissingLogo(); !logo.isEmpty())
+    LanguageMgr().WarningMessage(
+        Text("_PrintNoLogo",
+             "The company logo %1 cannot be found, so the report has none. Choose it anew in "
+             "Print Content.")
+            .arg(logo));
+  return WorkWithProgress(parent, work);
+}
+
 // A preview takes no input meanwhile: it has switched its printer over while it asks for the pages,
 // and a second request would leave the printer so for good. Its progress window stays alive.
 class TPreviewPause {
@@ -236,7 +247,7 @@ void PreviewReport(TReport& report, const QString& name, QWidget* parent) {
     report.Prepare(ContentSize(layout), progress);
     prepared = layout;
   };
-  if (!WorkWithProgress(parent, [&](const auto& progress) { prepare(before, progress); })) return;
+  if (!MakeReport(report, parent, [&](const auto& progress) { prepare(before, progress); })) return;
 
   QPrintPreviewDialog preview(&printer, parent, Qt::Window);
   preview.setWindowTitle(Text("_PrintPreview", "Print Preview") + " - " + name);
@@ -273,7 +284,7 @@ void PrintReport(TReport& report, const QString& name, QWidget* parent) {
   PreparePrinter(printer, name);
   QPrintDialog dialog(&printer, parent);
   if (dialog.exec() != QDialog::Accepted) return;
-  WorkWithProgress(parent, [&](const auto& progress) {
+  MakeReport(report, parent, [&](const auto& progress) {
     report.Prepare(ContentSize(printer.pageLayout()), progress);
     PrintPages(report, printer, progress);
   });
@@ -282,7 +293,7 @@ void PrintReport(TReport& report, const QString& name, QWidget* parent) {
 bool ExportReportToPdf(TReport& report, const QString& fileName, QWidget* parent) {
   QBuffer pdf;
   pdf.open(QIODevice::WriteOnly);
-  const bool isDone = WorkWithProgress(parent, [&](const auto& progress) {
+  const bool isDone = MakeReport(report, parent, [&](const auto& progress) {
     QPdfWriter writer(&pdf);
     writer.setPageLayout(PageLayoutOf(AppSettings().PrintSettings));
     report.Prepare(ContentSize(writer.pageLayout()), progress);
@@ -295,14 +306,14 @@ bool ExportReportToPdf(TReport& report, const QString& fileName, QWidget* parent
 bool ExportReportToHtml(TReport& report, const QString& fileName, QWidget* parent) {
   QByteArray html;
   const bool isDone =
-      WorkWithProgress(parent, [&](const auto& progress) { html = report.ToHtml(progress); });
+      MakeReport(report, parent, [&](const auto& progress) { html = report.ToHtml(progress); });
   if (isDone) ReplaceFile(fileName, html);
   return isDone;
 }
 
 bool ExportReportToRtf(TReport& report, const QString& fileName, QWidget* parent) {
   QByteArray rtf;
-  const bool isDone = WorkWithProgress(parent, [&](const auto& progress) {
+  const bool isDone = MakeReport(report, parent, [&](const auto& progress) {
     rtf = report.ToRtf(PageLayoutOf(AppSettings().PrintSettings), progress);
   });
   if (isDone) ReplaceFile(fileName, rtf);
@@ -340,7 +351,7 @@ void ShowReportAsWorkbook(TReport& report, TDocument& document, QWidget* parent)
   const QString fileName =
       GetWorkbookFileName(document, AppSettings().GetReportsPath() + u'/' + report.Name);
   const QString templateName = FindReportTemplate(report.Name);
-  if (!WorkWithProgress(parent, [&](const auto& progress) {
+  if (!MakeReport(report, parent, [&](const auto& progress) {
         if (templateName.isEmpty())
           report.WriteWorkbook(fileName, progress);
         else

@@ -2,6 +2,7 @@
 
 #include <QBuffer>
 #include <QDate>
+#include <QDir>
 #include <QFileInfo>
 #include <QGuiApplication>
 #include <QPageLayout>
@@ -10,6 +11,7 @@
 
 #include "app/controls/CurveChartU.h"
 #include "app/controls/LookU.h"
+#include "app/printing/PrintingU.h"
 #include "app/printing/TableSheetsU.h"
 #include "document/DocumentU.h"
 #include "exchange/SheetWriterU.h"
@@ -17,6 +19,8 @@
 #include "network/FilePropertiesU.h"
 #include "platform/NumberFormatU.h"
 #include "platform/RichTextU.h"
+#include "program/AppObjectsU.h"
+#include "program/RVSettingsU.h"
 
 namespace {
 
@@ -338,11 +342,15 @@ QByteArray TReport::ToRtf(const QPageLayout& layout, const TReportProgress& prog
   return rtf.Text().toLatin1();
 }
 
+static TSheetPaper PaperOf(const TRVPrintSettings& settings) {
+  return {settings.PaperSize == CustomPaper ? 0 : settings.PaperSize, settings.Orientation == 1};
+}
+
 void TReport::WriteWorkbook(const QString& fileName, const TReportProgress& progress) {
   TWorkbookWriter book;
-  const auto startSheet = [&](const QString& name) {
+  const auto startSheet = [&](const QString& name, TSheetFit fit = TSheetFit::Width) {
     book.AddSheet(name);
-    book.SetLandscape();
+    book.SetPaper(PaperOf(FSettings), fit);
     int row = 0;
     if (!FLogo.IsEmpty()) {
       const QSize size = LogoSize(FLogo).toSize();
@@ -357,7 +365,7 @@ void TReport::WriteWorkbook(const QString& fileName, const TReportProgress& prog
       progress,
       [&] {
         const TFlowsheetImage flowsheet = FlowsheetImage();
-        const int row = startSheet(Text("_ReportFlowsheet", "Flowsheet"));
+        const int row = startSheet(Text("_ReportFlowsheet", "Flowsheet"), TSheetFit::Page);
         book.AddPicture(row, 0, flowsheet.Image, flowsheet.Size);
       },
       [&](const QString& name, const std::vector<TReportTable>& tables) {
@@ -376,6 +384,9 @@ void TReport::WriteWorkbook(const QString& fileName, const TReportProgress& prog
 void TReport::FillTemplate(const QString& templateName, const QString& fileName,
                            const TReportProgress& progress) {
   TTemplateData data;
+  // Who has laid out a template has chosen its paper, too.
+  if (QFileInfo(templateName).dir() == QDir(AppSettings().GetDefaultReportTemplatesPath()))
+    data.Paper = PaperOf(FSettings);
   for (const auto& [isChosen, sheet] :
        {std::pair(FSettings.PrintProjectTitle, &FSettings.TitleReportName),
         std::pair(FSettings.PrintFlowsheet, &FSettings.FlowsheetReportName),

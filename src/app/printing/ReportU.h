@@ -26,6 +26,9 @@ class TReport {
   // Those of the script's results that are marked for it.
   bool PrintsScriptGraphs = false;
 
+  // That of the settings, when its file is no longer there.
+  QString MissingLogo() const { return FSettings.ShowLogo() ? QString() : FSettings.LogoFilename; }
+
   // For pages of this size, without their margins, in pixels of 1/96 inch.
   void Prepare(QSizeF pageSize, const TReportProgress& progress);
   int PageCount() const { return int(FPages.size()); }

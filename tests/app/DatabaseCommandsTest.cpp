@@ -14,10 +14,12 @@
 #include "app/databases/DatabaseEditorF.h"
 #include "datastore/AddInfoU.h"
 #include "datastore/DataServerU.h"
+#include "datastore/PaletteU.h"
 #include "document/ElementSettersU.h"
 #include "foundation/ExtIniFilesU.h"
 #include "platform/FilesU.h"
 #include "program/AppObjectsU.h"
+#include "program/ComponentDataU.h"
 #include "program/RVFolderMonitorU.h"
 #include "program/RVSettingsU.h"
 
@@ -87,6 +89,21 @@ TEST_F(DatabaseCommands, RestoresWhatWasBackedUp) {
   Run("mDatabaseRestoreData");
   EXPECT_EQ(keptBefore(), 1);
   EXPECT_EQ(ReadWholeFile(Table("Valve.rdb")), valves);
+}
+
+TEST_F(DatabaseCommands, RestoresIconsAtOnce) {
+  const auto icon = [] { return AppRDBDatabase().Palette().GetMetaFile(ekPump).ToBytes(); };
+  const QByteArray before = icon();
+  FDialogs.Files = {File("Backup.ZIP")};
+  Run("mDatabaseBackupData");
+  QImage other(16, 16, QImage::Format_RGB32);
+  other.fill(Qt::red);
+  other.save(File("Red.png"));
+  StoreKindIcons(AppDataServer(), {{ekPump, TPicture::LoadFromFile(File("Red.png"))}});
+  EXPECT_NE(icon(), before);
+  FDialogs.Answer = TAnswer::Yes;
+  Run("mDatabaseRestoreData");
+  EXPECT_EQ(icon(), before);
 }
 
 }  // namespace

@@ -18,6 +18,7 @@
 #include "app/databases/DatabaseEditorsU.h"
 #include "datastore/AddInfoU.h"
 #include "datastore/TableLockU.h"
+#include "dictionary/EditManagerU.h"
 #include "dictionary/EnvironmentSetsU.h"
 #include "document/DocumentObjectsU.h"
 #include "document/ElementSettersU.h"
@@ -649,6 +650,42 @@ TEST_F(DatabaseEditor, OnlyShowsATableThatSomebodyElseEdits) {
   EXPECT_EQ(ShowDatabaseEditor({FFixture.DataServer}, "Valve", "Valves"), 0);
   ASSERT_EQ(FDialogs.Messages.size(), 1);
   EXPECT_TRUE(FDialogs.Messages[0].contains("Valve.rdb"));
+}
+
+// Else none of them could be calculated.
+TEST_F(DatabaseEditor, LeavesNewElementsTheirFluid) {
+  const auto edit = [this](const std::function<void(TDatabaseEditorForm&)>& work) {
+    QTimer::singleShot(0, [&] {
+      auto& editor = dynamic_cast<TDatabaseEditorForm&>(*QApplication::activeModalWidget());
+      work(editor);
+      EXPECT_TRUE(editor.Save());
+      editor.close();
+    });
+    ShowFluidEditor({FFixture.DataServer});
+  };
+  const auto defaultFluid = [] {
+    return GetDefaultElementText(AppEnvironmentSet(), ekKnownPressure, fmFluid);
+  };
+  edit([](TDatabaseEditorForm& editor) {
+    EXPECT_TRUE(editor.SelectRow("water"));
+    Press(editor, "Copy");
+    Type(editor, "Name", "our water");
+  });
+  EXPECT_EQ(defaultFluid(), "water");
+  ASSERT_TRUE(RenameDefaultFluid("water", "our water"));
+  edit([this](TDatabaseEditorForm& editor) {
+    EXPECT_TRUE(editor.SelectRow("our water"));
+    Type(editor, "Name", "river water");
+    EXPECT_TRUE(editor.Save());
+  });
+  EXPECT_EQ(defaultFluid(), "river water");
+  edit([this](TDatabaseEditorForm& editor) {
+    EXPECT_TRUE(editor.SelectRow("river water"));
+    Press(editor, "Delete");
+    EXPECT_TRUE(editor.SelectRow("river water"));
+  });
+  ASSERT_EQ(FDialogs.Messages.size(), 1);
+  EXPECT_TRUE(FDialogs.Messages[0].contains("Component Defaults"));
 }
 
 TEST_F(DatabaseEditor, LeavesNoTraceWhenItIsCancelled) {

@@ -2,6 +2,8 @@
 
 #include "app/databases/DatabaseEditorF.h"
 #include "datastore/DataServerU.h"
+#include "dictionary/EnvironmentSetsU.h"
+#include "document/DocumentObjectsU.h"
 #include "foundation/TextsU.h"
 #include "platform/ErrorU.h"
 #include "program/AppObjectsU.h"
@@ -104,8 +106,29 @@ int ShowInsulationEditor(const TEditorPlace& place, bool pipeMaterials) {
               {InsulationTableForm(pipeMaterials)});
 }
 
+static QHash<int, QString> FluidNames(TDataServer& server) {
+  const auto fluids = server.GetFluids();
+  const int id = fluids->FieldIndexOrThrow(u"Id"), name = fluids->FieldIndexOrThrow(u"Name");
+  QHash<int, QString> names;
+  const auto rows = fluids->Rows();
+  for (const TClientDataSet::TRow row : rows)
+    names[fluids->RowInteger(row, id)] = fluids->RowString(row, name);
+  return names;
+}
+
 int ShowFluidEditor(const TEditorPlace& place) {
-  return Edit(place, Text("_DBFluidsCaption", "Fluids Database"), {FluidTableForm()});
+  const QHash<int, QString> before = FluidNames(place.Server);
+  const int saved = Edit(place, Text("_DBFluidsCaption", "Fluids Database"), {FluidTableForm()});
+  if (saved <= 0) return saved;
+  bool isDefaultRenamed = false;
+  const QHash<int, QString> now = FluidNames(place.Server);
+  for (auto fluid = now.begin(); fluid != now.end(); ++fluid)
+    if (const QString old = before.value(fluid.key()); !old.isEmpty() && old != *fluid)
+      isDefaultRenamed |= RenameDefaultFluid(old, *fluid);
+  if (isDefaultRenamed)
+    SaveEnvironmentSet(AppSettings().Environment, AppEnvironmentSet(),
+                       AppSettings().GetPreferencesPathWithVersion());
+  return saved;
 }
 
 int ShowSolidEditor(const TEditorPlace& place) {

@@ -855,8 +855,25 @@ void LinkMixtures(std::list<TJson>& rows, TStringIntList& names) {
   }
 }
 
-QString FindMixtureOf(const std::list<TJson>& rows, const TJson& fluid) {
+// Whether new elements of a kind do, by itself or in a mixture.
+bool BeginsWithFluid(const TRVEnvironmentDataSet& defaults, TClientDataSet::TRow row,
+                     const QString& name) {
+  return defaults.RowInteger(row, dcPropertyId) == fmFluid &&
+         SplitFluidList(defaults.RowString(row, dcPropertyValue), false)
+             .contains(name, Qt::CaseInsensitive);
+}
+
+QString FindUseOfFluid(const std::list<TJson>& rows, const TJson& fluid) {
   const QString name = TextAt(fluid, "/name");
+  const TRVEnvironmentDataSet& defaults = AppEnvironmentSet();
+  const auto definitions = defaults.Rows();
+  if (std::ranges::any_of(definitions, [&](const TClientDataSet::TRow row) {
+        return BeginsWithFluid(defaults, row, name);
+      }))
+    return Text("_DBDefaultFluid",
+                "New elements begin with the fluid \"%1\". Choose another one in Component "
+                "Defaults first.")
+        .arg(name);
   for (const TJson& row : rows)
     if (&row != &fluid && ComponentNames(row).contains(name, Qt::CaseInsensitive))
       return Text("_DBFluidInUse",
@@ -867,6 +884,21 @@ QString FindMixtureOf(const std::list<TJson>& rows, const TJson& fluid) {
 }
 
 }  // namespace
+
+bool RenameDefaultFluid(const QString& name, const QString& newName) {
+  TRVEnvironmentDataSet& defaults = AppEnvironmentSet();
+  bool isChanged = false;
+  const auto rows = defaults.Rows();
+  for (const TClientDataSet::TRow row : rows) {
+    if (!BeginsWithFluid(defaults, row, name)) continue;
+    QStringList fluids = SplitFluidList(defaults.RowString(row, dcPropertyValue), false);
+    for (QString& fluid : fluids)
+      if (fluid.compare(name, Qt::CaseInsensitive) == 0) fluid = newName;
+    defaults.SetRowValue(row, dcPropertyValue, fluids.join(u';'));
+    isChanged = true;
+  }
+  return isChanged;
+}
 
 TTableForm FluidTableForm() {
   TTableForm form;
@@ -888,7 +920,7 @@ TTableForm FluidTableForm() {
       if (IntegerAt(row, "/fluidType") == ftNonNewtonian && !HasMeasuredRheology(row))
         PrepareRheology(row);
   };
-  form.FindUse = FindMixtureOf;
+  form.FindUse = FindUseOfFluid;
   form.FindParts = ComponentNames;
   form.MakeRowForm = [names](const TJson& row) { return FluidForm(row, *names); };
   form.Initialise = MakeSimpleLiquid;

@@ -8,6 +8,7 @@
 #include "app/shell/MainWindowU.h"
 #include "app/shell/QtUserDialogsU.h"
 #include "datastore/DataServerU.h"
+#include "datastore/PaletteU.h"
 #include "document/BusyGuardU.h"
 #include "foundation/FileUtilsU.h"
 #include "foundation/TextsU.h"
@@ -193,6 +194,7 @@ void RestoreData(TRVMain& main) {
           .arg(fileName, DataFolder());
   if (!LanguageMgr().ConfirmDialog(question)) return;
   RestoreDataFolder(AppSettings(), fileName);
+  AppRDBDatabase().LoadPalette();
   TakeDataFolder(main);
 }
 

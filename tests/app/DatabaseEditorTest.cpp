@@ -449,7 +449,6 @@ TEST_F(DatabaseEditor, TakesRheologyAsMeasuredPoints) {
     EXPECT_TRUE(form->Save());
     TPPFluid fluid;
     fluid.ReadFromRecord(FFixture.DataServer.GetFluidDataExJsonObject("sludge"));
-    EXPECT_EQ(fluid.MinShearRate(), 1);
     EXPECT_EQ(fluid.MaxShearRate(), 500);
     return fluid;
   };
@@ -461,6 +460,7 @@ TEST_F(DatabaseEditor, TakesRheologyAsMeasuredPoints) {
   fit("Herschel-Bulkley");
   TakeScreenshot(*form, "database-rheology-points");
   const TPPFluid sludge = record();
+  EXPECT_EQ(sludge.MinShearRate(), 1);
   EXPECT_EQ(FDialogs.Messages, QStringList());
   EXPECT_EQ(sludge.LiquidViscosityEquation, rlHerschelBulkley);
   EXPECT_EQ(sludge.GasViscosityEquation, 22);
@@ -477,9 +477,26 @@ TEST_F(DatabaseEditor, TakesRheologyAsMeasuredPoints) {
     EXPECT_NEAR(rate * CalcNonNewtonianViscosity(record(), 20, rate).Value, stress, 0.01) << law;
   }
 
+  // Two points leave the law with three constants open. That of a liquid at rest is none of a power
+  // law.
+  const auto type = [&](const char* text) {
+    points.selectAll();
+    points.RemoveLines();
+    QApplication::clipboard()->setText(text);
+    points.setCurrentCell(0, 0);
+    QTest::keyClick(&points, Qt::Key_V, Qt::ControlModifier);
+  };
+  fit("Herschel-Bulkley");
+  type("1\t10\n500\t50");
+  EXPECT_FALSE(form->Save());
+  type("0\t8\n100\t30\n500\t50");
+  fit("Power law");
+  EXPECT_NEAR(record().LiquidViscosityCD, std::log(5.0 / 3) / std::log(5.0), 1e-9);
+
   // Without points the constants are typed again.
   points.selectAll();
   points.RemoveLines();
+  Choose(*form, "Rheology", "Bingham plastic");
   Type(*form, "Yield Stress (Pa)", "12");
   const TPPFluid typed = record();
   EXPECT_EQ(typed.GasViscosityEquation, 21);

@@ -22,23 +22,29 @@ TRange RangeOf(const TPtsArray& points) {
   return {low->X, high->X};
 }
 
+// Whether a fitted law is that of some liquid, and the only one of its kind that fits.
+bool IsFlowCurve(const TCurveFitRecord& fit, size_t points) {
+  if (fit.EqnType == fkHerschelBulkley) return points > 2;
+  const bool hasYieldStress = fit.EqnType == fkCasson || fit.EqnType == fkBinghamPlastic;
+  return !hasYieldStress || fit.C[0] > 0;
+}
+
 bool Fit(TCurveFitRecord& fit, const TPtsArray& points) {
   TPtsArray converted = points;
   if (fit.DoFitAsSI)
     for (TXYData& point : converted)
       point = {AppUnitServer().Convert(fit.XUnit, fit.XSiUnit, point.X),
                AppUnitServer().Convert(fit.YUnit, fit.YSiUnit, point.Y)};
+  // A power law begins at 0, whatever keeps the liquid still there.
+  if (fit.EqnType == fkPowerLaw)
+    std::erase_if(converted, [](const TXYData& point) { return !(point.X > 0 && point.Y > 0); });
   TRegressionFit regression;
   regression.AssignXYData(converted);
-  bool fits = regression.DoFit(fit.EqnType, fit.PolyOrder);
+  const bool fits = regression.DoFit(fit.EqnType, fit.PolyOrder);
   fit.C = regression.GetCurveFitConsts();
-  // These laws have a yield stress; a liquid that has none follows another one.
-  const bool hasYieldStress = fit.EqnType == fkCasson || fit.EqnType == fkBinghamPlastic;
-  if (fits && hasYieldStress && !(fit.C[0] > 0)) {
-    fit.C = {};
-    fits = false;
-  }
-  return fits;
+  if (fits && IsFlowCurve(fit, converted.size())) return true;
+  fit.C = {};
+  return false;
 }
 
 // The fitted yield stress stands behind the constants of the law.

@@ -5,8 +5,10 @@
 #include <string>
 
 #include "document/RandomNetworks.h"
+#include "foundation/AtmosphereU.h"
 #include "foundation/ElementKindIdsU.h"
 #include "foundation/SolverWarningIdsU.h"
+#include "foundation/UnitServerU.h"
 
 // The pipes that end at a node, with what they bring there.
 struct TPipeEnd {
@@ -14,6 +16,15 @@ struct TPipeEnd {
   double Flow = 0;      // into the node
   double Pressure = 0;  // stagnation, Pa
 };
+
+// An entered pressure, absolute.
+inline double Pascals(const TElementRow& element, int pressure, int unit) {
+  const int from = element.Integer(unit);
+  const TUnitServer& units = AppUnitServer();
+  return units.CrossConvert(units.GetCommonGroup(from, utPascalAbsolute), from, utPascalAbsolute,
+                            element.Float(pressure), 1000,
+                            CurrentAtmosphere().At(element.Float(fmElevation)));
+}
 
 class TNetworkLaws {
  public:
@@ -91,7 +102,7 @@ class TNetworkLaws {
     if (!node.Text(fmComponentWarnings).isEmpty()) return nullptr;
     if (node.Kind() == ekKnownPressure) {
       const double pressure = node.Float(fmStagnationPressure);
-      const double missing = node.Float(fmBoundaryPressure) * 1e5 - pressure;
+      const double missing = Pascals(node, fmBoundaryPressure, fmBoundaryPressureUnit) - pressure;
       if (std::abs(missing) > 0.01 * pressure) return "A pressure is not kept";
     }
     const double excess = std::abs(flow) - node.Float(fmBoundaryFlow);

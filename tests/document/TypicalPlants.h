@@ -39,11 +39,16 @@ class TPlant : public TPlan {
     return draft;
   }
 
-  // What stands behind a hand valve, which is shut now and then.
-  int BehindValve(int from, int kind, const char* name, double bore, double length,
-                  double shareOfShut) {
-    return Behind(from, kind, bore,
-                  Named(name) + TPropertyValues{{fmStatus, Chance(shareOfShut) ? 0 : 1}}, length);
+  // With a hand valve. Now and then it is shut, but not where a flow is known.
+  void JoinByValve(int from, int to, int kind, double length, double bore, double shareOfShut) {
+    const char* name = kind == ekButterflyValve ? "Generic Butterfly Valve - Miller Data"
+                       : kind == ekGateValve    ? "Gate Valve Full Bore (L/D)"
+                       : kind == ekGlobeValve   ? "Globe Valve Full Bore (L/D)"
+                                                : "Ball Valve Full Bore (L/D)";
+    const bool isShut = Chance(shareOfShut) && Nodes[to].Kind != ekKnownFlow;
+    const int valve =
+        Behind(from, kind, bore, Named(name) + TPropertyValues{{fmStatus, isShut ? 0 : 1}}, 1);
+    Pipe(valve, to, length, bore);
   }
   int Extend(int from, double height, double length, double bore) {
     const int next = Joint(height);
@@ -115,10 +120,7 @@ inline TPlant ExhaustAir(unsigned seed) {
   int duct = -1;
   for (int room = 0; room < rooms; ++room) {
     duct = duct < 0 ? plant.Joint(3) : plant.Extend(duct, 3, plant.Between(3, 10), main);
-    const int damper =
-        plant.BehindValve(plant.Supply(0, 3), ekButterflyValve,
-                          "Generic Butterfly Valve - Miller Data", branch, 1, rooms > 1 ? 0.15 : 0);
-    plant.Pipe(damper, duct, plant.Between(2, 8), branch);
+    plant.JoinByValve(plant.Supply(0, 3), duct, ekButterflyValve, plant.Between(2, 8), branch, 0.1);
   }
   const int fan = plant.Behind(duct, ekFan, main, FanFor(rooms * each), plant.Between(1, 10));
   const double rise = plant.Between(1, 20);
@@ -137,13 +139,10 @@ inline TPlant SupplyAir(unsigned seed) {
   plant.Leave(fan, duct, 2, main);
   for (int floor = floors - 1; floor >= 0; --floor) {
     duct = plant.Extend(duct, 3.5 * floor + 3, 4, main);
-    const int damper =
-        plant.BehindValve(duct, ekButterflyValve, "Generic Butterfly Valve - Miller Data", branch,
-                          2, floors > 1 ? 0.15 : 0);
-    plant.Pipe(damper,
-               plant.Chance(0.7) ? plant.Outlet(0, 3.5 * floor + 2.5)
-                                 : plant.User(each * plant.Between(0.3, 0.8), 3.5 * floor + 2.5),
-               plant.Between(3, 15), branch);
+    const int room = plant.Chance(0.7)
+                         ? plant.Outlet(0, 3.5 * floor + 2.5)
+                         : plant.User(each * plant.Between(0.3, 0.8), 3.5 * floor + 2.5);
+    plant.JoinByValve(duct, room, ekButterflyValve, plant.Between(3, 15), branch, 0.1);
   }
   return plant;
 }
@@ -160,12 +159,9 @@ inline TPlant GasMain(unsigned seed) {
   for (int user = 0; user < users; ++user) {
     if (user > 0) main = plant.Extend(main, 0, plant.Between(20, 100), bore);
     const double height = plant.Between(0, 15), branch = BoreFor(each, density, 8);
-    const int valve = plant.BehindValve(main, ekBallValve, "Ball Valve Full Bore (L/D)", branch,
-                                        plant.Between(3, 15), users > 1 ? 0.15 : 0);
-    plant.Pipe(valve,
-               plant.Chance(0.6) ? plant.Outlet(bar * plant.Between(0.6, 0.85), height)
-                                 : plant.User(each * plant.Between(0.2, 1), height),
-               height + 2, branch);
+    const int house = plant.Chance(0.6) ? plant.Outlet(bar * plant.Between(0.6, 0.85), height)
+                                        : plant.User(each * plant.Between(0.2, 1), height);
+    plant.JoinByValve(main, house, ekBallValve, height + plant.Between(3, 15), branch, 0.1);
   }
   return plant;
 }
@@ -175,24 +171,20 @@ inline TPlant TankFarm(unsigned seed) {
   static constexpr std::array liquids{"gasoline", "diesel fuel", "kerosene", "ethanol", "toluene"};
   TPlant choice(seed, "", 0);
   TPlant plant(seed + 1000003, liquids[choice.Below(int(liquids.size()))], 15);
-  const int suction = plant.Supply(0, plant.Between(1, 12));
-  const int pump = plant.Behind(
-      suction, ekPump, 150,
+  const int pump = plant.Node(
+      ekPump, 0,
       TPlan::Named("End Suction 100-80-160 2900 rpm") +
-          TPropertyValues{{fmBoosterImpellerDiameter, 160.0}, {fmBoosterOperatingSpeed, 2900.0}},
-      plant.Between(5, 30));
+          TPropertyValues{{fmBoosterImpellerDiameter, 160.0}, {fmBoosterOperatingSpeed, 2900.0}});
+  plant.Pipe(plant.Supply(0, plant.Between(1, 12)), pump, plant.Between(12, 30), 150);
   const int check = plant.Node(ekSwingCheckValve, 0, TPlan::Named("Swing Check K = 2"));
-  plant.Nodes[pump].Values = plant.Nodes[pump].Values + TPropertyValues{{fmElevation, 0.0}};
   int line = plant.Joint();
   plant.Leave(pump, check, 1, 100);
   plant.Leave(check, line, 5, 100);
   for (int tank = 0, count = 1 + plant.Below(4); tank < count; ++tank) {
     if (tank > 0) line = plant.Extend(line, 0, plant.Between(10, 50), 100);
-    const int valve = plant.BehindValve(line, ekGateValve, "Gate Valve Full Bore (L/D)", 100, 2,
-                                        count > 1 ? 0.3 : 0);
     const double level = plant.Between(2, 12);
     const int end = plant.Chance(0.3) ? plant.Node(ekOpenPipe, level) : plant.Outlet(0, level);
-    plant.Pipe(valve, end, level + plant.Between(5, 100), 100);
+    plant.JoinByValve(line, end, ekGateValve, level + plant.Between(5, 100), 100, 0.2);
   }
   return plant;
 }
@@ -241,13 +233,10 @@ inline TPlant CooledSteam(unsigned seed) {
   for (int user = 0; user < users; ++user) {
     main = plant.Extend(main, 5, plant.Between(5, 40), BoreFor(total, 2.5, 25));
     const double bore = BoreFor(each, 2.5, 25);
-    const int valve = plant.BehindValve(main, ekGlobeValve, "Globe Valve Full Bore (L/D)", bore, 2,
-                                        users > 1 ? 0.15 : 0);
     const double height = plant.Between(0, 8);
-    plant.Pipe(valve,
-               plant.Chance(0.4) ? plant.Outlet(plant.Between(2.5, 3.5), height)
-                                 : plant.User(each * plant.Between(0.3, 1), height),
-               8 + plant.Between(0, 10), bore);
+    const int end = plant.Chance(0.4) ? plant.Outlet(plant.Between(2.5, 3.5), height)
+                                      : plant.User(each * plant.Between(0.3, 1), height);
+    plant.JoinByValve(main, end, ekGlobeValve, 8 + plant.Between(0, 10), bore, 0.1);
   }
   return plant;
 }
@@ -261,16 +250,17 @@ inline TPlant CompressedAirDrops(unsigned seed) {
   int main = plant.Extend(plant.Supply(7, 2), 5, plant.Between(5, 30), bore);
   for (int drop = 0; drop < drops; ++drop) {
     if (drop > 0) main = plant.Extend(main, 5, plant.Between(5, 30), bore);
-    const int valve = plant.BehindValve(main, ekBallValve, "Ball Valve Full Bore (L/D)", 25, 4,
-                                        drops > 1 ? 0.2 : 0);
-    const int filter =
-        plant.Behind(valve, ekInlineFilter, 25, TPlan::Named("Cartridge Filter, clean"));
     const double choice = plant.Between(0, 1);
     const int tool = choice < 0.4 ? plant.User(each * plant.Between(0.3, 1.2), 1)
                      : choice < 0.8
                          ? plant.Outlet(plant.Between(5.5, 6.7), 1)
                          : plant.Node(ekOpenResistance, 1, {{fmEnteredKorKfValue, 3000.0}});
+    const int filter = plant.Node(ekInlineFilter, 1.5, TPlan::Named("Cartridge Filter, clean"));
     plant.Pipe(filter, tool, 5, 20);
+    if (plant.Nodes[tool].Kind == ekKnownFlow)
+      plant.Pipe(main, filter, 5, 25);
+    else
+      plant.JoinByValve(main, filter, ekBallValve, 4, 25, 0.15);
   }
   return plant;
 }

@@ -9,6 +9,7 @@
 #include <iostream>
 #include <map>
 
+#include "document/PipeLaws.h"
 #include "document/TypicalPlants.h"
 
 namespace {
@@ -20,10 +21,13 @@ enum class TJudgement {
   Flow,
   Pressure,
   Temperature,
-  CutOff  // only what stands behind shut valves, where nothing was entered at all
+  CutOff,   // only what stands behind shut valves, where nothing was entered at all
+  Law,      // the same, but against one of PipeLaws.h
+  Unsolved  // neither has a solution
 };
-constexpr const char* JudgementText[] = {"same",     "fed by an outlet", "result", "flow",
-                                         "pressure", "temperature",      "cut off"};
+constexpr const char* JudgementText[] = {"same",     "fed by an outlet", "result",  "flow",
+                                         "pressure", "temperature",      "cut off", "law",
+                                         "unsolved"};
 
 // A plant as it comes and with everything entered.
 class TTwins {
@@ -40,21 +44,24 @@ class TTwins {
     const bool isSolved = FEntered.Result() == crSolved;
     if (isSolved && IsFedByOutlet()) return TJudgement::Fed;
     if (FAsItComes.Result() != FEntered.Result()) return TJudgement::Result;
-    if (!isSolved) return TJudgement::Same;
+    if (!isSolved) return TJudgement::Unsolved;
     if (LargestDifference(FAsItComes.Flows(), FEntered.Flows()) > 1e-3) return TJudgement::Flow;
     if (Differ(true, HasOtherPressure)) return TJudgement::Pressure;
     if (Differ(true, HasOtherTemperature)) return TJudgement::Temperature;
-    const bool areSame = !Differ(false, HasOtherPressure) && !Differ(false, HasOtherTemperature);
-    return areSame ? TJudgement::Same : TJudgement::CutOff;
+    if (Differ(false, HasOtherPressure) || Differ(false, HasOtherTemperature))
+      return TJudgement::CutOff;
+    return BrokenLaw() ? TJudgement::Law : TJudgement::Same;
   }
 
-  // Where they differ, first as it comes.
+  // Where they differ, first as it comes, and all where both are wrong.
   void Print() {
-    std::printf("results %d and %d\n", FAsItComes.Result(), FEntered.Result());
-    const auto print = [](const QString& name, const TElementRow& one, const TElementRow& other) {
-      if (!HasOtherPressure(one, other) && !HasOtherTemperature(one, other) &&
-          std::abs(one.Float(fmInternalFlow) - other.Float(fmInternalFlow)) <
-              1e-3 * other.Float(fmInternalFlow))
+    std::printf("results %d and %d\n%s\n", FAsItComes.Result(), FEntered.Result(),
+                FEntered.Result() == crSolved ? BrokenLaw().value_or("").c_str()
+                                              : FEntered.Messages().c_str());
+    const bool isAll = Judge() >= TJudgement::Law;
+    const auto print = [&](const QString& name, const TElementRow& one, const TElementRow& other) {
+      if (!isAll && !HasOtherPressure(one, other) && !HasOtherTemperature(one, other) &&
+          !IsOther(one, other, fmInternalFlow, 1e-6, 1e-3))
         return;
       std::printf("%-30s", qPrintable(name));
       for (const TElementRow& row : {one, other})
@@ -77,6 +84,9 @@ class TTwins {
   }
 
  private:
+  std::optional<std::string> BrokenLaw() {
+    return TPipeLaws(FPlant, FEntered, FIsReached).Broken();
+  }
   static bool IsOther(const TElementRow& one, const TElementRow& other, int property,
                       double tolerance, double share) {
     const double a = one.Float(property), b = other.Float(property);

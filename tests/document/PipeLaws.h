@@ -1,0 +1,98 @@
+// What holds in every pipe, at the ends of every line and at every relief valve, by formulas that
+// know nothing of the solver.
+#pragma once
+
+#include <numbers>
+
+#include "document/LargeNetworks.h"
+#include "document/NetworkLaws.h"
+
+// After Colebrook, and Hagen and Poiseuille.
+inline double FrictionFactor(double reynolds, double relativeRoughness) {
+  if (reynolds < 2300) return 64 / reynolds;
+  double root = 7;  // 1/√f
+  for (int i = 0; i < 20; ++i)
+    root = -2 * std::log10(relativeRoughness / 3.7 + 2.51 * root / reynolds);
+  return 1 / (root * root);
+}
+
+class TPipeLaws {
+ public:
+  // Where nothing was entered, anything may stand.
+  TPipeLaws(const TPlan& plan, TDrawn& drawn, const std::vector<char>& isReached)
+      : FPlan(plan), FDrawn(drawn), FIsReached(isReached) {}
+
+  // The first one that is broken, and where.
+  std::optional<std::string> Broken() {
+    if (auto broken = TNetworkLaws(FPlan, FDrawn).Broken()) return broken;
+    const std::vector<double> flows = FDrawn.Flows();
+    for (size_t i = 0; i < flows.size(); ++i)
+      if (const std::string law = BrokenIn(i, flows[i]); !law.empty())
+        return law + " in pipe " + std::to_string(FPlan.Pipes[i].From) + '-' +
+               std::to_string(FPlan.Pipes[i].To);
+    for (size_t i = 0; i < FPlan.Nodes.size(); ++i)
+      if (FPlan.Nodes[i].Kind == ekReliefValve)
+        if (const char* law = BrokenByReliefValve(int(i)))
+          return law + std::string(" at node ") + std::to_string(i);
+    return {};
+  }
+
+ private:
+  static constexpr double Gravity = 9.80665;
+  static constexpr double Least = 5;  // Pa
+
+  std::string BrokenIn(size_t number, double flow) {
+    const TDraft::TPipe& drawn = FPlan.Pipes[number];
+    const TElementRow pipe = FDrawn.Pipe(number);
+    if (pipe.Integer(fmStatus) == 0 || !(FIsReached[drawn.From] || FIsReached[drawn.To])) return {};
+    const int end = pipe.Integer(fmPipeNode1);
+    const bool isTurned = pipe.Integer(fmCalculatedExitNodeNumber) == end;
+    const bool isForwards = isTurned != (FDrawn.Node(drawn.From).Id() == end);
+    const int from = isForwards ? drawn.From : drawn.To, to = isForwards ? drawn.To : drawn.From;
+    const double in = pipe.Float(fmStagnationPressure), out = pipe.Float(fmOutStagnationPressure);
+    for (const auto& [node, pressure] : {std::pair(from, in), std::pair(to, out)}) {
+      const int kind = FPlan.Nodes[node].Kind;
+      if (kind != ekConnector && kind != ekKnownPressure) continue;
+      if (std::abs(FDrawn.Node(node).Float(fmStagnationPressure) - pressure) > Least + 1e-4 * in)
+        return "Another pressure than at node " + std::to_string(node);
+    }
+
+    const double before = pipe.Float(fmCalculatedDensity);
+    const double behind = pipe.Float(fmCalculatedOutDensity);
+    const double density = (before + behind) / 2;
+    const double quality = pipe.Float(fmTwoPhaseQuality);
+    if (quality > 0 && quality < 1) return {};
+    const double column = density * Gravity * (FPlan.Height(to) - FPlan.Height(from));
+    const double bore = drawn.Bore / 1000;
+    const double flux = std::abs(flow) / (std::numbers::pi / 4 * bore * bore);
+    double loss = 0;
+    if (flow != 0) {
+      const double reynolds = flux * bore / pipe.Float(fmCalculatedViscosity);
+      constexpr double roughness = 5e-5;  // m
+      loss = FrictionFactor(reynolds, roughness / bore) * drawn.Length / bore * flux * flux /
+             (2 * density);
+    }
+    const double expanding = flux * flux * std::abs(1 / behind - 1 / before);
+    const double off = in - out - column - loss;
+    if (std::abs(off) > Least + 0.05 * loss + 0.01 * std::abs(column) + 2 * expanding)
+      return "Pressure is " + std::to_string(in - out) + " less behind, by hand " +
+             std::to_string(column + loss) + " Pa,";
+    return {};
+  }
+
+  // It lifts if its vessel has more than the set pressure, and only then.
+  const char* BrokenByReliefValve(int node) {
+    const TElementRow valve = FDrawn.Node(node);
+    const double set = Pascals(valve, fmComponentDesignPressure, fmComponentDesignPressureUnit);
+    const auto inlet = std::ranges::find(FPlan.Pipes, node, &TDraft::TPipe::To);
+    const double vessel = FDrawn.Node(inlet->From).Float(fmStagnationPressure);
+    const bool isLifted = valve.Float(fmInternalFlow) > 0;
+    if (isLifted && vessel < 0.999 * set) return "A relief valve lifts below its set pressure";
+    if (!isLifted && vessel > 1.001 * set) return "A relief valve stays shut";
+    return nullptr;
+  }
+
+  const TPlan& FPlan;
+  TDrawn& FDrawn;
+  const std::vector<char>& FIsReached;  // by node
+};

@@ -4,7 +4,6 @@
 
 #include <numbers>
 
-#include "document/LargeNetworks.h"
 #include "document/NetworkLaws.h"
 
 // After Colebrook, and Hagen and Poiseuille.
@@ -16,22 +15,38 @@ inline double FrictionFactor(double reynolds, double relativeRoughness) {
   return 1 / (root * root);
 }
 
+// The nodes that an open way joins to one of those that are marked.
+inline std::vector<char> SpreadAlongOpenWays(const TDraft& draft, TDrawn& drawn,
+                                             std::vector<char> isReached, bool passesReliefValves) {
+  const auto passes = [&](int node) {
+    return drawn.Node(node).Integer(fmStatus) != 0 &&
+           (passesReliefValves || draft.Nodes[node].Kind != ekReliefValve);
+  };
+  for (bool hasChanged = true; std::exchange(hasChanged, false);)
+    for (const TDraft::TPipe& pipe : draft.Pipes)
+      if (isReached[pipe.From] != isReached[pipe.To] && passes(pipe.From) && passes(pipe.To))
+        isReached[pipe.From] = isReached[pipe.To] = hasChanged = true;
+  return isReached;
+}
+
 class TPipeLaws {
  public:
-  // Where nothing was entered, anything may stand.
-  TPipeLaws(const TPlan& plan, TDrawn& drawn, const std::vector<char>& isReached)
-      : FPlan(plan), FDrawn(drawn), FIsReached(isReached) {}
+  TPipeLaws(const TDraft& draft, TDrawn& drawn) : FDraft(draft), FDrawn(drawn) {
+    std::vector<char> isEnd;
+    for (const TDraft::TNode& node : draft.Nodes) isEnd.push_back(node.Kind == ekKnownPressure);
+    FIsReached = SpreadAlongOpenWays(draft, drawn, isEnd, false);
+  }
 
   // The first one that is broken, and where.
   std::optional<std::string> Broken() {
-    if (auto broken = TNetworkLaws(FPlan, FDrawn).Broken()) return broken;
+    if (auto broken = TNetworkLaws(FDraft, FDrawn).Broken()) return broken;
     const std::vector<double> flows = FDrawn.Flows();
     for (size_t i = 0; i < flows.size(); ++i)
       if (const std::string law = BrokenIn(i, flows[i]); !law.empty())
-        return law + " in pipe " + std::to_string(FPlan.Pipes[i].From) + '-' +
-               std::to_string(FPlan.Pipes[i].To);
-    for (size_t i = 0; i < FPlan.Nodes.size(); ++i)
-      if (FPlan.Nodes[i].Kind == ekReliefValve)
+        return law + " in pipe " + std::to_string(FDraft.Pipes[i].From) + '-' +
+               std::to_string(FDraft.Pipes[i].To);
+    for (size_t i = 0; i < FDraft.Nodes.size(); ++i)
+      if (FDraft.Nodes[i].Kind == ekReliefValve)
         if (const char* law = BrokenByReliefValve(int(i)))
           return law + std::string(" at node ") + std::to_string(i);
     return {};
@@ -41,28 +56,37 @@ class TPipeLaws {
   static constexpr double Gravity = 9.80665;
   static constexpr double Least = 5;  // Pa
 
+  // What changes no pressure has that of all its pipes.
+  bool HasOther(int node, double pressure) {
+    const int kind = FDraft.Nodes[node].Kind;
+    return (kind == ekConnector || kind == ekKnownPressure) &&
+           std::abs(FDrawn.Node(node).Float(fmStagnationPressure) - pressure) >
+               Least + 1e-4 * pressure;
+  }
+
   std::string BrokenIn(size_t number, double flow) {
-    const TDraft::TPipe& drawn = FPlan.Pipes[number];
+    const TDraft::TPipe& drawn = FDraft.Pipes[number];
     const TElementRow pipe = FDrawn.Pipe(number);
     if (pipe.Integer(fmStatus) == 0 || !(FIsReached[drawn.From] || FIsReached[drawn.To])) return {};
     const int end = pipe.Integer(fmPipeNode1);
     const bool isTurned = pipe.Integer(fmCalculatedExitNodeNumber) == end;
     const bool isForwards = isTurned != (FDrawn.Node(drawn.From).Id() == end);
     const int from = isForwards ? drawn.From : drawn.To, to = isForwards ? drawn.To : drawn.From;
-    const double in = pipe.Float(fmStagnationPressure), out = pipe.Float(fmOutStagnationPressure);
-    for (const auto& [node, pressure] : {std::pair(from, in), std::pair(to, out)}) {
-      const int kind = FPlan.Nodes[node].Kind;
-      if (kind != ekConnector && kind != ekKnownPressure) continue;
-      if (std::abs(FDrawn.Node(node).Float(fmStagnationPressure) - pressure) > Least + 1e-4 * in)
-        return "Another pressure than at node " + std::to_string(node);
-    }
+    double in = pipe.Float(fmStagnationPressure), out = pipe.Float(fmOutStagnationPressure);
+    // At rest either end may be shown as its inlet.
+    if (flow == 0 &&
+        HasOther(from, in) + HasOther(to, out) > HasOther(from, out) + HasOther(to, in))
+      std::swap(in, out);
+    if (HasOther(from, in) || HasOther(to, out)) return "Another pressure than at its end";
 
     const double before = pipe.Float(fmCalculatedDensity);
     const double behind = pipe.Float(fmCalculatedOutDensity);
     const double density = (before + behind) / 2;
     const double quality = pipe.Float(fmTwoPhaseQuality);
     if (quality > 0 && quality < 1) return {};
-    const double column = density * Gravity * (FPlan.Height(to) - FPlan.Height(from));
+    const double column =
+        density * Gravity *
+        (FDrawn.Node(to).Float(fmElevation) - FDrawn.Node(from).Float(fmElevation));
     const double bore = drawn.Bore / 1000;
     const double flux = std::abs(flow) / (std::numbers::pi / 4 * bore * bore);
     double loss = 0;
@@ -73,8 +97,10 @@ class TPipeLaws {
              (2 * density);
     }
     const double expanding = flux * flux * std::abs(1 / behind - 1 / before);
-    const double off = in - out - column - loss;
-    if (std::abs(off) > Least + 0.05 * loss + 0.01 * std::abs(column) + 2 * expanding)
+    // Fast gas takes its pressure to gain speed, too.
+    if (expanding > 0.1 * loss) return {};
+    const double off = flow == 0 ? std::abs(in - out) - std::abs(column) : in - out - column - loss;
+    if (std::abs(off) > Least + 0.05 * loss + 0.01 * std::abs(column) + expanding)
       return "Pressure is " + std::to_string(in - out) + " less behind, by hand " +
              std::to_string(column + loss) + " Pa,";
     return {};
@@ -84,7 +110,7 @@ class TPipeLaws {
   const char* BrokenByReliefValve(int node) {
     const TElementRow valve = FDrawn.Node(node);
     const double set = Pascals(valve, fmComponentDesignPressure, fmComponentDesignPressureUnit);
-    const auto inlet = std::ranges::find(FPlan.Pipes, node, &TDraft::TPipe::To);
+    const auto inlet = std::ranges::find(FDraft.Pipes, node, &TDraft::TPipe::To);
     const double vessel = FDrawn.Node(inlet->From).Float(fmStagnationPressure);
     const bool isLifted = valve.Float(fmInternalFlow) > 0;
     if (isLifted && vessel < 0.999 * set) return "A relief valve lifts below its set pressure";
@@ -92,7 +118,7 @@ class TPipeLaws {
     return nullptr;
   }
 
-  const TPlan& FPlan;
+  const TDraft& FDraft;
   TDrawn& FDrawn;
-  const std::vector<char>& FIsReached;  // by node
+  std::vector<char> FIsReached;  // by a known pressure; elsewhere anything may stand
 };

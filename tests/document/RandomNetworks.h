@@ -27,6 +27,8 @@ struct TDraft {
     TPropertyValues Values;
     int ExitPipe = -1;      // of what has a direction
     int StraightPipe = -1;  // the second outlet of what has two
+    // Of an end where nobody has to enter what leaves there: that, for who does it all the same.
+    TPropertyValues Leaving = {};
   };
   struct TPipe {
     int From, To;

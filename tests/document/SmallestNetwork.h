@@ -3,6 +3,7 @@
 
 #include <array>
 #include <cstdio>
+#include <functional>
 
 #include "document/NetworkLaws.h"
 #include "document/RandomNetworks.h"
@@ -44,11 +45,8 @@ inline TFailedDrawings FindFailure(const TDraft& draft, unsigned firstOrder) {
 
 class TSmallestNetwork {
  public:
-  TSmallestNetwork(TDraft draft, unsigned firstOrder)
-      : FDraft(std::move(draft)),
-        FFirstOrder(firstOrder),
-        FFailure(FindFailure(FDraft, firstOrder).Failure) {
-    if (FFailure == TFailure::None) return;
+  TSmallestNetwork(TDraft draft, std::function<bool(const TDraft&)> fails)
+      : FDraft(std::move(draft)), FFails(std::move(fails)) {
     while (DropPipes() || MakeNodesPlain()) {
     }
   }
@@ -92,7 +90,7 @@ class TSmallestNetwork {
   }
 
   bool Take(const TDraft& draft) {
-    if (draft.Pipes.empty() || FindFailure(draft, FFirstOrder).Failure != FFailure) return false;
+    if (draft.Pipes.empty() || !FFails(draft)) return false;
     FDraft = draft;
     return true;
   }
@@ -115,12 +113,15 @@ class TSmallestNetwork {
   }
 
   TDraft FDraft;
-  unsigned FFirstOrder;
-  TFailure FFailure;
+  std::function<bool(const TDraft&)> FFails;
 };
 
 inline void PrintSmallest(const TDraft& draft, unsigned firstOrder) {
-  const TSmallestNetwork smallest(draft, firstOrder);
+  const TFailure failure = FindFailure(draft, firstOrder).Failure;
+  if (failure == TFailure::None) return;
+  const TSmallestNetwork smallest(draft, [&](const TDraft& smaller) {
+    return FindFailure(smaller, firstOrder).Failure == failure;
+  });
   const TFailedDrawings failed = FindFailure(smallest.Draft(), firstOrder);
   const std::set<unsigned> orders(failed.Orders.begin(), failed.Orders.end());
   for (const unsigned order : orders) {

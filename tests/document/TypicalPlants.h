@@ -19,24 +19,15 @@ class TPlant : public TPlan {
 
   // Where the fluid enters, with a pressure above that of the air.
   int Supply(double bar, double height) {
-    FSupplies.push_back(Node(ekKnownPressure, height, Gauge(bar) + FCarried));
-    return FSupplies.back();
+    return Node(ekKnownPressure, height, Gauge(bar) + FCarried);
   }
   // Where it leaves. Nobody enters there which it is, nor how warm.
-  int Outlet(double bar, double height) { return LeaveAlone(ekKnownPressure, height, Gauge(bar)); }
+  int Outlet(double bar, double height) { return Leaving(ekKnownPressure, height, Gauge(bar)); }
   int User(double kilogramPerSecond, double height) {
-    return LeaveAlone(ekKnownFlow, height,
-                      {{fmBoundaryFlowUnit, utKilogramPerSecond},
-                       {fmBoundaryFlow, kilogramPerSecond},
-                       {fmBoundaryFlowDirection, 1}});
-  }
-  const std::vector<int>& Supplies() const { return FSupplies; }
-  const std::vector<int>& Outlets() const { return FOutlets; }
-  // The same plant, drawn by someone who enters everything.
-  TDraft EnteredEverywhere() const {
-    TDraft draft = *this;
-    for (const int node : FOutlets) draft.Nodes[node].Values = draft.Nodes[node].Values + FCarried;
-    return draft;
+    return Leaving(ekKnownFlow, height,
+                   {{fmBoundaryFlowUnit, utKilogramPerSecond},
+                    {fmBoundaryFlow, kilogramPerSecond},
+                    {fmBoundaryFlowDirection, 1}});
   }
 
   // With a hand valve. Now and then it is shut, but not where a flow is known.
@@ -62,13 +53,13 @@ class TPlant : public TPlan {
   static TPropertyValues FluidOf(const char* fluid) { return {{fmFluid, fluid}}; }
 
  private:
-  int LeaveAlone(int kind, double height, const TPropertyValues& values) {
-    FOutlets.push_back(Node(kind, height, values));
-    return FOutlets.back();
+  int Leaving(int kind, double height, const TPropertyValues& values) {
+    const int end = Node(kind, height, values);
+    Nodes[end].Leaving = FCarried;
+    return end;
   }
 
   TPropertyValues FCarried;
-  std::vector<int> FSupplies, FOutlets;
 };
 
 // One that suits the flow of air, in kg/s.

@@ -2,14 +2,16 @@
 // outlets are left as new elements have them or are told what comes to them, and how warm.
 //
 // RIVULET_SEEDS=0-3000 draws more of them than the tests do every day, of all classes, and lists
-// those that differ; RIVULET_PLANT="gas main" those of one class; with RIVULET_SHRINK=1, too, what
-// differs between both drawings stands beside each other.
+// those that differ; RIVULET_PLANT="gas main" those of one class; with RIVULET_SHRINK=1, too, each
+// is printed as small as it still differs, as it comes and entered.
 #include <gtest/gtest.h>
 
+#include <cstring>
 #include <iostream>
 #include <map>
 
 #include "document/PipeLaws.h"
+#include "document/SmallestNetwork.h"
 #include "document/TypicalPlants.h"
 
 namespace {
@@ -29,12 +31,17 @@ constexpr const char* JudgementText[] = {"same",     "fed by an outlet", "result
                                          "pressure", "temperature",      "cut off", "law",
                                          "unsolved"};
 
+TDraft EnteredEverywhere(TDraft draft) {
+  for (TDraft::TNode& node : draft.Nodes) node.Values = node.Values + node.Leaving;
+  return draft;
+}
+
 // A plant as it comes and with everything entered.
 class TTwins {
  public:
-  TTwins(const TPlant& plant, unsigned order)
+  TTwins(const TDraft& plant, unsigned order)
       : FPlant(plant),
-        FEverywhere(plant.EnteredEverywhere()),
+        FEverywhere(EnteredEverywhere(plant)),
         FAsItComes(plant, order),
         FEntered(FEverywhere, order) {
     FindWhatIsReached();
@@ -53,17 +60,22 @@ class TTwins {
     return BrokenLaw() ? TJudgement::Law : TJudgement::Same;
   }
 
-  // Where they differ, first as it comes, and all where both are wrong.
+  // What is wrong in words, with a figure or without: then it is the same for smaller plants.
+  std::string Failure(bool hasFigures) {
+    const TJudgement judgement = Judge();
+    std::string text = JudgementText[int(judgement)];
+    if (judgement == TJudgement::Law) text += ": " + *BrokenLaw();
+    if (judgement == TJudgement::Unsolved) text += ": " + FEntered.Messages();
+    if (!hasFigures) std::erase_if(text, [](char c) { return std::strchr("0123456789.-", c); });
+    return text;
+  }
+
+  // First as it comes.
   void Print() {
-    std::printf("results %d and %d\n%s\n", FAsItComes.Result(), FEntered.Result(),
-                FEntered.Result() == crSolved ? BrokenLaw().value_or("").c_str()
-                                              : FEntered.Messages().c_str());
-    const bool isAll = Judge() >= TJudgement::Law;
-    const auto print = [&](const QString& name, const TElementRow& one, const TElementRow& other) {
-      if (!isAll && !HasOtherPressure(one, other) && !HasOtherTemperature(one, other) &&
-          !IsOther(one, other, fmInternalFlow, 1e-6, 1e-3))
-        return;
-      std::printf("%-30s", qPrintable(name));
+    std::printf("%s, results %d and %d\n", Failure(true).c_str(), FAsItComes.Result(),
+                FEntered.Result());
+    const auto print = [](const QString& name, const TElementRow& one, const TElementRow& other) {
+      std::printf("%-36s", qPrintable(name));
       for (const TElementRow& row : {one, other})
         std::printf(" | %9.5g kg/s %8.6g %8.6g bar %6.1f C %7.4g kg/m3 %s",
                     row.Float(fmInternalFlow), row.Float(fmStagnationPressure) / 1e5,
@@ -71,10 +83,12 @@ class TTwins {
                     row.Float(fmCalculatedDensity), qPrintable(row.Text(fmComponentWarnings)));
       std::printf("\n");
     };
-    for (size_t i = 0; i < FPlant.Nodes.size(); ++i)
-      print(
-          QString::asprintf("node %zu, %d, %.1f m", i, FPlant.Nodes[i].Kind, FPlant.Height(int(i))),
-          FAsItComes.Node(i), FEntered.Node(i));
+    for (size_t i = 0; i < FPlant.Nodes.size(); ++i) {
+      const TElementRow node = FAsItComes.Node(i);
+      print(QString::asprintf("%zu, %d%s, %.1f m", i, node.Kind(),
+                              node.Integer(fmStatus) == 0 ? " shut" : "", node.Float(fmElevation)),
+            node, FEntered.Node(i));
+    }
     for (size_t i = 0; i < FPlant.Pipes.size(); ++i) {
       const TDraft::TPipe& pipe = FPlant.Pipes[i];
       print(QString::asprintf("pipe %d-%d, %.0f m of %.0f mm", pipe.From, pipe.To, pipe.Length,
@@ -84,31 +98,36 @@ class TTwins {
   }
 
  private:
-  std::optional<std::string> BrokenLaw() {
-    return TPipeLaws(FPlant, FEntered, FIsReached).Broken();
-  }
-  static bool IsOther(const TElementRow& one, const TElementRow& other, int property,
-                      double tolerance, double share) {
-    const double a = one.Float(property), b = other.Float(property);
-    return std::abs(a - b) > tolerance + share * std::abs(b);
+  std::optional<std::string> BrokenLaw() { return TPipeLaws(FPlant, FEntered).Broken(); }
+  static bool IsOther(double one, double other, double tolerance, double share) {
+    return std::abs(one - other) > tolerance + share * std::abs(other);
   }
   static bool HasOtherPressure(const TElementRow& one, const TElementRow& other) {
-    return IsOther(one, other, fmStagnationPressure, 2, 1e-4) ||
-           IsOther(one, other, fmOutStagnationPressure, 2, 1e-4);
+    const auto pressures = [](const TElementRow& row) {
+      std::pair ends(row.Float(fmStagnationPressure), row.Float(fmOutStagnationPressure));
+      // At rest either end of a pipe may be shown as its inlet.
+      const bool isPipe = row.Kind() / 100 == egPipes;
+      if (isPipe && row.Float(fmInternalFlow) == 0 && ends.first > ends.second)
+        std::swap(ends.first, ends.second);
+      return ends;
+    };
+    const auto [in, out] = pressures(one);
+    const auto [otherIn, otherOut] = pressures(other);
+    return IsOther(in, otherIn, 2, 1e-4) || IsOther(out, otherOut, 2, 1e-4);
   }
   static bool HasOtherTemperature(const TElementRow& one, const TElementRow& other) {
-    return IsOther(one, other, fmTemperature, 0.1, 0);
+    return IsOther(one.Float(fmTemperature), other.Float(fmTemperature), 0.1, 0);
   }
 
   // From where a fluid was entered, along all that is open.
   void FindWhatIsReached() {
-    const auto isOpen = [&](int node) { return FEntered.Node(node).Integer(fmStatus) != 0; };
-    FIsReached.assign(FPlant.Nodes.size(), false);
-    for (const int node : FPlant.Supplies()) FIsReached[node] = true;
-    for (bool hasChanged = true; std::exchange(hasChanged, false);)
-      for (const TDraft::TPipe& pipe : FPlant.Pipes)
-        if (FIsReached[pipe.From] != FIsReached[pipe.To] && isOpen(pipe.From) && isOpen(pipe.To))
-          FIsReached[pipe.From] = FIsReached[pipe.To] = hasChanged = true;
+    std::vector<char> isEntered;
+    for (size_t i = 0; i < FPlant.Nodes.size(); ++i) {
+      const bool isEnd = FPlant.Nodes[i].Kind == ekKnownPressure ||
+                         FEntered.Node(i).Integer(fmBoundaryFlowDirection) == -1;
+      isEntered.push_back(isEnd && FPlant.Nodes[i].Leaving.isEmpty());
+    }
+    FIsReached = SpreadAlongOpenWays(FPlant, FEntered, isEntered, true);
   }
   template <typename TIsOther>
   bool Differ(bool isReached, const TIsOther& isOther) {
@@ -126,17 +145,14 @@ class TTwins {
   bool IsFedByOutlet() {
     constexpr double rounding = 1e-6;  // kg/s
     const std::vector<double> flows = FEntered.Flows();
-    const auto feeds = [&](int node) {
-      for (size_t i = 0; i < flows.size(); ++i)
-        if ((FPlant.Pipes[i].From == node && flows[i] > rounding) ||
-            (FPlant.Pipes[i].To == node && flows[i] < -rounding))
-          return true;
-      return false;
-    };
-    return std::ranges::any_of(FPlant.Outlets(), feeds);
+    for (size_t i = 0; i < flows.size(); ++i) {
+      const int from = flows[i] > 0 ? FPlant.Pipes[i].From : FPlant.Pipes[i].To;
+      if (std::abs(flows[i]) > rounding && !FPlant.Nodes[from].Leaving.isEmpty()) return true;
+    }
+    return false;
   }
 
-  const TPlant& FPlant;
+  const TDraft& FPlant;
   const TDraft FEverywhere;
   TDrawn FAsItComes, FEntered;
   std::vector<char> FIsReached;  // by node
@@ -144,13 +160,22 @@ class TTwins {
 
 class TTypicalPlants : public ::testing::Test, protected TDocumentFixture {
  protected:
+  static void PrintSmallest(const TPlant& plant, unsigned order) {
+    const std::string failure = TTwins(plant, order).Failure(false);
+    const TSmallestNetwork smallest(plant, [&](const TDraft& smaller) {
+      return TTwins(smaller, order).Failure(false) == failure;
+    });
+    TTwins(smallest.Draft(), order).Print();
+  }
+
   static void Compare(const TPlantClass& plants, unsigned first, unsigned end) {
     std::map<TJudgement, std::vector<unsigned>> seeds;
     for (unsigned seed = first; seed < end; ++seed) {
       const TPlant plant = plants.Draw(seed);
-      TTwins twins(plant, seed);
-      seeds[twins.Judge()].push_back(seed);
-      if (qEnvironmentVariableIsSet("RIVULET_SHRINK")) twins.Print();
+      const TJudgement judgement = TTwins(plant, seed).Judge();
+      seeds[judgement].push_back(seed);
+      if (judgement > TJudgement::Fed && qEnvironmentVariableIsSet("RIVULET_SHRINK"))
+        PrintSmallest(plant, seed);
     }
     const size_t right = seeds[TJudgement::Same].size() + seeds[TJudgement::Fed].size();
     std::cout << plants.Name << ": " << end - first - right << " of " << end - first << " differ\n";

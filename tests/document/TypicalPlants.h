@@ -227,7 +227,8 @@ inline TPlant CooledSteam(unsigned seed) {
     const double height = plant.Between(0, 8);
     const int end = plant.Chance(0.4) ? plant.Outlet(plant.Between(2.5, 3.5), height)
                                       : plant.User(each * plant.Between(0.3, 1), height);
-    plant.JoinByValve(main, end, ekGlobeValve, 8 + plant.Between(0, 10), bore, 0.1);
+    // The water needs a way out.
+    plant.JoinByValve(main, end, ekGlobeValve, 8 + plant.Between(0, 10), bore, user > 0 ? 0.1 : 0);
   }
   return plant;
 }

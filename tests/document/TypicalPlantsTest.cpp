@@ -65,9 +65,19 @@ class TTwins {
     const TJudgement judgement = Judge();
     std::string text = JudgementText[int(judgement)];
     if (judgement == TJudgement::Law) text += ": " + *BrokenLaw();
-    if (judgement == TJudgement::Unsolved) text += ": " + FEntered.Messages();
+    if (judgement == TJudgement::Unsolved) {
+      const std::string messages = FEntered.Messages();
+      text += ": " + messages.substr(0, messages.find_first_of(";:"));
+    }
     if (!hasFigures) std::erase_if(text, [](char c) { return std::strchr("0123456789.-", c); });
     return text;
+  }
+
+  // Whether every user may get something.
+  bool FeedsAll() const {
+    for (size_t i = 0; i < FPlant.Nodes.size(); ++i)
+      if (FPlant.Nodes[i].Kind == ekKnownFlow && !FIsReached[i]) return false;
+    return true;
   }
 
   // First as it comes.
@@ -163,7 +173,8 @@ class TTypicalPlants : public ::testing::Test, protected TDocumentFixture {
   static void PrintSmallest(const TPlant& plant, unsigned order) {
     const std::string failure = TTwins(plant, order).Failure(false);
     const TSmallestNetwork smallest(plant, [&](const TDraft& smaller) {
-      return TTwins(smaller, order).Failure(false) == failure;
+      TTwins twins(smaller, order);
+      return twins.FeedsAll() && twins.Failure(false) == failure;
     });
     TTwins(smallest.Draft(), order).Print();
   }

@@ -37,6 +37,7 @@ struct TDraft {
   };
   std::vector<TNode> Nodes;
   std::vector<TPipe> Pipes;
+  bool IsAirWeighed = false;  // the air outside is thinner the higher it lies
 };
 
 struct TMedium {
@@ -395,6 +396,7 @@ class TDrawn {
       std::vector<int> nodes, pipes;
       Draw(stranger, order, nodes, pipes);
     }
+    FDocument.CalculationSettings().DoAtmosphericPressureAdjustment = draft.IsAirWeighed;
     FResult = FDocument.Calculate();
   }
 

@@ -6,14 +6,18 @@
 
 class TPlant : public TPlan {
  public:
-  TPlant(unsigned seed, const char* fluid, double celsius)
-      : TPlan({{fmFluid, fluid}}, seed), FCarried(Warm(celsius) + FluidOf(fluid)) {}
+  explicit TPlant(unsigned seed) : TPlan({}, seed) {}
+  TPlant(unsigned seed, const char* fluid, double celsius) : TPlan({}, seed) {
+    Carry(fluid, celsius);
+  }
+  // What comes from all supplies that follow.
+  void Carry(const char* fluid, double celsius, const TPropertyValues& solids = {}) {
+    FCarried = Warm(celsius) + TPropertyValues{{fmFluid, fluid}} + solids;
+  }
 
   int Below(int count) { return std::min(count - 1, int(Between(0, count))); }
-  int OneOf(std::initializer_list<int> choices) {
-    return choices.begin()[Below(int(choices.size()))];
-  }
-  const char* OneOf(std::initializer_list<const char*> choices) {
+  template <typename T>
+  T OneOf(std::initializer_list<T> choices) {
     return choices.begin()[Below(int(choices.size()))];
   }
 
@@ -21,13 +25,14 @@ class TPlant : public TPlan {
   int Supply(double bar, double height) {
     return Node(ekKnownPressure, height, Gauge(bar) + FCarried);
   }
+  int Inflow(const char* fluid, double kilogramPerSecond, double celsius, double height) {
+    return Node(ekKnownFlow, height,
+                Warm(celsius) + Set(kilogramPerSecond, -1) + TPropertyValues{{fmFluid, fluid}});
+  }
   // Where it leaves. Nobody enters there which it is, nor how warm.
   int Outlet(double bar, double height) { return Leaving(ekKnownPressure, height, Gauge(bar)); }
   int User(double kilogramPerSecond, double height) {
-    return Leaving(ekKnownFlow, height,
-                   {{fmBoundaryFlowUnit, utKilogramPerSecond},
-                    {fmBoundaryFlow, kilogramPerSecond},
-                    {fmBoundaryFlowDirection, 1}});
+    return Leaving(ekKnownFlow, height, Set(kilogramPerSecond, 1));
   }
 
   // With a hand valve. Now and then it is shut, but not where a flow is known.
@@ -46,13 +51,47 @@ class TPlant : public TPlan {
     Pipe(from, next, length, bore);
     return next;
   }
+  // Pumps side by side with check valves, of which all but the first may stand; m³/h of each. They
+  // send to the joint that is returned.
+  int PumpFrom(int from, double flow, int count) {
+    struct TPump {
+      double Flow;  // m³/h
+      const char* Name;
+      double Impeller, Speed, Bore;  // mm, 1/min, mm
+    };
+    static constexpr std::array pumps{
+        TPump{12, "End Suction 50-32-160 2900 rpm", 160, 2900, 50},
+        TPump{25, "End Suction 65-50-160 2900 rpm", 160, 2900, 65},
+        TPump{50, "End Suction 80-65-160 2900 rpm", 160, 2900, 80},
+        TPump{100, "End Suction 100-80-160 2900 rpm", 160, 2900, 125},
+        TPump{1e9, "End Suction 125-100-200 2900 rpm", 200, 2900, 150}};
+    const TPump& pump =
+        *std::ranges::find_if(pumps, [&](const TPump& each) { return each.Flow >= flow; });
+    const int discharge = Joint(0);
+    for (int i = 0; i < count; ++i) {
+      const int machine =
+          Node(ekPump, 0,
+               Named(pump.Name) + TPropertyValues{{fmBoosterImpellerDiameter, pump.Impeller},
+                                                  {fmBoosterOperatingSpeed, pump.Speed},
+                                                  {fmStatus, i > 0 && Chance(0.5) ? 0 : 1}});
+      Pipe(from, machine, Height(from) + Between(1, 10), pump.Bore);
+      const int check = Node(ekSwingCheckValve, 0, Named("Swing Check K = 2"));
+      Leave(machine, check, 1, pump.Bore);
+      Leave(check, discharge, 2, pump.Bore);
+    }
+    return discharge;
+  }
 
   static TPropertyValues Gauge(double bar) {
     return {{fmBoundaryPressureUnit, utBarGauge}, {fmBoundaryPressure, bar}};
   }
-  static TPropertyValues FluidOf(const char* fluid) { return {{fmFluid, fluid}}; }
 
  private:
+  static TPropertyValues Set(double kilogramPerSecond, int direction) {
+    return {{fmBoundaryFlowUnit, utKilogramPerSecond},
+            {fmBoundaryFlow, kilogramPerSecond},
+            {fmBoundaryFlowDirection, direction}};
+  }
   int Leaving(int kind, double height, const TPropertyValues& values) {
     const int end = Node(kind, height, values);
     Nodes[end].Leaving = FCarried;
@@ -62,38 +101,24 @@ class TPlant : public TPlan {
   TPropertyValues FCarried;
 };
 
-// One that suits the flow of air, in kg/s.
-inline TPropertyValues FanFor(double flow) {
-  struct TFan {
-    const char* Name;
-    double Flow, Impeller, Speed;  // m³/h, mm, 1/min
-  };
-  static constexpr std::array fans{TFan{"Radial Fan 250 mm 2850 rpm", 800, 250, 2850},
-                                   TFan{"Backward Curved Fan 400 mm 1450 rpm", 3000, 400, 1450},
-                                   TFan{"Backward Curved Fan 500 mm 1450 rpm", 6000, 500, 1450},
-                                   TFan{"Backward Curved Fan 630 mm 1450 rpm", 12000, 630, 1450},
-                                   TFan{"Backward Curved Fan 800 mm 1450 rpm", 1e9, 800, 1450}};
-  const TFan& fan =
-      *std::ranges::find_if(fans, [&](const TFan& each) { return each.Flow > 3600 * flow / 1.2; });
-  return TPlan::Named(fan.Name) + TPropertyValues{{fmBoosterImpellerDiameter, fan.Impeller},
-                                                  {fmBoosterOperatingSpeed, fan.Speed}};
-}
+// --- Gases
 
 // A single line down or up, between two pressures that are known.
 inline TPlant Line(unsigned seed) {
   struct TCarried {
     const char* Fluid;
-    double Celsius, Bar, Drop;  // as shares of the gauge pressure
-    double Density, Speed;
+    double Celsius, Bar, Drop;  // as a share of the pressure above that of the air
   };
-  static constexpr std::array carried{
-      TCarried{"methane", 15, 0.1, 0.3, 0.7, 10}, TCarried{"methane", 10, 4, 0.1, 3.5, 15},
-      TCarried{"air", 30, 7, 0.05, 9, 10},        TCarried{"water", 165, 4, 0.1, 2.6, 25},
-      TCarried{"gasoline", 15, 3, 0.3, 740, 2},   TCarried{"propane", 40, 1, 0.2, 3.5, 15},
-      TCarried{"nitrogen", 20, 6, 0.1, 8, 15}};
-  TPlant plant(seed, "", 0);
-  const TCarried& fluid = carried[plant.Below(int(carried.size()))];
-  plant = TPlant(seed + 1000003, fluid.Fluid, fluid.Celsius);
+  TPlant plant(seed);
+  const auto fluid = plant.OneOf<TCarried>({{"methane", 15, 0.1, 0.3},
+                                            {"methane", 10, 4, 0.1},
+                                            {"air", 30, 7, 0.05},
+                                            {"water", 165, 4, 0.1},
+                                            {"gasoline", 15, 3, 0.3},
+                                            {"propane", 40, 1, 0.2},
+                                            {"nitrogen", 20, 6, 0.1},
+                                            {"lubricating oil ISO VG 46", 50, 4, 0.5}});
+  plant.Carry(fluid.Fluid, fluid.Celsius);
   const double bar = fluid.Bar * plant.Between(0.7, 1.5);
   const double height = plant.Between(-10, 10);
   plant.Pipe(plant.Supply(bar, 0),
@@ -102,9 +127,35 @@ inline TPlant Line(unsigned seed) {
   return plant;
 }
 
+// One that suits the flow of air, in kg/s.
+inline TPropertyValues FanFor(double flow) {
+  struct TFan {
+    double Flow;  // m³/h
+    const char* Name;
+    double Impeller, Speed;  // mm, 1/min
+  };
+  static constexpr std::array fans{TFan{900, "Radial Fan 250 mm 2850 rpm", 250, 2850},
+                                   TFan{3000, "Backward Curved Fan 400 mm 1450 rpm", 400, 1450},
+                                   TFan{6000, "Backward Curved Fan 500 mm 1450 rpm", 500, 1450},
+                                   TFan{12000, "Backward Curved Fan 630 mm 1450 rpm", 630, 1450},
+                                   TFan{1e9, "Backward Curved Fan 800 mm 1450 rpm", 800, 1450}};
+  const TFan& fan =
+      *std::ranges::find_if(fans, [&](const TFan& each) { return each.Flow >= 3000 * flow; });
+  return TPlan::Named(fan.Name) + TPropertyValues{{fmBoosterImpellerDiameter, fan.Impeller},
+                                                  {fmBoosterOperatingSpeed, fan.Speed}};
+}
+// With filter, coil and silencer behind it, as one resistance.
+inline int AddFan(TPlant& plant, int from, double flow, double bore) {
+  const int fan = plant.Behind(from, ekFan, bore, FanFor(flow), plant.Between(1, 10));
+  const int unit = plant.Node(ekGenericK, plant.Height(from), {{fmEnteredKorKfValue, 12.0}});
+  plant.Leave(fan, unit, 1, bore);
+  return unit;
+}
+
 // Rooms with a damper each, a fan, and a stack over the roof.
 inline TPlant ExhaustAir(unsigned seed) {
   TPlant plant(seed, "air", 22);
+  plant.IsAirWeighed = plant.Chance(0.5);
   const int rooms = 1 + plant.Below(4);
   const double each = plant.Between(0.1, 0.8);
   const double main = BoreFor(rooms * each, 1.2, 7), branch = BoreFor(each, 1.2, 5);
@@ -113,21 +164,21 @@ inline TPlant ExhaustAir(unsigned seed) {
     duct = duct < 0 ? plant.Joint(3) : plant.Extend(duct, 3, plant.Between(3, 10), main);
     plant.JoinByValve(plant.Supply(0, 3), duct, ekButterflyValve, plant.Between(2, 8), branch, 0.1);
   }
-  const int fan = plant.Behind(duct, ekFan, main, FanFor(rooms * each), plant.Between(1, 10));
   const double rise = plant.Between(1, 20);
-  plant.Leave(fan, plant.Outlet(0, 3 + rise), rise + plant.Between(0, 10), main);
+  plant.Pipe(AddFan(plant, duct, rooms * each, main), plant.Outlet(0, 3 + rise),
+             rise + plant.Between(0, 10), main);
   return plant;
 }
 
 // A fan on the roof, and rooms on some floors below it.
 inline TPlant SupplyAir(unsigned seed) {
   TPlant plant(seed, "air", 20);
+  plant.IsAirWeighed = plant.Chance(0.5);
   const int floors = 1 + plant.Below(4);
   const double each = plant.Between(0.1, 0.8), roof = 3.5 * floors + 1;
   const double main = BoreFor(floors * each, 1.2, 7), branch = BoreFor(each, 1.2, 5);
-  const int fan = plant.Behind(plant.Supply(0, roof), ekFan, main, FanFor(floors * each), 3);
   int duct = plant.Joint(roof);
-  plant.Leave(fan, duct, 2, main);
+  plant.Pipe(AddFan(plant, plant.Supply(0, roof), floors * each, main), duct, 2, main);
   for (int floor = floors - 1; floor >= 0; --floor) {
     duct = plant.Extend(duct, 3.5 * floor + 3, 4, main);
     const int room = plant.Chance(0.7)
@@ -138,13 +189,28 @@ inline TPlant SupplyAir(unsigned seed) {
   return plant;
 }
 
+// Hot gas that rises by itself, out of one or more furnaces.
+inline TPlant Chimney(unsigned seed) {
+  TPlant plant(seed, "air", 150);
+  plant.IsAirWeighed = true;
+  const double rise = plant.Between(8, 40);
+  int flue = plant.Joint(2);
+  plant.Pipe(flue, plant.Outlet(0, 2 + rise), rise + 2, plant.OneOf({300, 400, 600}));
+  for (int furnace = 0, count = 1 + plant.Below(3); furnace < count; ++furnace) {
+    if (furnace > 0) flue = plant.Extend(flue, 2, plant.Between(2, 8), 400);
+    plant.JoinByValve(plant.Supply(0, 1), flue, ekButterflyValve, plant.Between(2, 6), 250, 0.1);
+  }
+  return plant;
+}
+
 // Houses along a street, of which some keep a pressure and others take a flow.
 inline TPlant GasMain(unsigned seed) {
-  TPlant plant(seed, "methane", 12);
+  TPlant plant(seed);
+  plant.Carry(plant.OneOf({"methane", "natural gas", "biogas"}), 12);
   const double bar = plant.Chance(0.5) ? plant.Between(0.03, 0.3) : plant.Between(1, 5);
   const int users = 1 + plant.Below(5);
   const double each = plant.Between(0.001, 0.01) * (1 + bar);
-  const double density = 0.68 * (1 + bar);
+  const double density = 0.7 * (1 + bar);
   const double bore = BoreFor(users * each, density, 8);
   int main = plant.Extend(plant.Supply(bar, 0), 0, plant.Between(10, 100), bore);
   for (int user = 0; user < users; ++user) {
@@ -157,35 +223,62 @@ inline TPlant GasMain(unsigned seed) {
   return plant;
 }
 
-// A pump that fills tanks and lorries out of another tank.
-inline TPlant TankFarm(unsigned seed) {
-  static constexpr std::array liquids{"gasoline", "diesel fuel", "kerosene", "ethanol", "toluene"};
-  TPlant choice(seed, "", 0);
-  TPlant plant(seed + 1000003, liquids[choice.Below(int(liquids.size()))], 15);
-  const int pump = plant.Node(
-      ekPump, 0,
-      TPlan::Named("End Suction 100-80-160 2900 rpm") +
-          TPropertyValues{{fmBoosterImpellerDiameter, 160.0}, {fmBoosterOperatingSpeed, 2900.0}});
-  plant.Pipe(plant.Supply(0, plant.Between(1, 12)), pump, plant.Between(12, 30), 150);
-  const int check = plant.Node(ekSwingCheckValve, 0, TPlan::Named("Swing Check K = 2"));
-  int line = plant.Joint();
-  plant.Leave(pump, check, 1, 100);
-  plant.Leave(check, line, 5, 100);
-  for (int tank = 0, count = 1 + plant.Below(4); tank < count; ++tank) {
-    if (tank > 0) line = plant.Extend(line, 0, plant.Between(10, 50), 100);
-    const double level = plant.Between(2, 12);
-    const int end = plant.Chance(0.3) ? plant.Node(ekOpenPipe, level) : plant.Outlet(0, level);
-    plant.JoinByValve(line, end, ekGateValve, level + plant.Between(5, 100), 100, 0.2);
+// Nitrogen on top of the liquid in tanks, or air under the water of basins.
+inline TPlant GasToTanks(unsigned seed) {
+  TPlant plant(seed);
+  const bool isAir = plant.Chance(0.5);
+  plant.Carry(isAir ? "air" : "nitrogen", isAir ? 60 : 20);
+  const double bar = isAir ? 0.6 : 0.05;
+  int main = plant.Extend(plant.Supply(bar, 2), 5, plant.Between(10, 60), 150);
+  for (int tank = 0, count = 1 + plant.Below(5); tank < count; ++tank) {
+    if (tank > 0) main = plant.Extend(main, 5, plant.Between(10, 40), 150);
+    const double height = isAir ? -4.5 : plant.Between(6, 15);
+    plant.JoinByValve(main, plant.Outlet(bar * plant.Between(0.5, 0.9), height), ekButterflyValve,
+                      plant.Between(11, 20), 80, 0.2);
+  }
+  return plant;
+}
+
+// Tools that suck air into a tank under vacuum.
+inline TPlant Vacuum(unsigned seed) {
+  TPlant plant(seed, "air", 20);
+  int main = plant.Joint(4);
+  plant.Pipe(main, plant.Outlet(-plant.Between(0.3, 0.8), plant.Between(0, 6)),
+             plant.Between(6, 50), 80);
+  for (int tool = 0, count = 1 + plant.Below(5); tool < count; ++tool) {
+    if (tool > 0) main = plant.Extend(main, 4, plant.Between(3, 20), 80);
+    const int cup = plant.Behind(plant.Supply(0, 1), ekGenericK, 20, {{fmEnteredKorKfValue, 50.0}});
+    plant.JoinByValve(cup, main, ekBallValve, plant.Between(4, 10), 20, 0.2);
+  }
+  return plant;
+}
+
+// A receiver, and drops with a filter to tools, machines and nozzles.
+inline TPlant CompressedAirDrops(unsigned seed) {
+  TPlant plant(seed, "air", 30);
+  const int drops = 1 + plant.Below(5);
+  constexpr double each = 0.02;  // kg/s
+  const double bore = BoreFor(drops * each, 9, 7);
+  int main = plant.Extend(plant.Supply(7, 2), 5, plant.Between(5, 30), bore);
+  for (int drop = 0; drop < drops; ++drop) {
+    if (drop > 0) main = plant.Extend(main, 5, plant.Between(5, 30), bore);
+    const int filter = plant.Node(ekInlineFilter, 1.5, TPlan::Named("Cartridge Filter, clean"));
+    const double choice = plant.Between(0, 1);
+    const int tool = choice < 0.4 ? plant.User(each * plant.Between(0.3, 1.2), 1)
+                     : choice < 0.8
+                         ? plant.Outlet(plant.Between(5.5, 6.7), 1)
+                         : plant.Node(ekOpenResistance, 1, {{fmEnteredKorKfValue, 3000.0}});
+    plant.JoinByValve(main, filter, ekBallValve, 4, 25, choice < 0.4 ? 0 : 0.15);
+    plant.Pipe(filter, tool, 5, 20);
   }
   return plant;
 }
 
 // Vessels whose relief valves blow into one flare, where some, one or none of them has to.
 inline TPlant Flare(unsigned seed) {
-  static constexpr std::array gases{"propane", "methane", "nitrogen", "hydrogen"};
-  TPlant choice(seed, "", 0);
-  TPlant plant(seed + 1000003, gases[choice.Below(int(gases.size()))], 40);
-  const double blowing = plant.OneOf({0, 1, 2, 4}) / 4.0;
+  TPlant plant(seed);
+  plant.Carry(plant.OneOf({"propane", "methane", "nitrogen", "hydrogen"}), 40);
+  const double blowing = plant.OneOf({0.0, 0.25, 0.5, 1.0});
   const double tip = plant.Between(10, 50);
   int header = plant.Joint(6);
   plant.Pipe(header, plant.Chance(0.6) ? plant.Outlet(0, tip) : plant.Node(ekOpenPipe, tip),
@@ -208,51 +301,215 @@ inline TPlant Flare(unsigned seed) {
   return plant;
 }
 
-// Steam that is reduced and cooled by water before it gets to its users.
+// Steam that is reduced, and mostly cooled by water, before it gets to its users.
 inline TPlant CooledSteam(unsigned seed) {
   TPlant plant(seed, "water", 230);
   const int users = 1 + plant.Below(4);
   const double each = plant.Between(0.05, 0.3), total = users * each;
-  const int source = plant.Supply(10, 5);
-  const int reducer = plant.Behind(source, ekPressureReducer, BoreFor(total, 5, 25),
+  const int reducer = plant.Behind(plant.Supply(10, 5), ekPressureReducer, BoreFor(total, 5, 25),
                                    TPlan::Holds(5) + TPlan::Named("Globe Contoured Plug =% DN 100"),
                                    plant.Between(10, 60));
   int main = plant.Joint(5);
   plant.Leave(reducer, main, 2, BoreFor(total, 2.5, 25));
   if (plant.Chance(0.8))
-    plant.Pipe(plant.Flow(total * plant.Between(0.01, 0.03), 80, 5, -1), main, 3, 15);
+    plant.Pipe(plant.Inflow("water", total * plant.Between(0.01, 0.03), 80, 5), main, 3, 15);
   for (int user = 0; user < users; ++user) {
     main = plant.Extend(main, 5, plant.Between(5, 40), BoreFor(total, 2.5, 25));
-    const double bore = BoreFor(each, 2.5, 25);
     const double height = plant.Between(0, 8);
     const int end = plant.Chance(0.4) ? plant.Outlet(plant.Between(2.5, 3.5), height)
                                       : plant.User(each * plant.Between(0.3, 1), height);
     // The water needs a way out.
-    plant.JoinByValve(main, end, ekGlobeValve, 8 + plant.Between(0, 10), bore, user > 0 ? 0.1 : 0);
+    plant.JoinByValve(main, end, ekGlobeValve, 8 + plant.Between(0, 10), BoreFor(each, 2.5, 25),
+                      user > 0 ? 0.1 : 0);
   }
   return plant;
 }
 
-// A receiver, and drops with valve and filter to tools, machines and a nozzle.
-inline TPlant CompressedAirDrops(unsigned seed) {
-  TPlant plant(seed, "air", 30);
-  const int drops = 1 + plant.Below(5);
-  constexpr double each = 0.02;  // kg/s
-  const double bore = BoreFor(drops * each, 9, 7);
-  int main = plant.Extend(plant.Supply(7, 2), 5, plant.Between(5, 30), bore);
-  for (int drop = 0; drop < drops; ++drop) {
-    if (drop > 0) main = plant.Extend(main, 5, plant.Between(5, 30), bore);
-    const double choice = plant.Between(0, 1);
-    const int tool = choice < 0.4 ? plant.User(each * plant.Between(0.3, 1.2), 1)
-                     : choice < 0.8
-                         ? plant.Outlet(plant.Between(5.5, 6.7), 1)
-                         : plant.Node(ekOpenResistance, 1, {{fmEnteredKorKfValue, 3000.0}});
-    const int filter = plant.Node(ekInlineFilter, 1.5, TPlan::Named("Cartridge Filter, clean"));
-    plant.Pipe(filter, tool, 5, 20);
-    if (plant.Nodes[tool].Kind == ekKnownFlow)
-      plant.Pipe(main, filter, 5, 25);
-    else
-      plant.JoinByValve(main, filter, ekBallValve, 4, 25, 0.15);
+// --- Liquids
+
+// A pump that fills tanks and lorries out of another tank.
+inline TPlant TankFarm(unsigned seed) {
+  TPlant plant(seed);
+  plant.Carry(plant.OneOf({"gasoline", "diesel fuel", "kerosene", "ethanol", "toluene"}), 15);
+  int line = plant.PumpFrom(plant.Supply(0, plant.Between(1, 12)), 100, 1);
+  for (int tank = 0, count = 1 + plant.Below(4); tank < count; ++tank) {
+    if (tank > 0) line = plant.Extend(line, 0, plant.Between(10, 50), 125);
+    const double level = plant.Between(2, 12);
+    const int end = plant.Chance(0.3) ? plant.Node(ekOpenPipe, level) : plant.Outlet(0, level);
+    plant.JoinByValve(line, end, ekGateValve, level + plant.Between(5, 100), 100, 0.2);
+  }
+  return plant;
+}
+
+// Warm oil under pressure to bearings, burners and a tank on top.
+inline TPlant OilSupply(unsigned seed) {
+  struct TOil {
+    const char* Name;
+    double Celsius;
+  };
+  TPlant plant(seed);
+  const auto oil = plant.OneOf<TOil>({{"lubricating oil ISO VG 46", 45},
+                                      {"lubricating oil ISO VG 32", 50},
+                                      {"heavy fuel oil 180 cSt", 110},
+                                      {"rapeseed oil", 40}});
+  plant.Carry(oil.Name, oil.Celsius);
+  const double bar = plant.Between(2, 5);
+  const int filter = plant.Behind(plant.Supply(bar, 0), ekInlineFilter, 65,
+                                  TPlan::Named("Y Strainer, clean"), plant.Between(2, 10));
+  int main = plant.Joint(0);
+  plant.Pipe(filter, main, 2, 65);
+  for (int user = 0, count = 1 + plant.Below(5); user < count; ++user) {
+    if (user > 0) main = plant.Extend(main, 0, plant.Between(2, 10), 50);
+    const double height = plant.Between(0, 8), choice = plant.Between(0, 1);
+    const int end = choice < 0.4 ? plant.Outlet(bar * plant.Between(0, 0.2), height)
+                    : choice < 0.7
+                        ? plant.User(plant.Between(0.05, 0.3), height)
+                        : plant.Node(ekOpenResistance, height, {{fmEnteredKorKfValue, 200.0}});
+    plant.JoinByValve(main, end, ekBallValve, height + plant.Between(1, 10), 25, 0.15);
+  }
+  return plant;
+}
+
+// From a tower through exchangers and back on its top, or out of a river and back.
+inline TPlant CoolingCircuit(unsigned seed) {
+  TPlant plant(seed, "water", 25);
+  const int exchangers = 1 + plant.Below(5);
+  const double each = plant.Between(2, 10), total = each * exchangers;  // kg/s
+  int supply = plant.PumpFrom(plant.Supply(0, 2), 3.6 * total / 2, 3);
+  int back = plant.Joint(6);
+  const double height = plant.Between(6, 12);
+  plant.Pipe(back, plant.Outlet(0, height), height + 20, BoreFor(total, 1000, 2));
+  for (int i = 0; i < exchangers; ++i) {
+    const double bore = BoreFor(total, 1000, 2), branch = BoreFor(each, 1000, 2);
+    if (i > 0) {
+      supply = plant.Extend(supply, 0, 8, bore);
+      const int next = plant.Joint(6);
+      plant.Pipe(next, back, 8, bore);
+      back = next;
+    }
+    const int exchanger = plant.Node(
+        ekShellAndTubeExchanger, 3,
+        TPlan::Loses(each, 0.5, 1000) + TPlan::GivesOff(-each * 4190 * plant.Between(3, 10)));
+    plant.JoinByValve(supply, exchanger, ekButterflyValve, 5, branch, i > 0 ? 0.2 : 0);
+    plant.Leave(exchanger, back, 6, branch);
+  }
+  return plant;
+}
+
+// From a well or a lake to a town and its tank on the hill.
+inline TPlant PumpStation(unsigned seed) {
+  TPlant plant(seed, "water", 8);
+  const double each = plant.Between(3, 25);  // kg/s
+  const int count = 1 + plant.Below(3);
+  const double main = BoreFor(each * count, 1000, 1);
+  int town = plant.Extend(plant.PumpFrom(plant.Supply(0, plant.Between(-3, 3)), 3.6 * each, count),
+                          plant.Between(0, 10), plant.Between(50, 800), main);
+  for (int users = plant.Below(4); users > 0; --users) {
+    const double height = plant.Between(0, 10);
+    plant.JoinByValve(town, plant.User(plant.Between(0.05, 0.2) * each, height), ekGateValve, 30,
+                      80, 0);
+    town = plant.Extend(town, height, plant.Between(30, 200), main);
+  }
+  plant.Pipe(town, plant.Outlet(0, plant.Between(10, 22)), plant.Between(50, 500), main);
+  return plant;
+}
+
+// Hydrants, hoses and a line for tests on a ring, or nothing but the pressure of the main.
+inline TPlant FireMain(unsigned seed) {
+  TPlant plant(seed, "water", 10);
+  const int joints = 3 + plant.Below(5);
+  std::vector<int> ring{plant.PumpFrom(plant.Supply(0, 2), 100, 2)};
+  while (int(ring.size()) < joints)
+    ring.push_back(plant.Extend(ring.back(), 0, plant.Between(20, 60), 150));
+  plant.Pipe(ring.back(), ring.front(), 50, 150);
+  for (const int joint : ring) {
+    const int hose =
+        plant.Node(ekOpenResistance, plant.Between(1, 10), {{fmEnteredKorKfValue, 30.0}});
+    plant.JoinByValve(joint, hose, ekGateValve, plant.Between(12, 20), 65, 0.6);
+  }
+  plant.JoinByValve(ring[1], plant.Outlet(0, 2), ekGateValve, 20, 100, 0.8);
+  return plant;
+}
+
+// Hot water from pumps or by its own pressure to the feed tank of a boiler.
+inline TPlant Condensate(unsigned seed) {
+  TPlant plant(seed, "water", 90);
+  int main = plant.Joint(5);
+  const double height = plant.Between(4, 8);
+  plant.Pipe(main, plant.Outlet(plant.Between(0, 0.2), height), plant.Between(10, 60), 80);
+  for (int source = 0, count = 1 + plant.Below(4); source < count; ++source) {
+    if (source > 0) main = plant.Extend(main, 5, plant.Between(5, 30), 80);
+    const bool isPumped = plant.Chance(0.5);
+    const int from =
+        isPumped ? plant.PumpFrom(plant.Supply(0, 2), 10, 1) : plant.Supply(plant.Between(1, 2), 1);
+    const int check = plant.Behind(from, ekSwingCheckValve, 40, TPlan::Named("Swing Check K = 2"));
+    plant.Leave(check, main, plant.Between(6, 20), 40);
+  }
+  return plant;
+}
+
+// Cold liquid to evaporators, or the vapour from them to the compressor.
+inline TPlant Refrigerant(unsigned seed) {
+  struct TState {
+    const char* Name;
+    double Celsius, Bar, Drop;
+  };
+  TPlant plant(seed);
+  const auto state = plant.OneOf<TState>({{"ammonia", 20, 11, 0.5},
+                                          {"ammonia", 0, 1.9, 0.1},
+                                          {"R134a", 25, 8, 0.5},
+                                          {"R134a", 10, 1.9, 0.1},
+                                          {"propylene glycol solution 30 wt%", -5, 3, 1}});
+  plant.Carry(state.Name, state.Celsius);
+  int main = plant.Extend(plant.Supply(state.Bar, 1), 4, plant.Between(5, 30), 80);
+  for (int user = 0, count = 1 + plant.Below(4); user < count; ++user) {
+    if (user > 0) main = plant.Extend(main, 4, plant.Between(3, 20), 80);
+    const double height = plant.Between(0, 6);
+    plant.JoinByValve(main, plant.Outlet(state.Bar - state.Drop * plant.Between(0.5, 1), height),
+                      ekGlobeValve, plant.Between(5, 20), 40, 0.2);
+  }
+  return plant;
+}
+
+// Sand in water, or paper stock, from a pump to ponds or chests.
+inline TPlant Solids(unsigned seed) {
+  TPlant plant(seed);
+  if (plant.Chance(0.5))
+    plant.Carry("water", 15,
+                {{fmFluidType, 4},
+                 {fmNNSolid, "sand"},
+                 {fmNNSolidPercent, plant.Between(5, 25)},
+                 {fmNNSizeD50, 0.1},
+                 {fmNNSizeD85, 0.2},
+                 {fmNNSizeUnit, utMillimetre}});
+  else
+    plant.Carry("water", 45, {{fmFluidType, 14}, {fmPPSolidPercent, plant.Between(1, 4)}});
+  int line = plant.PumpFrom(plant.Supply(0, plant.Between(1, 5)), 100, 1);
+  for (int end = 0, count = 1 + plant.Below(3); end < count; ++end) {
+    line = plant.Extend(line, 0, plant.Between(10, 80), 100);
+    const double height = plant.Between(2, 8);
+    plant.JoinByValve(line, plant.Outlet(0, height), ekGateValve, height + plant.Between(2, 30), 80,
+                      end > 0 ? 0.2 : 0);
+  }
+  return plant;
+}
+
+// A main into which a little of something else is pumped.
+inline TPlant Dosing(unsigned seed) {
+  TPlant plant(seed, "water", 12);
+  const double bar = plant.Between(2, 5);
+  int main = plant.Extend(plant.Supply(bar, 0), 0, plant.Between(5, 50), 100);
+  plant.Pipe(plant.Inflow(plant.OneOf({"sodium hypochlorite solution 12.5 wt%", "air",
+                                       "phosphoric acid 75 wt%"}),
+                          0.002, 15, 0),
+             main, 3, 15);
+  for (int end = 0, count = 1 + plant.Below(4); end < count; ++end) {
+    main = plant.Extend(main, 0, plant.Between(5, 50), 100);
+    const double height = plant.Between(0, 10);
+    plant.JoinByValve(main,
+                      plant.Chance(0.6) ? plant.Outlet(bar * plant.Between(0.1, 0.4), height)
+                                        : plant.User(plant.Between(0.5, 3), height),
+                      ekGateValve, height + plant.Between(2, 30), 50, end > 0 ? 0.2 : 0);
   }
   return plant;
 }
@@ -267,9 +524,20 @@ inline constexpr TPlantClass PlantClasses[] = {
     {"line", Line, false},
     {"exhaust air", ExhaustAir, false},
     {"supply air", SupplyAir, false},
+    {"chimney", Chimney, false},
     {"gas main", GasMain, false},
-    {"tank farm", TankFarm, false},
+    {"gas to tanks", GasToTanks, false},
+    {"vacuum", Vacuum, false},
+    {"compressed air", CompressedAirDrops, false},
     {"flare", Flare, false},
     {"cooled steam", CooledSteam, false},
-    {"compressed air", CompressedAirDrops, false},
+    {"tank farm", TankFarm, false},
+    {"oil", OilSupply, false},
+    {"cooling water", CoolingCircuit, false},
+    {"pump station", PumpStation, false},
+    {"fire main", FireMain, false},
+    {"condensate", Condensate, false},
+    {"refrigerant", Refrigerant, false},
+    {"solids", Solids, false},
+    {"dosing", Dosing, false},
 };

@@ -5,10 +5,11 @@
 #include <numbers>
 
 #include "document/NetworkLaws.h"
+#include "physprops/PropertyCodesU.h"
 
 // After Colebrook, and Hagen and Poiseuille.
 inline double FrictionFactor(double reynolds, double relativeRoughness) {
-  if (reynolds < 2300) return 64 / reynolds;
+  if (reynolds < 2000) return 64 / reynolds;
   double root = 7;  // 1/√f
   for (int i = 0; i < 20; ++i)
     root = -2 * std::log10(relativeRoughness / 3.7 + 2.51 * root / reynolds);
@@ -82,8 +83,8 @@ class TPipeLaws {
     const double before = pipe.Float(fmCalculatedDensity);
     const double behind = pipe.Float(fmCalculatedOutDensity);
     const double density = (before + behind) / 2;
-    const double quality = pipe.Float(fmTwoPhaseQuality);
-    if (quality > 0 && quality < 1) return {};
+    const int phase = pipe.Integer(fmPhaseState);
+    if (!IsLiquidPhase(phase) && !IsGasPhase(phase)) return {};
     const double column =
         density * Gravity *
         (FDrawn.Node(to).Float(fmElevation) - FDrawn.Node(from).Float(fmElevation));
@@ -92,6 +93,8 @@ class TPipeLaws {
     double loss = 0;
     if (flow != 0) {
       const double reynolds = flux * bore / pipe.Float(fmCalculatedViscosity);
+      // Between laminar and turbulent flow anything may be.
+      if (reynolds > 2000 && reynolds < 4500) return {};
       constexpr double roughness = 5e-5;  // m
       loss = FrictionFactor(reynolds, roughness / bore) * drawn.Length / bore * flux * flux /
              (2 * density);

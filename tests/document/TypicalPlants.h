@@ -74,7 +74,7 @@ class TPlant : public TPlan {
                Named(pump.Name) + TPropertyValues{{fmBoosterImpellerDiameter, pump.Impeller},
                                                   {fmBoosterOperatingSpeed, pump.Speed},
                                                   {fmStatus, i > 0 && Chance(0.5) ? 0 : 1}});
-      Pipe(from, machine, Height(from) + Between(1, 10), pump.Bore);
+      Pipe(from, machine, std::abs(Height(from)) + Between(1, 10), pump.Bore);
       const int check = Node(ekSwingCheckValve, 0, Named("Swing Check K = 2"));
       Leave(machine, check, 1, pump.Bore);
       Leave(check, discharge, 2, pump.Bore);

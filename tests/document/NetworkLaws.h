@@ -9,6 +9,8 @@
 #include "foundation/ElementKindIdsU.h"
 #include "foundation/SolverWarningIdsU.h"
 #include "foundation/UnitServerU.h"
+#include "network/ElementValuesU.h"
+#include "physprops/PropertyCodesU.h"
 
 // The pipes that end at a node, with what they bring there.
 struct TPipeEnd {
@@ -23,7 +25,21 @@ inline double Pascals(const TElementRow& element, int pressure, int unit) {
   const TUnitServer& units = AppUnitServer();
   return units.CrossConvert(units.GetCommonGroup(from, utPascalAbsolute), from, utPascalAbsolute,
                             element.Float(pressure), 1000,
-                            CurrentAtmosphere().At(element.Float(fmElevation)));
+                            CurrentAtmosphere().At(GetElevationInMetres(element)));
+}
+
+// An entered flow in kg/s. Volumes of gas count at 15 °C and 1 atm, those of a liquid as they are.
+inline double KilogramPerSecond(const TElementRow& node) {
+  const double entered = node.Float(fmBoundaryFlow);
+  const int unit = node.Integer(fmBoundaryFlowUnit);
+  const TUnitServer& units = AppUnitServer();
+  if (units.GetUnitGroup(unit) == units.GetUnitGroup(utKilogramPerSecond))
+    return units.Convert(unit, utKilogramPerSecond, entered);
+  double density = node.Float(fmCalculatedDensity);
+  if (IsGasPhase(node.Integer(fmPhaseState)))
+    density *= StandardAtmosphericPressure / node.Float(fmStagnationPressure) *
+               (node.Float(fmTemperature) + 273.15) / 288.15;
+  return units.Convert(unit, utCubicMetrePerHour, entered) * density / 3600;
 }
 
 class TNetworkLaws {
@@ -105,9 +121,14 @@ class TNetworkLaws {
       const double missing = Pascals(node, fmBoundaryPressure, fmBoundaryPressureUnit) - pressure;
       if (std::abs(missing) > 0.01 * pressure) return "A pressure is not kept";
     }
-    const double excess = std::abs(flow) - node.Float(fmBoundaryFlow);
-    if (node.Kind() == ekKnownFlow && excess > 0.01 * FLargest) return "A user gets too much";
-    if (node.Kind() == ekKnownFlow && excess < -0.01 * FLargest) return "A user gets too little";
+    if (node.Kind() != ekKnownFlow) return nullptr;
+    const double entered = KilogramPerSecond(node);
+    const double excess = std::abs(flow) - entered;
+    // Real gases deviate a little from ideal ones.
+    const bool isVolume = node.Integer(fmBoundaryFlowUnit) == utCubicMetrePerHour;
+    const double tolerance = 0.01 * FLargest + (isVolume ? 0.03 * entered : 0);
+    if (excess > tolerance) return "A user gets too much";
+    if (excess < -tolerance) return "A user gets too little";
     return nullptr;
   }
 

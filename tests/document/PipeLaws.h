@@ -5,7 +5,6 @@
 #include <numbers>
 
 #include "document/NetworkLaws.h"
-#include "physprops/PropertyCodesU.h"
 
 // After Colebrook, and Hagen and Poiseuille.
 inline double FrictionFactor(double reynolds, double relativeRoughness) {
@@ -87,7 +86,7 @@ class TPipeLaws {
     if (!IsLiquidPhase(phase) && !IsGasPhase(phase)) return {};
     const double column =
         density * Gravity *
-        (FDrawn.Node(to).Float(fmElevation) - FDrawn.Node(from).Float(fmElevation));
+        (GetElevationInMetres(FDrawn.Node(to)) - GetElevationInMetres(FDrawn.Node(from)));
     const double bore = drawn.Bore / 1000;
     const double flux = std::abs(flow) / (std::numbers::pi / 4 * bore * bore);
     double loss = 0;

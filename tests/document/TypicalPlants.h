@@ -2,7 +2,10 @@
 // entered that the help does not ask for. Each is drawn by its seed.
 #pragma once
 
+#include <map>
+
 #include "document/LargeNetworks.h"
+#include "foundation/UnitServerU.h"
 
 class TPlant : public TPlan {
  public:
@@ -33,6 +36,10 @@ class TPlant : public TPlan {
   int Outlet(double bar, double height) { return Leaving(ekKnownPressure, height, Gauge(bar)); }
   int User(double kilogramPerSecond, double height) {
     return Leaving(ekKnownFlow, height, Set(kilogramPerSecond, 1));
+  }
+  // The unit of a new one, which for a gas means another volume than in the pipe.
+  int VolumeUser(double cubicMetrePerHour, double height) {
+    return Leaving(ekKnownFlow, height, {{fmBoundaryFlow, cubicMetrePerHour}});
   }
 
   // With a hand valve. Now and then it is shut, but not where a flow is known.
@@ -100,6 +107,41 @@ class TPlant : public TPlan {
 
   TPropertyValues FCarried;
 };
+
+// The same plant, drawn by someone who thinks in feet and pounds.
+inline TPropertyValues InUSUnits(int kind, const TPropertyValues& values) {
+  static const std::map<int, int> units{{utMetre, utFoot},
+                                        {utMillimetre, utInch},
+                                        {utBar, utPsi},
+                                        {utBarGauge, utPsiGauge},
+                                        {utBarAbsolute, utPsiAbsolute},
+                                        {utCelsius, utFahrenheit},
+                                        {utKilogramPerSecond, utPoundPerHour}};
+  std::map<int, QVariant> entered;
+  for (const auto& [property, value] : values) entered[property] = value;
+  std::map<int, QVariant> converted = entered;
+  const TRVEnvironmentDataSet& set = AppEnvironmentSet();
+  for (const auto row : set.RowsOfKind(kind)) {
+    const TPropertyDefinition input = set.Definition(row);
+    if (!input.IsInput() || input.DataType != dtFloat || !entered.contains(input.UnitPropertyId) ||
+        !entered.contains(input.PropertyId))
+      continue;
+    const int metric = entered[input.UnitPropertyId].toInt();
+    const auto unit = units.find(metric);
+    if (unit == units.end()) continue;
+    converted[input.PropertyId] =
+        AppUnitServer().Convert(metric, unit->second, entered[input.PropertyId].toDouble());
+    converted[input.UnitPropertyId] = unit->second;
+  }
+  TPropertyValues result;
+  for (const auto& value : converted) result.append({value.first, value.second});
+  return result;
+}
+inline TDraft InUSUnits(TDraft draft) {
+  for (TDraft::TNode& node : draft.Nodes) node.Values = InUSUnits(node.Kind, node.Values);
+  for (TDraft::TPipe& pipe : draft.Pipes) pipe.Values = InUSUnits(ekSteelPipe, pipe.Values);
+  return draft;
+}
 
 // --- Gases
 
@@ -216,8 +258,11 @@ inline TPlant GasMain(unsigned seed) {
   for (int user = 0; user < users; ++user) {
     if (user > 0) main = plant.Extend(main, 0, plant.Between(20, 100), bore);
     const double height = plant.Between(0, 15), branch = BoreFor(each, density, 8);
-    const int house = plant.Chance(0.6) ? plant.Outlet(bar * plant.Between(0.6, 0.85), height)
-                                        : plant.User(each * plant.Between(0.2, 1), height);
+    const double choice = plant.Between(0, 1);
+    const int house = choice < 0.6 ? plant.Outlet(bar * plant.Between(0.6, 0.85), height)
+                      : choice < 0.8
+                          ? plant.User(each * plant.Between(0.2, 1), height)
+                          : plant.VolumeUser(4000 * each * plant.Between(0.2, 1), height);
     plant.JoinByValve(main, house, ekBallValve, height + plant.Between(3, 15), branch, 0.1);
   }
   return plant;

@@ -33,7 +33,7 @@ constexpr const char* JudgementText[] = {"same",     "fed by an outlet", "result
 
 TDraft EnteredEverywhere(TDraft draft) {
   for (TDraft::TNode& node : draft.Nodes) node.Values = node.Values + node.Leaving;
-  return draft;
+  return InUSUnits(draft);
 }
 
 // A plant as it comes and with everything entered.
@@ -43,7 +43,7 @@ class TTwins {
       : FPlant(plant),
         FEverywhere(EnteredEverywhere(plant)),
         FAsItComes(plant, order),
-        FEntered(FEverywhere, order) {
+        FEntered(FEverywhere, order + 1) {
     FindWhatIsReached();
   }
 

@@ -52,6 +52,8 @@ class TTwins {
     if (isSolved && IsFedByOutlet()) return TJudgement::Fed;
     if (FAsItComes.Result() != FEntered.Result()) return TJudgement::Result;
     if (!isSolved) return TJudgement::Unsolved;
+    // Either of two ways may be the one that solids block.
+    if (FAsItComes.IsBlocked() || FEntered.IsBlocked()) return TJudgement::Same;
     if (LargestDifference(FAsItComes.Flows(), FEntered.Flows()) > 1e-3) return TJudgement::Flow;
     if (Differ(true, HasOtherPressure)) return TJudgement::Pressure;
     if (Differ(true, HasOtherTemperature)) return TJudgement::Temperature;

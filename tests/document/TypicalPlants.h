@@ -58,8 +58,8 @@ class TPlant : public TPlan {
     Pipe(from, next, length, bore);
     return next;
   }
-  // Pumps side by side with check valves, of which all but the first may stand; m³/h of each. They
-  // send to the joint that is returned.
+  // Pumps side by side with check valves, some of which stand; m³/h of each. They send to the joint
+  // that is returned.
   int PumpFrom(int from, double flow, int count) {
     struct TPump {
       double Flow;  // m³/h
@@ -80,7 +80,7 @@ class TPlant : public TPlan {
           Node(ekPump, 0,
                Named(pump.Name) + TPropertyValues{{fmBoosterImpellerDiameter, pump.Impeller},
                                                   {fmBoosterOperatingSpeed, pump.Speed},
-                                                  {fmStatus, i > 0 && Chance(0.5) ? 0 : 1}});
+                                                  {fmStatus, Chance(i > 0 ? 0.5 : 0.05) ? 0 : 1}});
       Pipe(from, machine, std::abs(Height(from)) + Between(1, 10), pump.Bore);
       const int check = Node(ekSwingCheckValve, 0, Named("Swing Check K = 2"));
       Leave(machine, check, 1, pump.Bore);
@@ -188,7 +188,9 @@ inline TPropertyValues FanFor(double flow) {
 }
 // With filter, coil and silencer behind it, as one resistance.
 inline int AddFan(TPlant& plant, int from, double flow, double bore) {
-  const int fan = plant.Behind(from, ekFan, bore, FanFor(flow), plant.Between(1, 10));
+  const int fan = plant.Behind(
+      from, ekFan, bore, FanFor(flow) + TPropertyValues{{fmStatus, plant.Chance(0.1) ? 0 : 1}},
+      plant.Between(1, 10));
   const int unit = plant.Node(ekGenericK, plant.Height(from), {{fmEnteredKorKfValue, 12.0}});
   plant.Leave(fan, unit, 1, bore);
   return unit;
@@ -559,6 +561,127 @@ inline TPlant Dosing(unsigned seed) {
   return plant;
 }
 
+// A boiler, radiators on some floors, and a safety valve to the open.
+inline TPlant HeatingCircuit(unsigned seed) {
+  TPlant plant(seed);
+  plant.Carry(plant.OneOf({"water", "ethylene glycol solution 30 wt%"}), 60);
+  const int floors = 1 + plant.Below(5);
+  constexpr double heat = 15e3, each = heat / (4000 * 20);  // W and kg/s
+  const double main = BoreFor(floors * each, 1000, 0.6), branch = BoreFor(each, 1000, 0.6);
+  int back = plant.Joint(0);
+  plant.Pipe(plant.Supply(plant.Between(1.2, 2), 0), back, 3, 20);
+  const int pump = plant.Behind(back, ekPump, main,
+                                {{fmAutoSize, 1},
+                                 {fmAutoSizeType, 1},
+                                 {fmSelectionDesignPressureLoss, plant.Between(0.1, 0.4)},
+                                 {fmSelectionDesignPressureLossUnit, utBar}});
+  const int boiler =
+      plant.Node(ekPlateExchanger, 0,
+                 TPlan::Loses(floors * each, 0.05, 1000) + TPlan::GivesOff(-floors * heat));
+  plant.Leave(pump, boiler, 1, main);
+  int supply = plant.Joint(0);
+  plant.Leave(boiler, supply, 1, main);
+  if (plant.Chance(0.5)) {
+    const int safety = plant.Behind(supply, ekReliefValve, 20,
+                                    TPlan::Named("Spring Loaded, liquid") +
+                                        TPropertyValues{{fmComponentDesignPressure, 3.0},
+                                                        {fmComponentDesignPressureUnit, utBarGauge},
+                                                        {fmAutoSize, 0},
+                                                        {fmReliefValveRole, 0},
+                                                        {fmReliefValveOrificeLetter, 1}},
+                                    1);
+    plant.Leave(safety, plant.Outlet(0, plant.Between(-1, 1)), 3, 25);
+  }
+  for (int floor = 0; floor < floors; ++floor) {
+    const double height = 3.0 * floor;
+    supply = plant.Extend(supply, height, 4, main);
+    const int next = plant.Joint(height);
+    plant.Pipe(next, back, 4, main);
+    back = next;
+    const int radiator = plant.Node(ekPlateExchanger, height,
+                                    TPlan::Loses(each, 0.05, 1000) + TPlan::GivesOff(heat));
+    plant.JoinByValve(supply, radiator, ekGlobeValve, plant.Between(5, 15), branch, 0);
+    plant.Leave(radiator, back, plant.Between(5, 15), branch);
+  }
+  return plant;
+}
+
+// A displacement pump whose relief valve leads back to its tank, for one user or several.
+inline TPlant OilPump(unsigned seed) {
+  TPlant plant(seed);
+  plant.Carry(plant.OneOf({"lubricating oil ISO VG 46", "diesel fuel"}), 40);
+  const int pump = plant.Node(
+      ekPDPump, 0,
+      TPlan::Named("Gear Pump 100 ml/rev") + TPropertyValues{{fmBoosterOperatingSpeed, 1450.0}});
+  plant.Pipe(plant.Supply(0, 1), pump, 3, 80);
+  int line = plant.Joint(0);
+  plant.Leave(pump, line, 1, 50);
+  const int relief = plant.Behind(line, ekReliefValve, 50,
+                                  TPlan::Named("Spring Loaded, liquid") +
+                                      TPropertyValues{{fmComponentDesignPressure, 6.0},
+                                                      {fmComponentDesignPressureUnit, utBarGauge},
+                                                      {fmAutoSize, 0},
+                                                      {fmReliefValveRole, 0},
+                                                      {fmReliefValveOrificeLetter, 5}},
+                                  1);
+  plant.Leave(relief, plant.Outlet(0, 1), 4, 50);
+  for (int user = 0, count = 1 + plant.Below(3); user < count; ++user) {
+    line = plant.Extend(line, 0, plant.Between(2, 20), 40);
+    const double height = plant.Between(0, 5);
+    plant.JoinByValve(line, plant.Outlet(plant.Between(0, 3), height), ekBallValve,
+                      height + plant.Between(1, 20), plant.OneOf({15, 20, 32}), 0.3);
+  }
+  return plant;
+}
+
+// A flare for vessels with different gases, of which one blows.
+inline TPlant MixedFlare(unsigned seed) {
+  TPlant plant(seed);
+  const std::array gases{"propane", "methane", "nitrogen", "hydrogen", "ammonia"};
+  const int count = 2 + plant.Below(3), blowing = plant.Below(count);
+  const double tip = plant.Between(10, 50);
+  plant.Carry(gases[blowing], 60);
+  int header = plant.Joint(6);
+  plant.Pipe(header, plant.Outlet(0, tip), tip + plant.Between(20, 100), 300);
+  for (int vessel = 0; vessel < count; ++vessel) {
+    plant.Carry(gases[vessel], 60);
+    if (vessel > 0) header = plant.Extend(header, 6, plant.Between(10, 60), 300);
+    const double set = plant.Between(2, 12);
+    const double share = vessel == blowing ? 1.1 : plant.Between(0.4, 0.9);
+    const int device =
+        plant.Behind(plant.Supply(set * share, 8), ekReliefValve, 80,
+                     TPlan::Named("Spring Loaded, gas and steam") +
+                         TPropertyValues{{fmComponentDesignPressure, set},
+                                         {fmComponentDesignPressureUnit, utBarGauge},
+                                         {fmAutoSize, 0},
+                                         {fmReliefValveRole, 0},
+                                         {fmReliefValveOrificeLetter, 2 + plant.Below(5)}},
+                     1);
+    plant.Leave(device, header, plant.Between(5, 20), 100);
+  }
+  return plant;
+}
+
+// Air and gas that meet before the burners of a furnace.
+inline TPlant Burners(unsigned seed) {
+  TPlant plant(seed, "methane", 15);
+  int gas = plant.Extend(plant.Supply(0.1, 0), 1, plant.Between(5, 30), 80);
+  plant.Carry("air", 20);
+  int air = plant.Extend(plant.Supply(0.06, 0), 1, plant.Between(5, 30), 250);
+  for (int burner = 0, count = 1 + plant.Below(4); burner < count; ++burner) {
+    if (burner > 0) {
+      gas = plant.Extend(gas, 1, 3, 80);
+      air = plant.Extend(air, 1, 3, 250);
+    }
+    const double height = plant.Between(1, 6);
+    const int mixer = plant.Joint(height);
+    plant.JoinByValve(gas, mixer, ekGlobeValve, 6, 25, 0.2);
+    plant.JoinByValve(air, mixer, ekButterflyValve, 6, 100, 0);
+    plant.Pipe(mixer, plant.Outlet(0, height + 1), 2, 100);
+  }
+  return plant;
+}
+
 struct TPlantClass {
   const char* Name;
   TPlant (*Draw)(unsigned seed);
@@ -585,4 +708,8 @@ inline constexpr TPlantClass PlantClasses[] = {
     {"refrigerant", Refrigerant, false},
     {"solids", Solids, false},
     {"dosing", Dosing, false},
+    {"heating circuit", HeatingCircuit, false},
+    {"oil pump", OilPump, false},
+    {"mixed flare", MixedFlare, false},
+    {"burners", Burners, false},
 };

@@ -26,6 +26,13 @@ TControllerLink* BarrierOf(TResistancePipe& link) {
                                                                       : ControllerOf(link);
 }
 
+// An open end lets nothing in while something flows, but a gas that stands there has the pressure
+// outside.
+bool IsOpenToAir(const TResistancePipe& link, const TBaseNode& from) {
+  return link.FDecomposedKind == TDecomposedKind::dkKnownResistanceBoundary &&
+         link.FDemandNode == &from && IsGasPhase(from.FState.PhaseState);
+}
+
 // Finds the pressures of what stands still, from where it joins the rest or a boundary. What is
 // joined by pipes has one pressure. Behind valves and pumps stands the highest that any of them
 // leaves there; a pump may raise what had a pressure from elsewhere.
@@ -96,6 +103,8 @@ class TStandingFluid {
     if (to.FOrigStatus == esClosed) {
       if (!to.HasPressure() && !IsKnownPressure(to) && !FIsCutOff.contains(&to))
         FillUpTo(to, link, from);
+    } else if (IsOpenToAir(link, from)) {
+      Take(to, from, 0, false);
     } else if (TControllerLink* barrier = BarrierOf(link)) {
       Offer(*barrier, from);
     } else {

@@ -33,6 +33,12 @@ bool IsOpenToAir(const TResistancePipe& link, const TBaseNode& from) {
          link.FDemandNode == &from && IsGasPhase(from.FState.PhaseState);
 }
 
+// In the equations, but nothing flows there.
+bool StandsStill(const TBaseNode& node) {
+  return node.FKind != ekKnownPressure &&
+         std::ranges::all_of(node.FAttachedPipes, &TResistancePipe::PassesNothing);
+}
+
 // Finds the pressures of what stands still, from where it joins the rest or a boundary. What is
 // joined by pipes has one pressure. Behind valves and pumps stands the highest that any of them
 // leaves there; a pump may raise what had a pressure from elsewhere.
@@ -44,8 +50,10 @@ class TStandingFluid {
         FWays(links),
         FGravity(network.Context().Options.Gravity) {}
 
-  void Settle(std::span<TBoundaryNode* const> users) {
-    Begin();
+  // Of the nodes in the equations those that stand still are settled, too, if their links are given.
+  void Settle(std::span<TBoundaryNode* const> users,
+              std::span<TBaseNode* const> standingNodes = {}) {
+    Begin(standingNodes);
     CutOff(users);
     // A pump that could raise its own inlet would not stand still.
     size_t trials = 10 * FLinks.size();
@@ -61,12 +69,13 @@ class TStandingFluid {
     bool operator<(const TOffer& other) const { return Head < other.Head; }
   };
 
-  void Begin() {
+  void Begin(std::span<TBaseNode* const> standingNodes) {
     for (TResistancePipe* link : FLinks) {
       link->FSupplyNode->FRestsOn = link->FDemandNode->FRestsOn = nullptr;
       link->FMassFlow = 0;
     }
     for (TBaseNode* node : FNetwork.Nodes) node->FRestsOn = node;
+    for (TBaseNode* node : standingNodes) node->FRestsOn = nullptr;
     for (TBaseNode* node : FWays.Nodes()) {
       if (GivesPressure(*node) && !node->HasPressure()) {
         static_cast<TBoundaryNode*>(node)->RestoreOriginalFluid();
@@ -195,6 +204,20 @@ void TIdleLinks::Settle() {
     const TControllerLink* barrier = BarrierOf(*link);
     if (barrier && barrier->OpensEitherWay() && barrier->Point().Drop() < 0) link->SwapNodes(true);
   }
+}
+
+void TIdleLinks::SettleAll() {
+  std::vector<TBaseNode*> nodes;
+  std::ranges::copy_if(FNetwork.Nodes, std::back_inserter(nodes),
+                       [](const TBaseNode* node) { return StandsStill(*node); });
+  if (nodes.empty()) return;
+  std::vector<TResistancePipe*> links = FLinks;
+  std::ranges::copy_if(FNetwork.Pipes, std::back_inserter(links), [](const TResistancePipe* link) {
+    return StandsStill(*link->FSupplyNode) || StandsStill(*link->FDemandNode);
+  });
+  TStandingFluid(FNetwork, links).Settle(FUsers, nodes);
+  for (TBaseNode* node : nodes)
+    if (!node->HasPressure()) node->SetStagnationPressure(node->AtmosphericPressure());
 }
 
 TResistancePipe* TIdleLinks::FindWayTo(

@@ -4,25 +4,10 @@
 
 #include "foundation/SolverWarningIdsU.h"
 #include "network/NetworkIntf.h"
-#include "solver/NetworkWalksU.h"
 #include "solver/ResultWriterU.h"
 #include "solver/SolutionCheckU.h"
 #include "solver/SolveRunU.h"
 #include "solver/TemperatureLevelsU.h"
-
-namespace {
-
-// What lies between shut devices may have any pressure, and rounding makes what it likes of it. It
-// shows that of the air, as all does that no pressure reaches.
-void LevelSpaces(const TSolverNetwork& network) {
-  const std::vector<char> isFed = FindFedNodes(network);
-  for (TBaseNode* node : network.Nodes)
-    if (!isFed[node->FInternalNumber] &&
-        std::ranges::all_of(node->FAttachedPipes, &TResistancePipe::PassesNothing))
-      node->SetStagnationPressure(node->AtmosphericPressure());
-}
-
-}  // namespace
 
 TElementRow TSolveRun::RowOf(const TSolverAbstractBase& object) const {
   return FNetwork.Row(object.ElementId());
@@ -62,7 +47,7 @@ void TSolveRun::AssignAllResults() {
   } else if (isChecked) {
     ReportFlaws();
   }
-  if (!hasFailed) LevelSpaces(FObjects);
+  if (!hasFailed) FIdle.SettleAll();
   // What goes wrong with the results of one kind does not cost those of the others.
   TResultWriter writer(FObjects, FNetwork, FWork, FCarriesOneLiquid);
   const auto writeNodes = hasFailed ? &TResultWriter::ClearNodes : &TResultWriter::WriteNodes;

@@ -10,6 +10,12 @@
 
 namespace {
 
+// Also a relief device, which leaves a circuit closed until it lifts.
+bool HoldsBack(const TResistancePipe& pipe) {
+  const TControllerLink* link = ControllerOf(pipe);
+  return link && link->Range() == TControllerLink::TRange::Shut;
+}
+
 // What hangs together, and may be a closed circuit.
 struct TCircuit {
   TBaseNode* Boundary = nullptr;  // that gives it its pressure
@@ -60,7 +66,7 @@ TBaseNode& FollowIdleLine(TBaseNode& vessel) {
   const TResistancePipe* line = nullptr;
   while (node->FAttachedPipes.size() == (line ? 2 : 1)) {
     const TResistancePipe* next = node->FAttachedPipes[node->FAttachedPipes[0] == line ? 1 : 0];
-    if (IsShut(*next)) break;
+    if (HoldsBack(*next)) break;
     line = next;
     node = &line->OtherEnd(*node);
   }
@@ -72,7 +78,7 @@ TBaseNode& FollowIdleLine(TBaseNode& vessel) {
 void SetTemperatureLevels(const TSolverNetwork& network, bool isHeated) {
   // A valve that fills a circuit leaves it to itself once it is shut. Without heat the water keeps
   // the temperature that it came with.
-  const TPlaces places = isHeated ? FindPlaces(network, IsShut) : FindPlaces(network);
+  const TPlaces places = isHeated ? FindPlaces(network, HoldsBack) : FindPlaces(network);
   for (TBaseNode* node : network.Nodes) node->FSetsLevel = node->FSetsGasLevel = false;
   for (const TCircuit& circuit : FindCircuits(network, places)) {
     if (!circuit.Boundary || !(circuit.IsClosed || circuit.MayBeOfGas)) continue;
@@ -104,8 +110,7 @@ void WarmStandingLegs(const TSolverNetwork& network,
   std::ranges::sort(starts, std::ranges::greater(),
                     [](const TBaseNode* node) { return node->FState.Temperature; });
   const auto isOpen = [](const TResistancePipe& pipe, const TBaseNode&) {
-    const TControllerLink* link = ControllerOf(pipe);
-    return !(link && link->Range() == TControllerLink::TRange::Shut);
+    return !HoldsBack(pipe);
   };
   for (TBaseNode* start : starts) {
     std::vector<TBaseNode*> reached{start};

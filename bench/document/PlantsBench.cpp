@@ -15,6 +15,12 @@ void Calculate(benchmark::State& state, const TPlan& plan, bool hasSolution = tr
   state.counters["pipes"] = double(plan.Pipes.size());
 }
 
+// With pumps, gate valves at every crossing of its zones, and reducers.
+void WaterTown(benchmark::State& state) {
+  const TDocumentFixture fixture;
+  Calculate(state, Town(int(state.range(0))));
+}
+
 // With a flow control valve at every house.
 void Heating(benchmark::State& state) {
   const TDocumentFixture fixture;
@@ -48,6 +54,7 @@ void StreetCutOff(benchmark::State& state) {
   Calculate(state, plan, false);
 }
 
+BENCHMARK(WaterTown)->Arg(38)->Arg(76)->Unit(benchmark::kMillisecond);
 BENCHMARK(Heating)->Arg(5)->Arg(20)->Unit(benchmark::kMillisecond);
 BENCHMARK(Air)->Arg(15)->Arg(60)->Unit(benchmark::kMillisecond);
 BENCHMARK(Flare)->Arg(5)->Arg(20)->Unit(benchmark::kMillisecond);

@@ -45,6 +45,14 @@ TEST(SparseLdlt, AgreesWithDenseEliminationOnRandomNetworks) {
       const Eigen::VectorXd expected = dense.ldlt().solve(rhs);
       const double error = (Eigen::Map<Eigen::VectorXd>(x.data(), size) - expected).norm();
       EXPECT_LT(error, 1e-9 * expected.norm()) << size;
+
+      // Where only a few unknowns matter, these get the same.
+      const std::vector<int> few{0, size / 2};
+      std::vector<double> all(size, 0.0);
+      for (const int i : few) all[i] = 1 + i;
+      std::vector<double> alone = all;
+      ASSERT_TRUE(matrix.Solve(all) && matrix.Solve(alone, matrix.PlacesFor(few)));
+      for (const int i : few) EXPECT_EQ(alone[i], all[i]) << size;
     }
   }
 }

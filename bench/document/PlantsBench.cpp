@@ -54,7 +54,7 @@ void StreetCutOff(benchmark::State& state) {
   Calculate(state, plan, false);
 }
 
-BENCHMARK(WaterTown)->Arg(38)->Arg(76)->Unit(benchmark::kMillisecond);
+BENCHMARK(WaterTown)->Arg(30)->Arg(60)->Unit(benchmark::kMillisecond);
 BENCHMARK(Heating)->Arg(5)->Arg(20)->Unit(benchmark::kMillisecond);
 BENCHMARK(Air)->Arg(15)->Arg(60)->Unit(benchmark::kMillisecond);
 BENCHMARK(Flare)->Arg(5)->Arg(20)->Unit(benchmark::kMillisecond);

@@ -8,8 +8,8 @@
 
 namespace {
 
-std::vector<TSparseLdlt::TPair> Grid(int side) {
-  std::vector<TSparseLdlt::TPair> pairs;
+std::vector<TSparsePattern::TPair> Grid(int side) {
+  std::vector<TSparsePattern::TPair> pairs;
   for (int row = 0; row < side; ++row)
     for (int column = 0; column < side; ++column) {
       const int node = row * side + column;
@@ -27,7 +27,7 @@ void Analyse(benchmark::State& state) {
   const int side = SideOfGrid(int(state.range(0)));
   const auto pairs = Grid(side);
   TSparseLdlt matrix;
-  for (auto _ : state) matrix.Analyse(side * side, pairs);
+  for (auto _ : state) matrix.Analyse({side * side, pairs});
   state.counters["factor entries"] = matrix.FactorEntryCount();
 }
 
@@ -35,7 +35,7 @@ void FactoriseAndSolve(benchmark::State& state) {
   const int side = SideOfGrid(int(state.range(0)));
   const auto pairs = Grid(side);
   TSparseLdlt matrix;
-  matrix.Analyse(side * side, pairs);
+  matrix.Analyse({side * side, pairs});
   matrix.AddDiagonal(0, 1.0);
   for (size_t i = 0; i < pairs.size(); ++i) {
     const double value = 1.0 + double(i % 17);

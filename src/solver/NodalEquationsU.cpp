@@ -7,19 +7,19 @@
 
 void TNodalEquations::Restart(int unknownCount) {
   FUnknownCount = unknownCount;
-  FPairs.clear();
-  FPairs.reserve(FNetwork.Pipes.size());
-  const auto addPair = [this](const TBaseNode& a, const TBaseNode& b) {
+  std::vector<TSparsePattern::TPair> pairs;  // of the links, then of the separators
+  pairs.reserve(FNetwork.Pipes.size());
+  const auto addPair = [&](const TBaseNode& a, const TBaseNode& b) {
     // What joins a known pressure enters the diagonal only.
     const bool isInside = IsUnknown(a) && IsUnknown(b);
-    FPairs.push_back(isInside ? TSparseLdlt::TPair{a.FInternalNumber, b.FInternalNumber}
-                              : TSparseLdlt::TPair{0, 0});
+    pairs.push_back(isInside ? TSparsePattern::TPair{a.FInternalNumber, b.FInternalNumber}
+                             : TSparsePattern::TPair{0, 0});
   };
   for (const TResistancePipe* pipe : FNetwork.Pipes)
     addPair(*pipe->FSupplyNode, *pipe->FDemandNode);
   FSeparators.Restart(FNetwork, FUnknownCount);
   FSeparators.ForPairs(addPair);
-  FMatrix.Analyse(FUnknownCount, FPairs);
+  FMatrix.Analyse({FUnknownCount, pairs});
   FIsLopsided = false;
   FChanges.assign(FUnknownCount, 0.0);
   FLinks.assign(FNetwork.Pipes.size(), {});
@@ -82,7 +82,7 @@ void TNodalEquations::Factorise() {
 }
 
 void TNodalEquations::FactoriseLopsided() {
-  if (!FIsLopsided) FLopsidedMatrix.Analyse(FUnknownCount, FPairs);
+  if (!FIsLopsided) FLopsidedMatrix.Analyse(FMatrix.Pattern());
   FIsLopsided = true;
   FLopsidedMatrix.Clear();
   // It solves for two values at each node, of which the second stays 0.
@@ -114,12 +114,13 @@ TNodalEquations::TEndSlopes TNodalEquations::EndSlopesOf(const TResistancePipe& 
   return {.Inlet = FSlopes[number] * shares.Inlet, .Outlet = FSlopes[number] * shares.Outlet};
 }
 
-bool TNodalEquations::SolveFor(std::span<double> values) {
-  if (!FIsLopsided) return FMatrix.Solve(values);
-  FPairWork.assign(values.size(), {});
-  for (size_t i = 0; i < values.size(); ++i) FPairWork[i].First = values[i];
-  const bool isFinite = FLopsidedMatrix.Solve(FPairWork);
-  for (size_t i = 0; i < values.size(); ++i) values[i] = FPairWork[i].First;
+bool TNodalEquations::SolveFor(std::span<double> values, std::span<const int> places) {
+  if (!FIsLopsided) return FMatrix.Solve(values, places);
+  const std::vector<int>& unknowns = FMatrix.Pattern().Unknown;
+  FPairWork.resize(values.size());
+  for (const int place : places) FPairWork[unknowns[place]] = {values[unknowns[place]], 0};
+  const bool isFinite = FLopsidedMatrix.Solve(FPairWork, places);
+  for (const int place : places) values[unknowns[place]] = FPairWork[unknowns[place]].First;
   return isFinite;
 }
 

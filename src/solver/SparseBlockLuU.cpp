@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
+#include <utility>
 
 namespace {
 
@@ -32,8 +34,9 @@ void Subtract(TValuePair& value, const TBlock& x, const TValuePair& y) {
 
 }  // namespace
 
-void TSparseBlockLu::Analyse(int size, std::span<const TSparsePattern::TPair> pairs) {
-  FPattern.Analyse(size, pairs);
+void TSparseBlockLu::Analyse(TSparsePattern pattern) {
+  FPattern = std::move(pattern);
+  const int size = FPattern.Size;
   for (std::vector<TBlock>* entries : {&FUpperEntry, &FLowerEntry})
     entries->assign(FPattern.EntryRow.size() + 1, {});
   for (std::vector<TBlock>* factor : {&FLower, &FUpper})
@@ -90,24 +93,24 @@ void TSparseBlockLu::Factorise() {
   }
 }
 
-bool TSparseBlockLu::Solve(std::span<TValuePair> values) {
+bool TSparseBlockLu::Solve(std::span<TValuePair> values, std::span<const int> places) {
   const TSparsePattern& pattern = FPattern;
-  for (int i = 0; i < pattern.Size; ++i) FWork[pattern.Place[i]] = values[i];
-  for (int k = 0; k < pattern.Size; ++k)
+  for (const int k : places) FWork[k] = values[pattern.Unknown[k]];
+  for (const int k : places) {
+    if (FWork[k].First == 0 && FWork[k].Second == 0) continue;
     for (int i = pattern.FactorStart[k]; i < pattern.FactorStart[k + 1]; ++i)
       Subtract(FWork[pattern.FactorRow[i]], FLower[i], FWork[k]);
-  for (int k = pattern.Size - 1; k >= 0; --k) {
+  }
+  bool isFinite = true;
+  for (const int k : places | std::views::reverse) {
     const TBlock& inverse = FInverse[k];
     const TValuePair value = FWork[k];
     FWork[k] = {inverse.A * value.First + inverse.B * value.Second,
                 inverse.C * value.First + inverse.D * value.Second};
     for (int i = pattern.FactorStart[k]; i < pattern.FactorStart[k + 1]; ++i)
       Subtract(FWork[k], FUpper[i], FWork[pattern.FactorRow[i]]);
-  }
-  bool isFinite = true;
-  for (int i = 0; i < pattern.Size; ++i) {
-    values[i] = FWork[pattern.Place[i]];
-    isFinite = isFinite && std::isfinite(values[i].First) && std::isfinite(values[i].Second);
+    values[pattern.Unknown[k]] = FWork[k];
+    isFinite = isFinite && std::isfinite(FWork[k].First) && std::isfinite(FWork[k].Second);
   }
   return isFinite;
 }

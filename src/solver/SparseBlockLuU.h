@@ -33,7 +33,7 @@ struct TValuePair {
 
 class TSparseBlockLu {
  public:
-  void Analyse(int size, std::span<const TSparsePattern::TPair> pairs);
+  void Analyse(TSparsePattern pattern);
 
   void Clear();
   void AddDiagonal(int node, const TBlock& value) { FDiagonal[FPattern.Place[node]] += value; }
@@ -42,7 +42,9 @@ class TSparseBlockLu {
 
   void Factorise();
   // Leaves the solution in the place of the right-hand side. False when it is not finite.
-  bool Solve(std::span<TValuePair> values);
+  bool Solve(std::span<TValuePair> values) { return Solve(values, FPattern.AllPlaces); }
+  // Likewise at some places alone, see TSparsePattern::PlacesFor.
+  bool Solve(std::span<TValuePair> values, std::span<const int> places);
 
  private:
   TSparsePattern FPattern;

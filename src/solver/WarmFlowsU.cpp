@@ -135,7 +135,7 @@ void TWarmFlows::Prepare() {
   pairs.reserve(FNetwork.Pipes.size());
   for (const TResistancePipe* pipe : FNetwork.Pipes)
     pairs.push_back({pipe->FSupplyNode->FInternalNumber, pipe->FDemandNode->FInternalNumber});
-  FMatrix.Analyse(int(FNetwork.Nodes.size()), pairs);
+  FMatrix.Analyse({int(FNetwork.Nodes.size()), pairs});
   FNodes.assign(FNetwork.Nodes.size(), {});
   FLinks.assign(FNetwork.Pipes.size(), {});
   FChanges.assign(FNetwork.Nodes.size(), {});

@@ -24,7 +24,7 @@ TEST(SparseBlockLu, AgreesWithDenseEliminationOnRandomNetworks) {
     TPairs pairs;  // repeated, reversed and single nodes among them
     for (int i = 0; i < 2 * size; ++i) pairs.push_back({node(random), node(random)});
     TSparseBlockLu matrix;
-    matrix.Analyse(size, pairs);
+    matrix.Analyse({size, pairs});
     for (int round = 0; round < 2; ++round) {  // the second uses the same pattern again
       matrix.Clear();
       Eigen::MatrixXd dense = Eigen::MatrixXd::Zero(2 * size, 2 * size);

@@ -7,7 +7,7 @@
 
 namespace {
 
-using TPairs = std::vector<TSparseLdlt::TPair>;
+using TPairs = std::vector<TSparsePattern::TPair>;
 
 TEST(SparseLdlt, AgreesWithDenseEliminationOnRandomNetworks) {
   std::mt19937 random(7);
@@ -17,7 +17,7 @@ TEST(SparseLdlt, AgreesWithDenseEliminationOnRandomNetworks) {
     TPairs pairs;  // repeated, reversed and single unknowns among them
     for (int i = 0; i < 2 * size; ++i) pairs.push_back({unknown(random), unknown(random)});
     TSparseLdlt matrix;
-    matrix.Analyse(size, pairs);
+    matrix.Analyse({size, pairs});
     for (int round = 0; round < 2; ++round) {  // the second uses the same pattern again
       matrix.Clear();
       Eigen::MatrixXd dense = Eigen::MatrixXd::Zero(size, size);
@@ -51,7 +51,7 @@ TEST(SparseLdlt, AgreesWithDenseEliminationOnRandomNetworks) {
       std::vector<double> all(size, 0.0);
       for (const int i : few) all[i] = 1 + i;
       std::vector<double> alone = all;
-      ASSERT_TRUE(matrix.Solve(all) && matrix.Solve(alone, matrix.PlacesFor(few)));
+      ASSERT_TRUE(matrix.Solve(all) && matrix.Solve(alone, matrix.Pattern().PlacesFor(few)));
       for (const int i : few) EXPECT_EQ(alone[i], all[i]) << size;
     }
   }
@@ -61,7 +61,7 @@ TEST(SparseLdlt, AZeroPivotLeavesTheOtherPartsAlone) {
   // Unknowns 0 and 1 hang on each other only, 2 on nothing, 3 on a known value.
   const TPairs pairs{{0, 1}};
   TSparseLdlt matrix;
-  matrix.Analyse(4, pairs);
+  matrix.Analyse({4, pairs});
   matrix.Clear();
   matrix.AddPair(0, -0.3);
   matrix.AddDiagonal(0, 0.3);
@@ -76,7 +76,7 @@ TEST(SparseLdlt, AZeroPivotLeavesTheOtherPartsAlone) {
 
 TEST(SparseLdlt, ReportsASolutionThatIsNotFinite) {
   TSparseLdlt matrix;
-  matrix.Analyse(2, TPairs{{0, 1}});
+  matrix.Analyse({2, TPairs{{0, 1}}});
   matrix.Clear();
   matrix.AddDiagonal(0, std::numeric_limits<double>::quiet_NaN());
   matrix.AddDiagonal(1, 1.0);

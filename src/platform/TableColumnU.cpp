@@ -155,6 +155,13 @@ void TColumn::MakeRoom(int rowCount) {
   }
 }
 
+void TColumn::MakeCells(const char* bits, int rowCount) {
+  MakeRoom(rowCount);
+  constexpr int flags = 8;  // in a byte
+  for (int i = 0; i < (rowCount + flags - 1) / flags; ++i)
+    FFilled[i / sizeof(quint64)] |= quint64(quint8(bits[i])) << (i % sizeof(quint64) * flags);
+}
+
 void TColumn::StoreText(int row, const QString& value) {
   if (size_t(row) >= FTexts.size()) Grow(FTexts, row);
   FTexts[row] = value;

@@ -8,6 +8,7 @@
 #include <QVariant>
 #include <atomic>
 #include <bit>
+#include <span>
 #include <vector>
 
 #include "platform/ClientDataSetU.h"
@@ -169,6 +170,13 @@ class alignas(64) TColumn {
   }
   // For the first rows of a table, so that it need not grow with each.
   void MakeRoom(int rowCount);
+  // The same for a file that tells by a bit for each row, the lowest first, which of them have a
+  // value. These are then to be written into the cells.
+  void MakeCells(const char* bits, int rowCount);
+  std::span<qint32> Integers() { return FIntegers; }
+  std::span<double> Floats() { return FFloats; }
+  std::span<QString> Texts() { return FTexts; }
+  std::span<QByteArray> AllBytes() { return FBytes; }
   void StoreText(int row, const QString& value);
   void StoreBytes(int row, const QByteArray& value);
   void ClearCell(int row);

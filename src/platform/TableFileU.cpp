@@ -168,7 +168,7 @@ class TReader {
     return int(count);
   }
   const char* Take(size_t size) {
-    if (size > size_t(Left())) FailDamaged("it ends too early");
+    if (size > size_t(Left())) FailTooShort();
     const char* result = FNext;
     FNext += size;
     return result;
@@ -176,6 +176,9 @@ class TReader {
   qsizetype Left() const { return FEnd - FNext; }
 
  private:
+  // Apart from the check, which is made for every value.
+  [[noreturn, gnu::cold]] static void FailTooShort() { FailDamaged("it ends too early"); }
+
   const char* FNext;
   const char* FEnd;
 };
@@ -218,27 +221,27 @@ void PutColumn(TWriter& out, const TColumn& column, std::span<const int> rows, b
   out.Bytes[mark] = char(form);
 }
 
-// Calls store(row, value) for the rows whose bit is set; get() reads the next value.
-template <class TGet, class TStore>
-void GetValues(TReader& in, TColumnForm form, const char* bits, int rowCount, const TGet& get,
-               const TStore& store) {
-  const auto forEachRow = [&](const auto& action) {
-    for (int row = 0; row < rowCount; ++row)
-      if (bits[row / 8] >> (row % 8) & 1) action(row);
+// Into the cells whose bit is set; get() reads the next value.
+template <class TValue, class TGet>
+void GetValues(TReader& in, TColumnForm form, const char* bits, std::span<TValue> cells,
+               const TGet& get) {
+  const auto forEachCell = [&](const auto& action) {
+    for (size_t row = 0; row < cells.size(); ++row)
+      if (bits[row / 8] >> (row % 8) & 1) action(cells[row]);
   };
-  if (form == TColumnForm::Plain) return forEachRow([&](int row) { store(row, get()); });
+  if (form == TColumnForm::Plain) return forEachCell([&](TValue& cell) { cell = get(); });
   if (form == TColumnForm::OneValue) {
-    const auto value = get();
-    return forEachRow([&](int row) { store(row, value); });
+    const TValue value = get();
+    return forEachCell([&](TValue& cell) { cell = value; });
   }
   const int count = in.GetCount(1);
   if (count > std::numeric_limits<quint16>::max()) FailDamaged("a column numbers too many values");
-  std::vector<decltype(get())> values;
+  std::vector<TValue> values;
   for (int i = 0; i < count; ++i) values.push_back(get());
-  forEachRow([&](int row) {
+  forEachCell([&](TValue& cell) {
     const quint16 place = in.Get<quint16>();
     if (place >= count) FailDamaged("a value has no such number");
-    store(row, values[place]);
+    cell = values[place];
   });
 }
 
@@ -255,28 +258,24 @@ void GetColumn(TReader& in, TColumn& column, int rowCount, bool always, TTableSi
   }
   int filled = rowCount;
   while (filled > 0 && !(bits[(filled - 1) / 8] >> ((filled - 1) % 8) & 1)) --filled;
-  column.MakeRoom(filled);
-  const auto getValues = [&](const auto& get, const auto& store) {
-    GetValues(in, form, bits, filled, get, store);
+  column.MakeCells(bits, filled);
+  const auto getValues = [&](auto cells, const auto& get) {
+    GetValues(in, form, bits, cells, get);
   };
-  const auto storeInteger = [&](int row, int value) { column.StoreInteger(row, value); };
   switch (column.Type()) {
     case TFieldType::SmallInt:
-      return getValues([&] { return int(in.Get<qint16>()); }, storeInteger);
+      return getValues(column.Integers(), [&] { return in.Get<qint16>(); });
     case TFieldType::Integer:
-      return getValues([&] { return in.Get<qint32>(); }, storeInteger);
+      return getValues(column.Integers(), [&] { return in.Get<qint32>(); });
     case TFieldType::Boolean:
-      return getValues([&] { return int(in.Get<quint8>() != 0); }, storeInteger);
+      return getValues(column.Integers(), [&] { return in.Get<quint8>() != 0; });
     case TFieldType::Float:
-      return getValues([&] { return in.GetFloat(); },
-                       [&](int row, double value) { column.StoreFloat(row, value); });
+      return getValues(column.Floats(), [&] { return in.GetFloat(); });
     case TFieldType::String:
     case TFieldType::Memo:
-      return getValues([&] { return in.GetText(); },
-                       [&](int row, const QString& value) { column.StoreText(row, value); });
+      return getValues(column.Texts(), [&] { return in.GetText(); });
     case TFieldType::Blob:
-      return getValues([&] { return in.GetBytes(); },
-                       [&](int row, const QByteArray& value) { column.StoreBytes(row, value); });
+      return getValues(column.AllBytes(), [&] { return in.GetBytes(); });
   }
 }
 

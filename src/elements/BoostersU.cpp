@@ -6,6 +6,7 @@
 #include "elements/EquipmentDataU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
+#include "losses/GasPipeLossU.h"
 #include "losses/PipeMathU.h"
 #include "losses/PumpDeratingU.h"
 #include "network/ElementU.h"

@@ -9,6 +9,8 @@
 
 // Pa. Thinner gases flow by other laws.
 constexpr double LeastGasPressure = 100;
+// Where a gas cannot flow as asked for, its pressure falls this far, until something gives way.
+constexpr double EvacuatedPressure = 1.1 * LeastGasPressure;
 
 // A gas at rest, and what becomes of it as it gathers speed. Its density is then 0 where no gas is
 // so fast.

@@ -6,6 +6,7 @@
 
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
+#include "losses/GasPipeLossU.h"
 #include "solver/SolveRunU.h"
 #include "solver/StopwatchU.h"
 #include "solver/TemperatureLevelsU.h"

@@ -5,19 +5,13 @@
 #pragma once
 
 #include <QVariant>
-#include <functional>
 #include <vector>
 
 #include "solver/FluidStateU.h"
 #include "solver/SolveContextU.h"
 
 class TElementRow;
-class TSolverAbstractBase;
 class TBaseNode;
-
-// The pressure loss of a user-defined element at its present flow, Pa; no value when the script
-// leaves it to the element.
-using TOnGetPressureLossFunc = std::function<std::optional<double>(TSolverAbstractBase&)>;
 
 // Every iteration goes through all objects, and those of a large network do not fit into the cache.
 // So what it reads of them stands together at the beginning, here and in the classes derived.

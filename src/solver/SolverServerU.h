@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "solver/ExpectationsU.h"
-#include "solver/SolverObjectU.h"
+#include "solver/SolverTypesU.h"
 
 class TNetwork;
 struct TElementModel;

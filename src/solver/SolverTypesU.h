@@ -1,12 +1,17 @@
 // The small vocabulary of the solver's objects.
 #pragma once
 
+#include <functional>
+#include <optional>
+
 #include "foundation/ElementKindIdsU.h"
-#include "losses/GasPipeLossU.h"
 #include "losses/PipeTypesU.h"
 
-// Where a gas cannot flow as asked for, its pressure falls this far, until something gives way.
-constexpr double EvacuatedPressure = 1.1 * LeastGasPressure;
+class TSolverAbstractBase;
+
+// The pressure loss of a user-defined element at its present flow, Pa; no value when the script
+// leaves it to the element.
+using TOnGetPressureLossFunc = std::function<std::optional<double>(TSolverAbstractBase&)>;
 
 // What an object stands for once the elements of a network have been turned into nodes and links.
 enum class TDecomposedKind : unsigned char {

@@ -5,6 +5,7 @@
 #include <limits>
 #include <span>
 
+#include "losses/GasPipeLossU.h"
 #include "solver/NodalEquationsU.h"
 #include "solver/SeparatorsU.h"
 #include "solver/SolverNetworkU.h"

@@ -4,6 +4,7 @@
 
 #include <chrono>
 
+#include "physprops/FluidEquationsU.h"
 #include "physprops/PPMixtureU.h"
 #include "physprops/WaterU.h"
 
@@ -125,8 +126,8 @@ TPPFluid MakeGas(const TComponent& c) {
   fluid.GasThermalConductivityB = c.Conductivity[1];
   fluid.GasThermalConductivityC = c.Conductivity[2];
   fluid.GasThermalConductivityD = c.Conductivity[3];
-  fluid.GasDensityEquation = 1;
-  fluid.GasCpEquation = 1;
+  fluid.GasDensityEquation = gdLeeKesler;
+  fluid.GasCpEquation = ghLeeKesler;
   return fluid;
 }
 

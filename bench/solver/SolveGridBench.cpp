@@ -8,6 +8,7 @@
 #include "../../tests/support/GridNetwork.h"
 #include "../../tests/support/TownNetwork.h"
 #include "foundation/UnitServerU.h"
+#include "physprops/FluidEquationsU.h"
 #include "physprops/PhysicalPropertiesServerU.h"
 #include "solver/SolveOptionsU.h"
 #include "solver/SolverServerU.h"
@@ -47,9 +48,9 @@ TPPFluid MakeMethane() {
   gas.GasViscosityD = 1.72771473e-07;
   gas.GasThermalConductivityA = 0.00181752539;
   gas.GasThermalConductivityB = 7.39280405e-05;
-  gas.GasDensityEquation = 1;
-  gas.IdealGasCpEquation = 0;
-  gas.GasCpEquation = 1;
+  gas.GasDensityEquation = gdLeeKesler;
+  gas.IdealGasCpEquation = ghIdealGas;
+  gas.GasCpEquation = ghLeeKesler;
   return gas;
 }
 

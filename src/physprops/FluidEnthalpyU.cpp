@@ -7,6 +7,7 @@
 #include "physprops/AirU.h"
 #include "physprops/DenseFluidU.h"
 #include "physprops/EquationsOfStateU.h"
+#include "physprops/FluidEquationsU.h"
 #include "physprops/PhysicalPropertyU.h"
 #include "physprops/PureFluidU.h"
 #include "physprops/RoutedFluidU.h"
@@ -22,7 +23,8 @@ bool HasCriticalPoint(const TFluidConstants& f) {
 }
 
 bool IsIdealGas(const TFluidConstants& f) {
-  return f.GasDensityEquation == 7 || f.GasDensityEquation == 8 || !HasCriticalPoint(f);
+  return f.GasDensityEquation == gdIdealGas || f.GasDensityEquation == gdConstant ||
+         !HasCriticalPoint(f);
 }
 
 // Beyond the ends of its equations an enthalpy goes on in a straight line.
@@ -48,7 +50,7 @@ double HottestOfGas(const TFluidConstants& f) {
 }
 
 double IdealEnthalpy(const TFluidConstants& f, double TinC) {
-  if (f.GasCpEquation == 6) return f.IGCp0 * TinC;  // J/(kg·K) there
+  if (f.GasCpEquation == ghConstant) return f.IGCp0 * TinC;  // J/(kg·K) there
   return IdealGasEnthalpy(f, TinC + KelvinAtZeroC) * 1000 /
          (f.MolecularWeight > 0 ? f.MolecularWeight : 1);
 }
@@ -118,10 +120,11 @@ TEnthalpyConstants MakeConstants(const TPPFluid& f) {
   if (f.Formula == QLatin1String("CO2")) constants.Scale = 0.97;
   constants.Polar = PolarConstant(f, f.Formula);
   const double Tc = f.CriticalTemperature;
-  const bool isMeasured = f.HeatOfVaporizationType == 1 && f.HeatOfVaporization > 0;
+  const bool isMeasured = f.HeatOfVaporizationType == hvMeasured && f.HeatOfVaporization > 0;
   const double start = isMeasured ? f.HeatOfVaporizationTemperatureReference : f.BoilingPoint;
   constexpr double lastStart = 0.9, usualEnd = 0.86;  // of the critical temperature
-  if (!HasBothPhases(f) || f.LiquidCpEquation == -1 || !(start > 0 && start < lastStart * Tc))
+  if (!HasBothPhases(f) || f.LiquidCpEquation == NoEquation ||
+      !(start > 0 && start < lastStart * Tc))
     return constants;
   const double TinC = start - KelvinAtZeroC;
   const double latent = TPhysicalProperty::GetPureVaporizationEnthalpy(f, TinC).Value;
@@ -201,7 +204,7 @@ double GasEnthalpy(const TPPFluid& f, double TinC, double PinPa) {
   }
   return WithinRange(TinC, ColdestOf(f), HottestOfGas(f), [&](double T) {
     if (IsIdealGas(f)) return IdealEnthalpy(f, T);
-    if (f.GasDensityEquation == 9)
+    if (f.GasDensityEquation == gdHydrogen)
       return IdealEnthalpy(f, T) + HydrogenEnthalpyDeparture(pressure, T);
     return RealGasEnthalpy(f, ConstantsOf(f), T, pressure);
   });

@@ -5,6 +5,7 @@
 
 #include "foundation/JsonValueU.h"
 #include "foundation/RegressionFitU.h"
+#include "physprops/FluidEquationsU.h"
 #include "physprops/PropertyCodesU.h"
 #include "platform/VariantU.h"
 
@@ -176,9 +177,9 @@ double TPPFluid::NNViscosityExponent() const {
 }
 
 bool TPPFluid::GasPropertiesDefined() const {
-  return GasViscosityEquation != -1 && GasThermalConductivityEquation != -1 &&
-         GasCpEquation != -1 && GasDensityEquation != -1 &&
-         (FluidType != ftPure || IdealGasCpEquation != -1);
+  return GasViscosityEquation != NoEquation && GasThermalConductivityEquation != NoEquation &&
+         GasCpEquation != NoEquation && GasDensityEquation != NoEquation &&
+         (FluidType != ftPure || IdealGasCpEquation != NoEquation);
 }
 
 void TPPFluid::WriteToJSON(TJson& object) const {

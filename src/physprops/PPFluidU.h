@@ -1,7 +1,7 @@
 // The record of one pure fluid: its identity, its constants and, for every property, the number of
-// the equation that gives it with the equation's coefficients and temperature range. Absolute
-// temperatures are in K, pressures in Pa, the critical volume in cm³/mol, the molecular weight in
-// g/mol. An equation number of -1 means that the property is undefined.
+// the equation that gives it (FluidEquationsU.h) with the equation's coefficients and temperature
+// range. Absolute temperatures are in K, pressures in Pa, the critical volume in cm³/mol, the
+// molecular weight in g/mol.
 #pragma once
 
 #include <QString>

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "physprops/EquationsOfStateU.h"
+#include "physprops/FluidEquationsU.h"
 #include "physprops/RoutedFluidU.h"
 
 namespace {
@@ -22,7 +23,7 @@ int PredominantEquationOfState(const std::vector<TPPMixture::TItem>& items) {
   int counts[3] = {};
   for (const auto& item : items) {
     const int equation = item.Fluid->GasDensityEquation;
-    if (equation >= 0 && equation <= 2) ++counts[equation];
+    if (equation >= gdPengRobinson && equation <= gdBwrs) ++counts[equation];
   }
   return static_cast<int>(std::max_element(counts, counts + 3) - counts);
 }

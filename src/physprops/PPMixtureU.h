@@ -14,7 +14,7 @@ enum TFractionBasis : int { fbMass = 1, fbMole = 2 };
 struct TMixtureConstants {
   bool HasPseudoCritical = false;
   double MeanCriticalPressure = 0;  // Pa, by mole (Kay); 0 where a component has none
-  int EquationOfState = 0;          // 0 Peng-Robinson, 1 Lee-Kesler, 2 BWR
+  int EquationOfState = 0;          // gdPengRobinson, gdLeeKesler or gdBwrs
   double MolecularWeight = 0;
   double MeanCriticalTemperature = 0;  // by mole (Kay) over what mixes and has one
   // The mixture as one fluid: critical constants, acentric factor, molecular weight, ideal-gas heat

@@ -4,6 +4,7 @@
 
 #include "foundation/PhysicalConstantsU.h"
 #include "physprops/EquationsOfStateU.h"
+#include "physprops/FluidEquationsU.h"
 #include "physprops/MeansU.h"
 #include "physprops/PPMixtureU.h"
 #include "physprops/PhaseSplitU.h"
@@ -31,10 +32,10 @@ TDensityValue DensityAsOneFluid(const TMixtureConstants& constants, TPhaseSide s
     result.Status = state.Status;
   };
   switch (constants.EquationOfState) {
-    case 1:
+    case gdLeeKesler:
       take(LeeKeslerZ(pseudo, side, PinPa, TinC));
       break;
-    case 2:
+    case gdBwrs:
       take(BwrsZ(pseudo, side, PinPa, TinC));
       break;
     default:

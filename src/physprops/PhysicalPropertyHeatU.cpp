@@ -6,6 +6,7 @@
 #include "foundation/PhysicalConstantsU.h"
 #include "physprops/AirU.h"
 #include "physprops/EquationsOfStateU.h"
+#include "physprops/FluidEquationsU.h"
 #include "physprops/MeansU.h"
 #include "physprops/PPMixtureU.h"
 #include "physprops/PhaseSplitU.h"
@@ -219,7 +220,7 @@ TPropertyValue TPhysicalProperty::Enthalpy(int phase, double TinC, double PinPa)
 
   const TPPFluid& first = *FMixture->GetItem(0).Fluid;
   const TMixtureConstants& constants = FMixture->Constants();
-  int equation = 0;
+  int equation = gdPengRobinson;
   if (count == 1 && !IsAir(first)) {
     if (IsWater(first)) return {WaterEnthalpyOf(phase, TinC, PinPa), ppOk};
     if (first.FluidType == ftSimpleLiquid) {
@@ -234,10 +235,10 @@ TPropertyValue TPhysicalProperty::Enthalpy(int phase, double TinC, double PinPa)
   if (constants.HasPseudoCritical) {
     const TFluidConstants& pseudo = constants.PseudoFluid;
     const TPhaseSide side = SideOf(phase);
-    enthalpy = equation == 1
+    enthalpy = equation == gdLeeKesler
                    ? LeeKeslerEnthalpy(pseudo, LeeKeslerZ(pseudo, side, PinPa, TinC), TinC)
-               : equation == 2 ? BwrEnthalpy(pseudo, side, TinC, PinPa)
-                               : PengRobinsonEnthalpy(pseudo, side, TinC, PinPa);
+               : equation == gdBwrs ? BwrEnthalpy(pseudo, side, TinC, PinPa)
+                                    : PengRobinsonEnthalpy(pseudo, side, TinC, PinPa);
   } else {
     double mass = 0;
     for (const auto& item : FMixture->Items()) {

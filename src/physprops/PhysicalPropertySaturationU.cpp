@@ -5,6 +5,7 @@
 #include "foundation/CurveFitsU.h"
 #include "foundation/PhysicalConstantsU.h"
 #include "physprops/EquationsOfStateU.h"
+#include "physprops/FluidEquationsU.h"
 #include "physprops/PPMixtureU.h"
 #include "physprops/PhaseSplitU.h"
 #include "physprops/PhysicalPropertyU.h"
@@ -100,10 +101,10 @@ TPropertyValue TPhysicalProperty::GetPureVaporizationEnthalpy(const TFluidConsta
   const double Tr = (TinC + KelvinAtZeroC) / Tc;
   const double perMass = 1000 / f.MolecularWeight;
   double heat = 0;
-  if (f.HeatOfVaporizationType == 1 && f.HeatOfVaporization > 0) {
+  if (f.HeatOfVaporizationType == hvMeasured && f.HeatOfVaporization > 0) {
     heat = Watson(1000 * f.HeatOfVaporization, Tr, f.HeatOfVaporizationTemperatureReference / Tc);
-  } else if (f.HeatOfVaporizationType == 2) {
-    // Riedel, 1954, at the normal boiling point.
+  } else if (f.HeatOfVaporizationType == hvRiedel) {
+    // Of 1954, at the normal boiling point.
     const double boilingTr = f.BoilingPoint / Tc;
     const double atBoiling = 1.093 * MolarGasConstant * Tc * boilingTr *
                              (std::log(f.CriticalPressure / 1e5) - 1.013) / (0.93 - boilingTr) *

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "physprops/FluidEnthalpyU.h"
+#include "physprops/FluidEquationsU.h"
 #include "physprops/PhaseSplitU.h"
 #include "physprops/PhysicalPropertyU.h"
 #include "physprops/PureFluidU.h"
@@ -39,7 +40,8 @@ TShearRateCheck TPhysicalProperty::CheckShearRate(double shearRate) const {
   if (FMixture->Count() != 1) return {};
   const TPPFluid& fluid = *FMixture->GetItem(0).Fluid;
   // How the rheology was defined: constants given, or fitted to measurements.
-  const bool isDefined = fluid.GasViscosityEquation == 21 || fluid.GasViscosityEquation == 22;
+  const bool isDefined = fluid.GasViscosityEquation == gvRheologyGiven ||
+                         fluid.GasViscosityEquation == gvRheologyFitted;
   if (fluid.FluidType != ftNonNewtonian || !isDefined) return {};
   if (shearRate > fluid.MaxShearRate()) return {true, ppShearRateHigh};
   return {true, shearRate < fluid.MinShearRate() ? ppShearRateLow : ppOk};

@@ -7,6 +7,7 @@
 #include "foundation/PhysicalConstantsU.h"
 #include "physprops/AirU.h"
 #include "physprops/EquationsOfStateU.h"
+#include "physprops/FluidEquationsU.h"
 #include "physprops/WaterU.h"
 
 namespace {
@@ -59,9 +60,11 @@ TPropertyValue TwoPointBoilingPoint(const TFluidConstants& f, double PinPa) {
   const double T1 = f.BoilingPoint - 50;
   const double T2 = f.BoilingPoint + 50;
   const auto pressure = [&f](double TinK) {
-    if (f.VpEquation == 0 || f.VpEquation == 9) return LeeKeslerVaporPressure(f, TinK);
+    if (f.VpEquation == vpLeeKesler || f.VpEquation == vpPetroleum)
+      return LeeKeslerVaporPressure(f, TinK);
     if (!(TinK > 0)) return 0.0;
-    return f.VpEquation == 3 ? WagnerVaporPressure(f, TinK) : LogPolynomialVaporPressure(f, TinK);
+    return f.VpEquation == vpWagner ? WagnerVaporPressure(f, TinK)
+                                    : LogPolynomialVaporPressure(f, TinK);
   };
   const double P1 = pressure(T1);
   const double P2 = pressure(T2);
@@ -246,28 +249,28 @@ double LeeKeslerVaporPressure(const TFluidConstants& f, double TinK) {
 TPropertyValue CalcPureVaporPressure(const TFluidConstants& f, double TinC) {
   const double TinK = TinC + KelvinAtZeroC;
   switch (f.VpEquation) {
-    case 0:
+    case vpLeeKesler:
       return Result(LeeKeslerVaporPressure(f, TinK));
-    case 1: {
+    case vpAntoine: {
       // Below the pole of the curve the formula would turn and rise without bound.
       if (TinC + f.VpC <= 0) return {0, ppBelowRange};
       const double exponent = f.VpA - f.VpB / (TinC + f.VpC);
       return {std::abs(exponent) <= 100 ? std::pow(10.0, exponent) * Bar : 0, ppOk};
     }
-    case 2:
+    case vpLogPolynomial:
       if (!(TinK > 0 && TinK < 1e10)) return MissingData;
       return Result(LogPolynomialVaporPressure(f, TinK));
-    case 3: {
+    case vpWagner: {
       if (!(TinK > 0 && TinK < 1e10)) return MissingData;
       const TPropertyValue value = Result(WagnerVaporPressure(f, TinK));
       return value.Status == ppFailed ? MissingData : value;
     }
-    case 4:
+    case vpOfOnePoint:
       return Result(TinK > 0 ? GuardedExp(f.VpA / TinK + f.VpB, 150) : 0);
-    case 5:
-    case 8:
+    case vpWater:
+    case vpLikeWater:
       return {WaterSaturationPressure(TinC), ppOk};
-    case 9:
+    case vpPetroleum:
       return Result(LeeKeslerVaporPressure(f, std::max(TinK, 30.0)));
     default:
       return Undefined;
@@ -277,30 +280,30 @@ TPropertyValue CalcPureVaporPressure(const TFluidConstants& f, double TinC) {
 TPropertyValue CalcPureBoilingPoint(const TFluidConstants& f, double PinPa) {
   TPropertyValue result;
   switch (f.VpEquation) {
-    case 1: {
+    case vpAntoine: {
       const double TinK =
           f.VpB / (f.VpA - std::log10(std::max(PinPa, 1e-6) / Bar)) - f.VpC + KelvinAtZeroC;
       result = {BoilingPointOrNever(TinK) - KelvinAtZeroC,
                 RangeStatus(TinK, f.VpMinTemperature, f.VpMaxTemperature)};
       break;
     }
-    case 4:
+    case vpOfOnePoint:
       result = {
           BoilingPointOrNever(f.VpA / (std::log(std::max(PinPa, 1.0)) - f.VpB)) - KelvinAtZeroC,
           ppOk};
       break;
-    case 5:
+    case vpWater:
       result = {WaterSaturationTemperature(PinPa), ppOk};
       break;
-    case 8:
+    case vpLikeWater:
       // As water; a record that has a curve of its own goes by that.
       result = f.VpB == 0 ? TPropertyValue{WaterSaturationTemperature(PinPa), ppOk}
                           : TwoPointBoilingPoint(f, PinPa);
       break;
-    case 0:
-    case 2:
-    case 3:
-    case 9:
+    case vpLeeKesler:
+    case vpLogPolynomial:
+    case vpWagner:
+    case vpPetroleum:
       result = TwoPointBoilingPoint(f, PinPa);
       break;
     default:
@@ -318,16 +321,16 @@ TPropertyValue CalcPureLiquidDensity(const TFluidConstants& f, double TinC, doub
   const double TinK = TinC + KelvinAtZeroC;
   TPropertyValue result;
   switch (f.LiquidDensityEquation) {
-    case 0: {
+    case ldRackettEstimated: {
       result = RackettReferenceDensity(f, TinK, RackettZ(f), f.LiquidDensityReferenceTemperature);
       if (result.Status == ppOk && TinK < 0.2 * f.CriticalTemperature) result.Status = ppBelowRange;
       break;
     }
-    case 1:
+    case ldRackett:
       result =
           RackettReferenceDensity(f, TinK, f.LiquidDensityZRA, f.LiquidDensityReferenceTemperature);
       break;
-    case 2: {
+    case ldRackettFromCritical: {
       const double Tc = f.CriticalTemperature;
       if (!(Tc > 0 && f.MolecularWeight > 0)) return MissingData;
       const double critical = f.MolecularWeight * 1000 / f.CriticalVolume;
@@ -335,32 +338,32 @@ TPropertyValue CalcPureLiquidDensity(const TFluidConstants& f, double TinC, doub
                       RangeStatus(TinK, 0.2 * Tc, Tc));
       break;
     }
-    case 3:
+    case ldPolynomial:
       result = Result(Cubic(TinC, f.LiquidReferenceDensity, f.LiquidDensityReferenceTemperature,
                             f.LiquidDensityZRA, f.LiquidDensityDCoefficient));
       break;
-    case 4: {
+    case ldPengRobinson: {
       const TPengRobinsonState s = PengRobinsonZ(f, TPhaseSide::Liquid, PinPa, TinC);
       result = Result(DensityFromZ(f, s.Z, TinC, PinPa), s.Status);
       break;
     }
-    case 5: {
+    case ldBwrs: {
       const TBwrState s = BwrsZ(f, TPhaseSide::Liquid, PinPa, TinC);
       result = Result(DensityFromZ(f, s.Z, TinC, PinPa), s.Status);
       break;
     }
-    case 6: {
+    case ldLeeKesler: {
       const TLeeKeslerState s = LeeKeslerZ(f, TPhaseSide::Liquid, PinPa, TinC);
       result = Result(DensityFromZ(f, s.Z, TinC, PinPa), s.Status);
       break;
     }
-    case 7:
+    case ldWater:
       result = {LiquidWaterState(PinPa, TinC).Density, ppOk};
       break;
-    case 10:
+    case ldConstant:
       result = Result(f.LiquidReferenceDensity);
       break;
-    case 11:
+    case ldPetroleum:
       result = RackettReferenceDensity(f, TinK, RackettZ(f), 288.65);
       break;
     default:
@@ -377,34 +380,34 @@ TPropertyValue CalcPureLiquidDensity(const TFluidConstants& f, double TinC, doub
 TDensityValue CalcPureGasDensity(const TFluidConstants& f, double TinC, double PinPa) {
   TDensityValue result;
   switch (f.GasDensityEquation) {
-    case 0: {
+    case gdPengRobinson: {
       const TPengRobinsonState s = PengRobinsonZ(f, TPhaseSide::Vapor, PinPa, TinC);
       result = {DensityFromZ(f, s.Z, TinC, PinPa), s.Status, s.Z};
       break;
     }
-    case 1: {
+    case gdLeeKesler: {
       const TLeeKeslerState s = LeeKeslerPhaseZ(f, TPhaseSide::Vapor, PinPa, TinC);
       result = {DensityFromZ(f, s.Z, TinC, PinPa), s.Status, s.Z};
       break;
     }
-    case 2: {
+    case gdBwrs: {
       const TBwrState s = BwrsZ(f, TPhaseSide::Vapor, PinPa, TinC);
       result = {DensityFromZ(f, s.Z, TinC, PinPa), s.Status, s.Z};
       break;
     }
-    case 3:
+    case gdSteam:
       result.Value = SteamState(PinPa, TinC).Density;
       break;
-    case 6:
+    case gdAir:
       result.Value = CalcHumidAirDensity(0, PinPa, TinC);
       break;
-    case 7:
+    case gdIdealGas:
       result.Value = PinPa * f.MolecularWeight / (8314.5 * (TinC + KelvinAtZeroC));
       break;
-    case 8:
+    case gdConstant:
       result.Value = f.AcentricFactor;  // where records with a fixed gas density keep it
       break;
-    case 9: {
+    case gdHydrogen: {
       const THydrogenDensity hydrogen = NistHydrogenDensity(PinPa, TinC);
       result = {hydrogen.Density, ppOk, hydrogen.Z};
       break;
@@ -423,24 +426,24 @@ TPropertyValue CalcPureLiquidViscosity(const TFluidConstants& f, double TinC) {
   const int range =
       RangeStatus(TinK, f.LiquidViscosityMinTemperature, f.LiquidViscosityMaxTemperature);
   switch (f.LiquidViscosityEquation) {
-    case 0:
+    case lvTwoConstants:
       return Result(GuardedExp(A + B / TinK) * 1e-3, range);
-    case 1:
+    case lvFourConstants:
       return Result(GuardedExp(A + B / TinK + (C + D * TinK) * TinK) * 1e-3, range);
-    case 2:
+    case lvPrzezdziecki:
       return PrzezdzieckiViscosity(f, TinK);
-    case 3:
+    case lvPower:
       if (!(std::abs(B) < 30 && TinK > 0)) return Failed;
       return Result(A * std::pow(TinK, B) * 1e-3, range);
-    case 4:
+    case lvPolynomial:
       return Result(GuardedExp(Cubic(TinK, A, B, C, D) / TinK, 150), range);
-    case 5:
+    case lvWater:
       return {WaterViscosity(LiquidPressure, TinC), ppOk};
-    case 8:
+    case lvConstant:
       return Result(A * 1e-3);
-    case 9:
+    case lvFourConstants10:
       return Result(GuardedExp10(A + B / TinK + (C + D * TinK) * TinK) * 1e-3, range);
-    case 14:
+    case lvMoharam:
       return MoharamViscosity(f, TinK);
     default:
       return Undefined;
@@ -501,20 +504,20 @@ TPropertyValue CalcPureGasViscosity(const TFluidConstants& f, double TinC, doubl
   const double A = f.GasViscosityA, B = f.GasViscosityB, C = f.GasViscosityC, D = f.GasViscosityD;
   const int range = RangeStatus(TinK, f.GasViscosityMinTemperature, f.GasViscosityMaxTemperature);
   switch (f.GasViscosityEquation) {
-    case 0:
+    case gvPolynomial:
       return Result(Cubic(TinK, A, B, C, D) * 1e-7, range);
-    case 1:
+    case gvLucas:
       return LucasGasViscosity(f, TinK);
-    case 2:
-    case 9:
+    case gvChung:
+    case gvPetroleum:
       return ChungGasViscosity(f, TinC);
-    case 3:
+    case gvPolynomialC:
       return Result(Cubic(TinC, A, B, C, D), range);
-    case 4:
+    case gvSteam:
       return {WaterViscosityAt(SteamState(PinPa, TinC).Density, TinC), ppOk};
-    case 7:
+    case gvAir:
       return Result(CalcHumidAirViscosity(0, PinPa, TinC));
-    case 8:
+    case gvConstant:
       return Result(A * 1e-3);
     default:
       return Undefined;
@@ -528,18 +531,18 @@ TPropertyValue CalcPureGasThermalConductivity(const TFluidConstants& f, double T
   const int range = RangeStatus(TinK, f.GasThermalConductivityMinTemperature,
                                 f.GasThermalConductivityMaxTemperature);
   switch (f.GasThermalConductivityEquation) {
-    case 0:
+    case gcPolynomial:
       return Result(Cubic(TinK, A, B, C, D), range);
-    case 1:
-    case 8:
+    case gcChung:
+    case gcPetroleum:
       return ChungGasThermalConductivity(f, TinC);
-    case 2:
+    case gcPolynomialC:
       return Result(Cubic(TinC, A, B, C, D), range);
-    case 3:
+    case gcSteam:
       return Result(WaterThermalConductivityAt(SteamState(PinPa, TinC).Density, TinC));
-    case 6:
+    case gcAir:
       return Result(CalcHumidAirThermalConductivity(0, PinPa, TinC));
-    case 7:
+    case gcConstant:
       return Result(A);
     default:
       return Undefined;
@@ -555,30 +558,30 @@ TPropertyValue CalcPureLiquidThermalConductivity(const TFluidConstants& f, doubl
   const int range = RangeStatus(TinK, f.LiquidThermalConductivityMinTemperature,
                                 f.LiquidThermalConductivityMaxTemperature);
   switch (f.LiquidThermalConductivityEquation) {
-    case 0:
+    case lcPolynomial:
       return Result(Cubic(TinK, A, B, C, D), range);
-    case 1: {
+    case lcLatini: {
       if (!(MW > 0)) return MissingData;
       const double Tr = TinK < Tc ? TinK / Tc : 0.99;
       return Result(A * std::pow(f.BoilingPoint, B) / (std::pow(MW, C) * std::pow(Tc, D)) *
                         std::pow(1 - Tr, 0.38) / std::pow(Tr, 1.0 / 6),
                     range);
     }
-    case 2:
-    case 9: {
+    case lcSatoRiedel:
+    case lcPetroleum: {
       const auto bracket = [Tc](double T) {
         return 3 + 20 * std::pow(std::max(1 - T / Tc, 0.0), 2.0 / 3);
       };
       return Result(0.0264 / std::sqrt(MW) * bracket(TinK) / bracket(f.BoilingPoint) * 41.87,
                     range);
     }
-    case 3:
+    case lcPolynomialC:
       return Result(Cubic(TinC, A, B, C, D), range);
-    case 4:
+    case lcWater:
       return Result(WaterThermalConductivity(LiquidPressure, TinC));
-    case 7:
+    case lcConstant:
       return Result(A);
-    case 8: {
+    case lcExponential: {
       const double distance = TinK < C ? std::pow(1 - TinK / C, 0.285714) : 0.00518;
       return Result(GuardedExp10(A + B * distance), range);
     }
@@ -592,23 +595,23 @@ TPropertyValue CalcPureLiquidCp(const TFluidConstants& f, double TinC, double Pi
   const double C0 = f.LiquidCpC0, C1 = f.LiquidCpC1, C2 = f.LiquidCpC2, C3 = f.LiquidCpC3;
   const int range = RangeStatus(TinK, f.LiquidCpMinTemperature, f.LiquidCpMaxTemperature);
   switch (f.LiquidCpEquation) {
-    case 0:
+    case lhPolynomial:
       if (!(f.MolecularWeight > 0)) return MissingData;
       return Result(Cubic(TinK, C0, C1, C2, C3) * 1000 / f.MolecularWeight, range);
-    case 1:
+    case lhBondi:
       if (!(f.MolecularWeight > 0 && f.CriticalTemperature > 0)) return MissingData;
       return Result(BondiLiquidCp(f, TinK), range);
-    case 2: {
+    case lhLeeKesler: {
       const TPropertyValue cp = LeeKeslerCp(f, TPhaseSide::Liquid, PinPa, TinC);
       return Result(cp.Value, cp.Status);
     }
-    case 3:
+    case lhPolynomialC:
       return Result(Cubic(TinC, C0, C1, C2, C3), range);
-    case 4:
+    case lhWater:
       return Result(LiquidWaterState(PinPa, TinC).Cp);
-    case 7:
+    case lhConstant:
       return Result(C0);
-    case 8:
+    case lhPetroleum:
       if (!(f.MolecularWeight > 0)) return MissingData;
       return Result(PetroleumLiquidCp(f, TinK));
     default:
@@ -625,19 +628,19 @@ TPropertyValue CalcIdealGasCp(const TFluidConstants& f, double TinC) {
 
 TPropertyValue CalcPureGasCp(const TFluidConstants& f, double TinC, double PinPa) {
   switch (f.GasCpEquation) {
-    case 0:
+    case ghIdealGas:
       return CalcIdealGasCp(f, TinC);
-    case 1: {
+    case ghLeeKesler: {
       const TPropertyValue cp = LeeKeslerCp(f, TPhaseSide::Vapor, PinPa, TinC);
       return Result(cp.Value, cp.Status);
     }
-    case 2:
+    case ghSteam:
       return Result(SteamState(PinPa, TinC).Cp);
-    case 5:
+    case ghAir:
       return Result(AirCp(TinC));
-    case 6:
+    case ghConstant:
       return Result(f.IGCp0);
-    case 7:
+    case ghPetroleum:
       return Result(PetroleumIdealGasCp(f)(TinC + KelvinAtZeroC));
     default:
       return Undefined;
@@ -649,18 +652,18 @@ TPropertyValue CalcPureSurfaceTension(const TFluidConstants& f, double TinC) {
   const double Tr = TinK / f.CriticalTemperature;
   const double A = f.LiquidSurfaceTensionA;
   switch (f.LiquidSurfaceTensionEquation) {
-    case 0:
+    case stEstimated:
       if (!(f.CriticalPressure > 0 && f.CriticalTemperature > 0)) {
         return {0.072, ppSurfaceTensionGuessed};
       }
       return GuessedSurfaceTension(CorrespondingStatesSurfaceTension(f, TinK), 0.072);
-    case 1: {
+    case stPower: {
       const double distance = Tr > 1 ? 0.01 : 1 - Tr;
       return GuessedSurfaceTension(A * SafePower(distance, f.LiquidSurfaceTensionB) * 1e-3, 0.072);
     }
-    case 2:
+    case stConstant:
       return Result(A * 1e-3);
-    case 4:
+    case stPetroleum:
       return GuessedSurfaceTension(673.7 * std::pow(1 - Tr, 1.232) / f.IGCp0 * 1e-3, 0.03);
     default:
       return Undefined;

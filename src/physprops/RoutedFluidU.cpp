@@ -7,6 +7,7 @@
 #include "physprops/AirU.h"
 #include "physprops/DenseFluidU.h"
 #include "physprops/EquationsOfStateU.h"
+#include "physprops/FluidEquationsU.h"
 #include "physprops/PureFluidU.h"
 #include "physprops/WaterU.h"
 #include "platform/FloatGuardU.h"
@@ -23,7 +24,8 @@ TPropertyValue WithoutRangeWarning(const TFluidConstants& fluid, TPropertyValue 
 // Whether the record's density is that at the vapour pressure (Rackett and its like).
 bool IsOfBoilingLiquid(const TFluidConstants& fluid) {
   const int equation = fluid.LiquidDensityEquation;
-  return CanBecomeGas(fluid) && (equation == 0 || equation == 1 || equation == 2 || equation == 11);
+  return CanBecomeGas(fluid) && (equation == ldRackettEstimated || equation == ldRackett ||
+                                 equation == ldRackettFromCritical || equation == ldPetroleum);
 }
 
 // Vapour and liquid become one at the critical point, which the equations of most records miss by
@@ -155,12 +157,12 @@ TGasHeat DoPureGasHeat(const TFluidConstants& fluid, double TinC, double PinPa) 
     return {{steam.Cp, ppOk}, {steam.Cv, ppOk}};
   }
   if (IsAir(fluid)) return {{AirCp(TinC), ppOk}, {AirCv(TinC), ppOk}};
-  if (fluid.GasCpEquation == 1) {
+  if (fluid.GasCpEquation == ghLeeKesler) {
     const TLeeKeslerHeat heat = LeeKeslerHeatCapacities(fluid, TPhaseSide::Vapor, PinPa, TinC);
     if (heat.Cp > 0 && heat.Cv > 0) return {{heat.Cp, heat.Status}, {heat.Cv, heat.Status}};
   }
   const TPropertyValue cp = CalcPureGasCp(fluid, TinC, PinPa);
-  if (fluid.GasDensityEquation == 7 && fluid.MolecularWeight > 0)
+  if (fluid.GasDensityEquation == gdIdealGas && fluid.MolecularWeight > 0)
     return {cp, {cp.Value - MolarGasConstant * 1000 / fluid.MolecularWeight, cp.Status}};
   return {cp, LeeKeslerCv(fluid, PinPa, TinC)};
 }
@@ -169,11 +171,13 @@ TGasHeat DoIdealGasHeat(const TFluidConstants& fluid, double TinC) {
   constexpr double nearVacuum = 100;  // Pa
   const TPropertyValue cp = IsWater(fluid) ? TPropertyValue{SteamState(nearVacuum, TinC).Cp, ppOk}
                             : IsAir(fluid) ? TPropertyValue{AirCp(TinC), ppOk}
-                            : fluid.GasCpEquation == 1 ? CalcIdealGasCp(fluid, TinC)
-                                                       : CalcPureGasCp(fluid, TinC, nearVacuum);
+                            : fluid.GasCpEquation == ghLeeKesler
+                                ? CalcIdealGasCp(fluid, TinC)
+                                : CalcPureGasCp(fluid, TinC, nearVacuum);
   return {cp, {cp.Value - MolarGasConstant * 1000 / fluid.MolecularWeight, cp.Status}};
 }
 
 bool IsRealGasHeat(const TFluidConstants& fluid) {
-  return IsWater(fluid) || IsAir(fluid) || fluid.GasCpEquation == 1 || fluid.GasCpEquation == 2;
+  return IsWater(fluid) || IsAir(fluid) || fluid.GasCpEquation == ghLeeKesler ||
+         fluid.GasCpEquation == ghSteam;
 }

@@ -6,6 +6,7 @@
 #include "foundation/CalculationSettingsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
+#include "physprops/FluidEquationsU.h"
 #include "physprops/TestFluids.h"
 #include "solver/SolverFixture.h"
 
@@ -67,9 +68,9 @@ struct TElementFixture : TSolverFixture {
     TPPFluid& fluid = *Properties.Fluids().FindByName(u"water");
     fluid.ChemicalId = 0;
     fluid.FluidType = ftSimpleLiquid;
-    fluid.LiquidDensityEquation = 10;
+    fluid.LiquidDensityEquation = ldConstant;
     fluid.LiquidReferenceDensity = density;
-    fluid.LiquidViscosityEquation = 8;
+    fluid.LiquidViscosityEquation = lvConstant;
     fluid.LiquidViscosityCA = viscosity;
     return *this;
   }
@@ -77,10 +78,10 @@ struct TElementFixture : TSolverFixture {
   TElementFixture& IdealGas(double molecularWeight, double specificHeatRatio) {
     TPPFluid& fluid = *Properties.Fluids().FindByName(u"methane");
     fluid.MolecularWeight = molecularWeight;
-    fluid.GasDensityEquation = 7;
+    fluid.GasDensityEquation = gdIdealGas;
     fluid.IGCp0 = specificHeatRatio / (specificHeatRatio - 1) * 8.314;
     fluid.IGCp1 = fluid.IGCp2 = fluid.IGCp3 = fluid.IGCp4 = 0;
-    fluid.IdealGasCpEquation = fluid.GasCpEquation = 0;
+    fluid.IdealGasCpEquation = fluid.GasCpEquation = ghIdealGas;
     return *this;
   }
 };

@@ -9,6 +9,7 @@
 
 #include "physprops/AirU.h"
 #include "physprops/EquationsOfStateU.h"
+#include "physprops/FluidEquationsU.h"
 #include "physprops/PPMixtureU.h"
 #include "physprops/PureFluidU.h"
 #include "physprops/TestFluids.h"
@@ -157,36 +158,39 @@ const std::map<QString, std::function<double(const TCase&)>> Routines = {
     {"AirCp", [](const TCase& c) { return AirCp(c.T()); }},
     {"AirEnthalpy", [](const TCase& c) { return AirEnthalpy(c.P(), c.T()); }},
 
-    {"LeeKeslerVaporPressure", [](const TCase& c) { return VaporPressure(c, 0); }},
-    {"AntoineVaporPressure", [](const TCase& c) { return VaporPressure(c, 1); }},
-    {"WagnerVaporPressure", [](const TCase& c) { return VaporPressure(c, 3); }},
-    {"YamadaGunnReferenceDensity", [](const TCase& c) { return LiquidDensity(c, 0); }},
-    {"SpencerDannerDensity", [](const TCase& c) { return LiquidDensity(c, 1); }},
-    {"YamadaGunnDensity", [](const TCase& c) { return LiquidDensity(c, 2); }},
+    {"LeeKeslerVaporPressure", [](const TCase& c) { return VaporPressure(c, vpLeeKesler); }},
+    {"AntoineVaporPressure", [](const TCase& c) { return VaporPressure(c, vpAntoine); }},
+    {"WagnerVaporPressure", [](const TCase& c) { return VaporPressure(c, vpWagner); }},
+    {"YamadaGunnReferenceDensity",
+     [](const TCase& c) { return LiquidDensity(c, ldRackettEstimated); }},
+    {"SpencerDannerDensity", [](const TCase& c) { return LiquidDensity(c, ldRackett); }},
+    {"YamadaGunnDensity", [](const TCase& c) { return LiquidDensity(c, ldRackettFromCritical); }},
     {"PrzezdzieckiViscosity",
      [](const TCase& c) {
-       return WithEquation(c, &TPPFluid::LiquidViscosityEquation, 2, CalcPureLiquidViscosity);
+       return WithEquation(c, &TPPFluid::LiquidViscosityEquation, lvPrzezdziecki,
+                           CalcPureLiquidViscosity);
      }},
     {"MoharamViscosity",
      [](TCase c) {
        c.Fluid.LiquidViscosityCA = c["A"];
        c.Fluid.LiquidViscosityCB = c["B"];
-       return WithEquation(c, &TPPFluid::LiquidViscosityEquation, 14, CalcPureLiquidViscosity);
+       return WithEquation(c, &TPPFluid::LiquidViscosityEquation, lvMoharam,
+                           CalcPureLiquidViscosity);
      }},
     {"ChungGasViscosity", [](const TCase& c) { return ChungGasViscosity(c.Fluid, c.T()).Value; }},
     {"LucasGasViscosity",
      [](TCase c) {
-       c.Fluid.GasViscosityEquation = 1;
+       c.Fluid.GasViscosityEquation = gvLucas;
        return CalcPureGasViscosity(c.Fluid, c.T(), 101325).Value;
      }},
     {"ChungGasThermalConductivity",
      [](TCase c) {
-       c.Fluid.GasThermalConductivityEquation = 1;
+       c.Fluid.GasThermalConductivityEquation = gcChung;
        return CalcPureGasThermalConductivity(c.Fluid, c.T(), 101325).Value;
      }},
     {"SatoRiedelThermalConductivity",
      [](const TCase& c) {
-       return WithEquation(c, &TPPFluid::LiquidThermalConductivityEquation, 2,
+       return WithEquation(c, &TPPFluid::LiquidThermalConductivityEquation, lcSatoRiedel,
                            CalcPureLiquidThermalConductivity);
      }},
     {"LatiniThermalConductivity",
@@ -195,32 +199,34 @@ const std::map<QString, std::function<double(const TCase&)>> Routines = {
        c.Fluid.LiquidThermalConductivityB = c["B"];
        c.Fluid.LiquidThermalConductivityC = c["C"];
        c.Fluid.LiquidThermalConductivityD = c["D"];
-       return WithEquation(c, &TPPFluid::LiquidThermalConductivityEquation, 1,
+       return WithEquation(c, &TPPFluid::LiquidThermalConductivityEquation, lcLatini,
                            CalcPureLiquidThermalConductivity);
      }},
     {"BondiLiquidCp",
      [](TCase c) {
-       c.Fluid.LiquidCpEquation = 1;
+       c.Fluid.LiquidCpEquation = lhBondi;
        return CalcPureLiquidCp(c.Fluid, c.T(), 101325).Value;
      }},
     {"PetroleumLiquidCp",
      [](TCase c) {
        c.Fluid.MolecularWeight = 200;
-       c.Fluid.LiquidCpEquation = 8;
+       c.Fluid.LiquidCpEquation = lhPetroleum;
        return CalcPureLiquidCp(c.Fluid, c.T(), 101325).Value;
      }},
     {"PetroleumIdealGasCp",
      [](TCase c) {
-       c.Fluid.GasCpEquation = 7;
+       c.Fluid.GasCpEquation = ghPetroleum;
        return CalcPureGasCp(c.Fluid, c.T(), 101325).Value;
      }},
     {"CorrespondingStatesSurfaceTension",
      [](const TCase& c) {
-       return WithEquation(c, &TPPFluid::LiquidSurfaceTensionEquation, 0, CalcPureSurfaceTension);
+       return WithEquation(c, &TPPFluid::LiquidSurfaceTensionEquation, stEstimated,
+                           CalcPureSurfaceTension);
      }},
     {"PetroleumSurfaceTension",
      [](const TCase& c) {
-       return WithEquation(c, &TPPFluid::LiquidSurfaceTensionEquation, 4, CalcPureSurfaceTension);
+       return WithEquation(c, &TPPFluid::LiquidSurfaceTensionEquation, stPetroleum,
+                           CalcPureSurfaceTension);
      }},
 
     {"PengRobinsonZ",
@@ -246,9 +252,9 @@ const std::map<QString, std::function<double(const TCase&)>> Routines = {
     {"PengRobinsonJouleThomson",
      [](const TCase& c) { return PengRobinsonJouleThomson(c.Fluid, c["Z"], c.P(), c.T()); }},
 
-    {"DoPengRobinsonEnthalpy", [](const TCase& c) { return Enthalpy(c, 0); }},
-    {"DoLeeKeslerEnthalpy", [](const TCase& c) { return Enthalpy(c, 1); }},
-    {"DoBWREnthalpy", [](const TCase& c) { return Enthalpy(c, 2); }},
+    {"DoPengRobinsonEnthalpy", [](const TCase& c) { return Enthalpy(c, gdPengRobinson); }},
+    {"DoLeeKeslerEnthalpy", [](const TCase& c) { return Enthalpy(c, gdLeeKesler); }},
+    {"DoBWREnthalpy", [](const TCase& c) { return Enthalpy(c, gdBwrs); }},
     {"Entropy",
      [](TCase c) {
        const TPPMixture mixture = MixtureOfCase(c, 0);

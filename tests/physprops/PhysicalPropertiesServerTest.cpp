@@ -7,6 +7,7 @@
 
 #include "foundation/JsonValueU.h"
 #include "foundation/PropertyIdsU.h"
+#include "physprops/FluidEquationsU.h"
 #include "physprops/TestFluids.h"
 #include "platform/ClientDataSetU.h"
 #include "platform/ErrorU.h"
@@ -177,7 +178,7 @@ TEST_F(TNodeFluids, LoadAMixtureOfAnyOwner) {
   EXPECT_EQ(FServer.Mixture().Count(), 0);
   EXPECT_TRUE(list.GasPropertiesDefined);
 
-  FServer.Fluids().GetItem(0)->GasDensityEquation = -1;
+  FServer.Fluids().GetItem(0)->GasDensityEquation = NoEquation;
   list.Add("unknown", 0.1);
   list.Add("a", 0.2);
   EXPECT_FALSE(FServer.LoadMixtureFromNodeFluids(list));

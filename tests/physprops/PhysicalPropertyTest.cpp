@@ -6,6 +6,7 @@
 
 #include "physprops/AirU.h"
 #include "physprops/EquationsOfStateU.h"
+#include "physprops/FluidEquationsU.h"
 #include "physprops/PPMixtureU.h"
 #include "physprops/PhaseSplitU.h"
 #include "physprops/TestFluids.h"
@@ -18,15 +19,15 @@ TPPFluid SimpleLiquid(double density, double viscosity, double conductivity) {
   TPPFluid fluid;
   fluid.FluidType = ftSimpleLiquid;
   fluid.MolecularWeight = 100;
-  fluid.LiquidDensityEquation = density > 0 ? 10 : -1;
+  fluid.LiquidDensityEquation = density > 0 ? int(ldConstant) : NoEquation;
   fluid.LiquidReferenceDensity = density;
-  fluid.LiquidViscosityEquation = viscosity > 0 ? 8 : -1;
+  fluid.LiquidViscosityEquation = viscosity > 0 ? int(lvConstant) : NoEquation;
   fluid.LiquidViscosityCA = viscosity * 1000;
-  fluid.LiquidThermalConductivityEquation = conductivity > 0 ? 7 : -1;
+  fluid.LiquidThermalConductivityEquation = conductivity > 0 ? int(lcConstant) : NoEquation;
   fluid.LiquidThermalConductivityA = conductivity;
-  fluid.LiquidCpEquation = 7;
+  fluid.LiquidCpEquation = lhConstant;
   fluid.LiquidCpC0 = 2000;
-  fluid.VpEquation = 4;
+  fluid.VpEquation = vpOfOnePoint;
   return fluid;
 }
 
@@ -169,7 +170,7 @@ TEST(Mixtures, PseudoCriticalConstantsGiveTheGasDensity) {
   }
   // Without a critical volume the volumes add up.
   propane.CriticalVolume = 0;
-  methane.GasDensityEquation = propane.GasDensityEquation = 7;
+  methane.GasDensityEquation = propane.GasDensityEquation = gdIdealGas;
   TPPMixture mixture;
   mixture.Add(methane, fbMass, 0.5);
   mixture.Add(propane, fbMass, 0.5);
@@ -304,7 +305,7 @@ TEST(Density, GasPressureFromDensityIsItsInverse) {
 TEST(Density, KeepsItsSizeAtExtremePressures) {
   // Measured: 764 kg/m³. The compressibility factor is 3.8.
   TPPFluid decane = ShippedFluid("n-decane");
-  for (const int equation : {5, 6}) {
+  for (const int equation : {ldBwrs, ldLeeKesler}) {
     decane.LiquidDensityEquation = equation;
     const TPPMixture mixture = Alone(decane);
     EXPECT_NEAR(mixture.PP().Density(psLiquid, 20, 5e7).Value, 764, 25) << equation;
@@ -432,7 +433,7 @@ TEST(NonNewtonian, ApparentViscosityFollowsItsLaw) {
                          {13, 5, 0.02, 0, 100, 0.07}, {13, 5, 0.02, 0, 0, 0.02}};
   TPPFluid fluid;
   fluid.FluidType = ftNonNewtonian;
-  fluid.GasViscosityEquation = 21;
+  fluid.GasViscosityEquation = gvRheologyGiven;
   fluid.LiquidViscosityMaxTemperature = 1000;
   fluid.GasThermalConductivityMinTemperature = 1;
   fluid.GasThermalConductivityMaxTemperature = 500;
@@ -447,14 +448,14 @@ TEST(NonNewtonian, ApparentViscosityFollowsItsLaw) {
   EXPECT_EQ(mixture.PP().ApparentViscosity(20, 0.5).Status, ppShearRateLow);
   EXPECT_EQ(mixture.PP().CheckShearRate(501).Status, ppShearRateHigh);
   EXPECT_TRUE(mixture.PP().CheckShearRate(50).HasRheology);
-  fluid.GasViscosityEquation = -1;
+  fluid.GasViscosityEquation = NoEquation;
   EXPECT_FALSE(mixture.PP().CheckShearRate(50).HasRheology);
   EXPECT_EQ(TPPMixture().PP().GetNNLiquidConstants().Status, ppUndefined);
 }
 
 TEST(NonNewtonian, HerschelBulkleyGivesItsPowerLawToTheFlowModels) {
   TPPFluid fluid;
-  fluid.LiquidViscosityEquation = 12;
+  fluid.LiquidViscosityEquation = rlHerschelBulkley;
   fluid.LiquidViscosityCC = 2;
   fluid.LiquidViscosityCD = 0.5;
   fluid.GasThermalConductivityMinTemperature = 1;
@@ -545,7 +546,7 @@ TEST(PropertySets, KeepTheLastGoodValue) {
   EXPECT_EQ(set.Mu, 0.123);
   EXPECT_EQ(set.Rho, 900);
   TPPFluid bare = fluid;
-  bare.LiquidSurfaceTensionEquation = -1;
+  bare.LiquidSurfaceTensionEquation = NoEquation;
   EXPECT_EQ(Alone(bare).PP().GetLiquidPhysicalPropertiesEx(20, 1e5, set), ppSurfaceTensionGuessed);
   EXPECT_EQ(set.Sigma, 0.072);
 }
@@ -596,9 +597,9 @@ TEST(HeatCapacity, OfPetroleumVaporsIsThatOfAGas) {
   naphtha.CriticalPressure = 2.75e6;
   naphtha.CriticalVolume = 430;
   naphtha.BoilingPoint = 371;
-  naphtha.GasThermalConductivityEquation = 1;
+  naphtha.GasThermalConductivityEquation = gcChung;
   // n-heptane at 200 °C
-  for (const int equation : {0, 1, 7}) {
+  for (const int equation : {ghIdealGas, ghLeeKesler, ghPetroleum}) {
     naphtha.GasCpEquation = equation;
     const TPPMixture gas = Alone(naphtha);
     EXPECT_NEAR(gas.PP().Cp(psGas, 200, 1e5).Value, 2420, 120) << equation;

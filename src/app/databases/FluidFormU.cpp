@@ -22,6 +22,7 @@
 #include "foundation/TextsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
+#include "physprops/FluidEquationsU.h"
 #include "physprops/FluidPartsU.h"
 #include "physprops/PetroleumFractionU.h"
 #include "physprops/PureFluidU.h"
@@ -61,9 +62,6 @@ int MetricUnitOf(int property) {
   }
 }
 
-// Numbers of equations that stand for no formula.
-constexpr int NoEquation = -1, VaporAsWater = 8;
-
 // How the fluid table keeps a property: an equation for one value, one for a curve over °C, and
 // their constants.
 struct TStoredProperty {
@@ -77,37 +75,37 @@ struct TStoredProperty {
 };
 constexpr TStoredProperty LiquidProperties[] = {
     {fpDensity,
-     10,
-     3,
+     ldConstant,
+     ldPolynomial,
      "/liquidDensityEquation",
      {"/liquidDensityReference", "/liquidDensityRefTemp", "/liquidDensityZra", "/liqDensityD"},
      "/liquidDensityMinT",
      "/liquidDensityMaxT"},
     {fpViscosity,
-     8,
-     4,
+     lvConstant,
+     lvPolynomial,
      "/liquidViscosityVquation",
      {"/liquidViscosityAorRef", "/liquidViscosityBorRefTemp", "/liquidViscosityC",
       "/liquidViscosityD"},
      "/lMuMinTemperature",
      "/lMuMaxTemperature"},
     {fpSpecificHeat,
-     7,
-     3,
+     lhConstant,
+     lhPolynomialC,
      "/liquidCPEquation",
      {"/liquidCP0", "/liquidCP1", "/liquidCP2", "/liquidCP3"},
      "/lcpMinTemperature",
      "/lcpMaxTemperature"},
     {fpConductivity,
-     7,
-     3,
+     lcConstant,
+     lcPolynomialC,
      "/liquidTCEquation",
      {"/liquidTCA", "/liquidTCB", "/liquidTCC", "/liquidTCD"},
      "/liquidTCMinTemperature",
      "/liquidTCMaxTemperature"},
     {fpVaporPressure,
-     4,
-     4,
+     vpOfOnePoint,
+     vpOfOnePoint,
      "/vpEquation",
      {"/vpA", "/vpB", "/vpC", "/vpD"},
      "/vpMinTemperature",
@@ -116,22 +114,22 @@ constexpr TStoredProperty LiquidProperties[] = {
 // Their curves are polynomials, the heat capacity per mole and over K.
 constexpr TStoredProperty GasProperties[] = {
     {fpViscosity,
-     8,
-     3,
+     gvConstant,
+     gvPolynomialC,
      "/gasViscosityEquation",
      {"/gasViscosityA", "/gasViscosityB", "/gasViscosityC", "/gasViscosityD"},
      "/gasMuMinTemperature",
      "/gasMuMaxTemperature"},
     {fpSpecificHeat,
-     0,
-     0,
+     ghIdealGas,
+     ghIdealGas,
      "/gasCPEqn",
      {"/igcp0", "/igcp1", "/igcp2", "/igcp3"},
      "/igcpMinT",
      "/igcpMaxT"},
     {fpConductivity,
-     7,
-     2,
+     gcConstant,
+     gcPolynomialC,
      "/gasTKEquation",
      {"/gasTKA", "/gasTKB", "/gasTKC", "/gasTKD"},
      "/gasTKMinTemperature",
@@ -251,7 +249,7 @@ void StoreProperty(TJson& row, const TStoredProperty& stored) {
     constants = OverKelvin(constants);
     for (double& constant : constants) constant *= NumberAt(row, "/molecularWeight") / 1000;
     SetValueAt(row, "/igcp4", 0.0);
-    SetValueAt(row, "/idealGasCPEqn", 0);
+    SetValueAt(row, "/idealGasCPEqn", int(ghIdealGas));
   }
   SetValueAt(row, stored.Equation, isCurve ? stored.CurveEquation : stored.ValueEquation);
   for (int i = 0; i < 4; ++i) SetValueAt(row, stored.Constants[i], constants[i]);
@@ -266,7 +264,7 @@ void StoreProperty(TJson& row, const TStoredProperty& stored) {
 void ForgetProperty(TJson& row, int property) {
   for (const TStoredProperty& stored : PropertiesOf(row))
     if (stored.Property == property)
-      SetValueAt(row, stored.Equation, property == fpVaporPressure ? VaporAsWater : NoEquation);
+      SetValueAt(row, stored.Equation, property == fpVaporPressure ? vpLikeWater : NoEquation);
 }
 
 bool IsMixture(const TJson& row) {
@@ -312,21 +310,20 @@ void MakeSimpleLiquid(TJson& row) {
              {"/hVapT", 373.12},
              {"/stA", 72}},
             {{"/status", withoutVapor},
-             {"/vpEquation", VaporAsWater},
+             {"/vpEquation", vpLikeWater},
              {"/gasViscosityEquation", NoEquation},
              {"/gasTKEquation", NoEquation},
              {"/idealGasCPEqn", NoEquation},
              {"/gasCPEqn", NoEquation},
              {"/gasDensityEqn", NoEquation},
-             {"/hVapEqn", 1},
-             {"/stEqn", 2}},
+             {"/hVapEqn", hvMeasured},
+             {"/stEqn", stConstant}},
             {{fpDensity, 1000}, {fpViscosity, 1}, {fpSpecificHeat, 4180}, {fpConductivity, 0.6}});
 }
 
 // How a law was defined stands where other fluids have the viscosity of their vapour, its range
 // where they have that of the conductivity.
 constexpr const char RheologySource[] = "/gasViscosityEquation";
-constexpr int ConstantsGiven = 21, PointsGiven = 22;
 constexpr const char LowestShearRate[] = "/gasTKMinTemperature";
 constexpr const char HighestShearRate[] = "/gasTKMaxTemperature";
 
@@ -341,7 +338,7 @@ void MakeNonNewtonian(TJson& row) {
                                     {HighestShearRate, 1000.0}})
     SetValueAt(row, path, value);
   SetValueAt(row, "/liquidViscosityVquation", int(rlPowerLaw));
-  SetValueAt(row, RheologySource, ConstantsGiven);
+  SetValueAt(row, RheologySource, int(gvRheologyGiven));
 }
 
 bool HasMeasuredRheology(const TJson& row) {
@@ -385,12 +382,11 @@ void StoreRheology(TJson& row) {
                                     {LowestShearRate, fit.MinLimit},
                                     {HighestShearRate, fit.MaxLimit}})
     SetValueAt(row, path, value);
-  SetValueAt(row, RheologySource, PointsGiven);
+  SetValueAt(row, RheologySource, int(gvRheologyFitted));
 }
 
 // An ideal gas that never condenses, at first air.
 void MakeGas(TJson& row) {
-  constexpr int idealGas = 7;
   StartWith(row,
             {{"/acentricFactor", 0},
              {"/criticalCompressibility", 0},
@@ -406,9 +402,9 @@ void MakeGas(TJson& row) {
              {"/liquidViscosityVquation", NoEquation},
              {"/liquidCPEquation", NoEquation},
              {"/liquidTCEquation", NoEquation},
-             {"/gasDensityEqn", idealGas},
-             {"/hVapEqn", 0},
-             {"/stEqn", 0}},
+             {"/gasDensityEqn", gdIdealGas},
+             {"/hVapEqn", hvPitzer},
+             {"/stEqn", stEstimated}},
             {{fpViscosity, 0.018}, {fpSpecificHeat, 1006}, {fpConductivity, 0.026}});
 }
 
@@ -453,18 +449,18 @@ void MakePetroleum(TJson& row) {
              {"/lcpMaxTemperature", 5000},
              {"/igcpMaxT", 5000}},
             {{"/status", 0},
-             {"/vpEquation", 9},
-             {"/liquidDensityEquation", 11},
-             {"/liquidViscosityVquation", 14},
-             {"/liquidCPEquation", 8},
-             {"/liquidTCEquation", 9},
-             {"/gasViscosityEquation", 9},
-             {"/gasTKEquation", 8},
-             {"/idealGasCPEqn", 7},
-             {"/gasCPEqn", 7},
-             {"/gasDensityEqn", 1},
-             {"/hVapEqn", 0},
-             {"/stEqn", 4}},
+             {"/vpEquation", vpPetroleum},
+             {"/liquidDensityEquation", ldPetroleum},
+             {"/liquidViscosityVquation", lvMoharam},
+             {"/liquidCPEquation", lhPetroleum},
+             {"/liquidTCEquation", lcPetroleum},
+             {"/gasViscosityEquation", gvPetroleum},
+             {"/gasTKEquation", gcPetroleum},
+             {"/idealGasCPEqn", ghPetroleum},
+             {"/gasCPEqn", ghPetroleum},
+             {"/gasDensityEqn", gdLeeKesler},
+             {"/hVapEqn", hvPitzer},
+             {"/stEqn", stPetroleum}},
             {});
   SetMetricPoint(row, fpDistillation, 50, 250);
 }
@@ -477,7 +473,7 @@ bool HasRheology(const TJson& row) {
 // Gives a row the data of its kind when the user chose another one. What serves for the new kind as
 // well is kept, so that a copy of propane may become a gas that never condenses.
 void FollowKind(TJson& row) {
-  const bool isOfPetroleum = IntegerAt(row, "/liquidDensityEquation") == 11;
+  const bool isOfPetroleum = IntegerAt(row, "/liquidDensityEquation") == ldPetroleum;
   switch (IntegerAt(row, "/fluidType")) {
     case ftGas:
       if (IntegerAt(row, "/gasDensityEqn") < 0 || isOfPetroleum) MakeGas(row);
@@ -721,7 +717,7 @@ void AddRheology(TRowForm& form) {
              fluid.ReadFromRecord(item);
              return rate * CalcNonNewtonianViscosity(fluid, 20, rate).Value;
            },
-       .Forget = [](TJson& item) { SetValueAt(item, RheologySource, ConstantsGiven); }}};
+       .Forget = [](TJson& item) { SetValueAt(item, RheologySource, int(gvRheologyGiven)); }}};
   measured.HasCurves = IsOneFluid;
   measured.CurveChanged = StoreFluid;
 }

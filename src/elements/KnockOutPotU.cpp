@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "foundation/SearchU.h"
 #include "foundation/SolverWarningIdsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "foundation/SearchU.h"
 #include "foundation/SolverWarningIdsU.h"
 #include "losses/PipeMathU.h"
 #include "losses/PipeTypesU.h"

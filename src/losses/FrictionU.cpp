@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/SearchU.h"
 #include "losses/PipeMathU.h"
 #include "platform/FloatGuardU.h"
 

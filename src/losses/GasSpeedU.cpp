@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/SearchU.h"
 #include "losses/PipeMathU.h"
 
 // The pressure over that at rest, by the square of the Mach number.

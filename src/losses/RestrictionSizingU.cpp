@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/SearchU.h"
 #include "losses/GasSpeedU.h"
 #include "losses/PipeMathU.h"
 #include "losses/PipeTypesU.h"

@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "foundation/SearchU.h"
 #include "losses/ExpandedStatesU.h"
 #include "losses/PipeMathU.h"
 #include "losses/TwoPhaseLossU.h"

@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "foundation/CurveFitsU.h"
+#include "foundation/SearchU.h"
 #include "losses/PipeMathU.h"
 #include "platform/FloatGuardU.h"
 

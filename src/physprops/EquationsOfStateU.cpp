@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "foundation/PhysicalConstantsU.h"
+#include "foundation/SearchU.h"
 #include "platform/FloatGuardU.h"
 
 namespace {
@@ -70,14 +71,9 @@ class TIsotherm {
   // Below the critical temperature the isotherm falls between the two phases. The densities at
   // which it turns are the last ones that the vapour and the liquid can have.
   double LastDensity(TPhaseSide side) const {
-    double steep = side == TPhaseSide::Vapor ? 0 : 12.5;
-    double flat = CriticalDensity;
-    if (At(flat).Slope > 0) return flat;
-    for (int step = 0; step < 40; ++step) {
-      const double middle = (steep + flat) / 2;
-      (At(middle).Slope > 0 ? steep : flat) = middle;
-    }
-    return steep;
+    const auto isSteep = [this](double x) { return At(x).Slope > 0; };
+    if (isSteep(CriticalDensity)) return CriticalDensity;
+    return FindBorder(CriticalDensity, side == TPhaseSide::Vapor ? 0 : 12.5, 40, isSteep);
   }
 
   static constexpr double CriticalDensity = 1 / 0.2901;
@@ -286,11 +282,7 @@ TBwrState BwrsZ(const TFluidConstants& fluid, TPhaseSide side, double PinPa, dou
   }
   // Near the critical temperature the isotherm is so flat that the steps can go astray.
   if (!(converged && rho > 0) && at(highest).Pressure > PinPa) {
-    double low = 0, high = highest;
-    for (int step = 0; step < 60; ++step) {
-      rho = (low + high) / 2;
-      (at(rho).Pressure > PinPa ? high : low) = rho;
-    }
+    rho = FindBorder(0, highest, 60, [&](double x) { return at(x).Pressure > PinPa; });
     converged = true;
   }
   if (!converged || !(rho > 0)) {

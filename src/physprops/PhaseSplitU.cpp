@@ -5,6 +5,7 @@
 #include <span>
 
 #include "foundation/PhysicalConstantsU.h"
+#include "foundation/SearchU.h"
 #include "physprops/EquationsOfStateU.h"
 #include "physprops/RoutedFluidU.h"
 #include "physprops/WaterU.h"
@@ -461,19 +462,16 @@ TMixtureSides SidesOf(const TPPMixture& mixture, double TinC, double PinPa) {
 }
 
 double TemperatureAtQuality(const TPPMixture& mixture, double quality, double PinPa) {
-  double low = -250, high = 1000;
-  while (high - low > 1e-9) {
-    const double middle = (low + high) / 2;
-    (SplitPhases(mixture, middle, PinPa).Quality < quality ? low : high) = middle;
-  }
-  return high;
+  constexpr double coldest = -250, hottest = 1000;
+  constexpr int halvings = 41;  // 1e-9 K are left
+  return FindBorder(coldest, hottest, halvings, [&](double TinC) {
+    return SplitPhases(mixture, TinC, PinPa).Quality >= quality;
+  });
 }
 
 double BubblePressure(const TPPMixture& mixture, double TinC, double upper) {
-  double low = 0, high = upper;
-  while (high - low > 1e-6 * upper) {
-    const double middle = (low + high) / 2;
-    (MixturePhaseState(mixture, TinC, middle) == psLiquid ? high : low) = middle;
-  }
-  return high;
+  constexpr int halvings = 20;  // 1e-6 of it are left
+  return FindBorder(0, upper, halvings, [&](double PinPa) {
+    return MixturePhaseState(mixture, TinC, PinPa) == psLiquid;
+  });
 }

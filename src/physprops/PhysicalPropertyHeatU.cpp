@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "foundation/PhysicalConstantsU.h"
+#include "foundation/SearchU.h"
 #include "physprops/AirU.h"
 #include "physprops/EquationsOfStateU.h"
 #include "physprops/FluidEquationsU.h"
@@ -325,18 +326,5 @@ TPropertyValue TPhysicalProperty::GetTemperatureFromEnthalpy(int phase, double t
   if (errorA == 0) return {a, ppOk};
   if (errorB == 0) return {b, ppOk};
   if (!(errorA * errorB < 0)) return {middle, ppNoTemperature};
-
-  double T = middle;
-  for (int step = 0; step < 200; ++step) {
-    T = a + (b - a) / 2;
-    const double errorT = error(T);
-    if (errorT * errorB > 0) {
-      b = T;
-      errorB = errorT;
-    } else {
-      a = T;
-    }
-    if (b - a < tolerance) return {T, ppOk};
-  }
-  return {T, ppNoTemperature};
+  return {FindZero(error, a, b, errorA, errorB, 0, tolerance), ppOk};
 }

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <limits>
 
+#include "foundation/SearchU.h"
 #include "losses/PipeMathU.h"
 #include "solver/BoundaryNodeU.h"
 #include "solver/PhysicalPipeStateU.h"

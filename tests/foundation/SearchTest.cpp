@@ -1,4 +1,4 @@
-#include "losses/PipeMathU.h"
+#include "foundation/SearchU.h"
 
 #include <gtest/gtest.h>
 
@@ -35,6 +35,13 @@ TEST(FindZero, FindsItWhateverTheFunctionDoesThere) {
     EXPECT_NEAR(found, test.Zero, 1e-7) << test.Name;
     EXPECT_LE(passes, test.MostPasses) << test.Name;
   }
+}
+
+TEST(FindBorder, EndsWhereTheAnswerIsYes) {
+  const auto isAbove = [](double x) { return x >= 0.3; };
+  EXPECT_NEAR(FindBorder(0, 1, 30, isAbove), 0.3, 1e-9);
+  EXPECT_TRUE(isAbove(FindBorder(0, 1, 30, isAbove)));
+  EXPECT_FALSE(isAbove(FindBorder(1, 0, 30, std::not_fn(isAbove))));
 }
 
 }  // namespace

@@ -43,7 +43,6 @@ void TKnockOutPot::AddOutlet(TOutlet& outlet, TSolverNetwork& network) {
   node.FFlowDirection = -1;
   node.FStatus = esOpen;
   node.FConnected = true;
-  node.FParent = this;
   // What the pot parts leaves it.
   if (outlet.Pipe->FDemandNode == this) outlet.Pipe->SwapNodes(true);
   Part(outlet, network);

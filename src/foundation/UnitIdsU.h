@@ -81,6 +81,7 @@ enum TUnitGroupId : int {
   ugThermalConductivity = 15,
   ugVolumeFlow = 18,
   ugVelocity = 19,
+  ugDensity = 20,
   ugGravity = 23,
   ugPressureAbsolute = 24,
   ugPressureGauge = 25,

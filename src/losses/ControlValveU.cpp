@@ -232,7 +232,7 @@ TRequiredCoefficient RequiredFlowCoefficient(const TThrottleValve& valve, const 
   if (!(pressureDrop > 0)) return {};
   massFlow = std::abs(massFlow);
   TRequiredCoefficient result;
-  if (IsGasPhase(fluid.PhaseState) || fluid.PhaseState == 2) {
+  if (IsGasPhase(fluid.PhaseState) || fluid.PhaseState == psSaturatedLiquid) {
     result.Cv = GasFlowCoefficient(valve, pipes, fluid, massFlow, pressureDrop, result.IsChoked);
   } else if (IsTwoPhase(fluid.PhaseState)) {
     result = MixtureFlowCoefficient(valve, pipes, fluid, massFlow, pressureDrop);

@@ -10,6 +10,7 @@
 namespace {
 
 constexpr double Undefined = 0.1;
+constexpr double PerDecade = 0.43429448190325176;  // log e
 // The part of the transition range over which neighbouring regimes are joined.
 constexpr double JoinShare = 0.1;
 // Of its two ends. Where a factor jumps, no flow may fit the pressures.
@@ -77,7 +78,7 @@ double TFrictionCurve::Turbulent(double reynoldsNo) const {
     // Two or three steps do; the limit is for a number that is none.
     for (int i = 0; i < 20; ++i) {
       const double inner = b * x + a;
-      const double step = (-2 * std::log10(inner) - x) / (-2 * b * 0.43429448190325176 / inner - 1);
+      const double step = (-2 * std::log10(inner) - x) / (-2 * b * PerDecade / inner - 1);
       x -= step;
       if (!(std::abs(step) >= 1e-5)) break;
     }
@@ -88,16 +89,15 @@ double TFrictionCurve::Turbulent(double reynoldsNo) const {
 double TFrictionCurve::Near(double reynoldsNo, double factor, double flowRatio) const {
   if (!(std::min(reynoldsNo, reynoldsNo * flowRatio) >= FLimits.TurbulentStart))
     return (*this)(flowRatio * reynoldsNo);
-  // How x = 1/√f changes with the logarithm of the Reynolds number.
-  constexpr double perDecade = 0.43429448190325176;
+  // How x = 1/√f changes with the logarithm of the Reynolds number, by the formulas of Turbulent.
   const double x = 1 / std::sqrt(factor);
   double slope;
   if (FLimits.UseColebrookWhite) {
     const double b = 2.51 / reynoldsNo;
-    slope = 2 * perDecade * b * x / (FRelativeRoughness / 3.7 + b * (x + 2 * perDecade));
+    slope = 2 * PerDecade * b * x / (FRelativeRoughness / 3.7 + b * (x + 2 * PerDecade));
   } else {
     const double smooth = 6.9 / reynoldsNo;
-    slope = 1.8 * perDecade * smooth / (FHaalandTerm + smooth);
+    slope = 1.8 * PerDecade * smooth / (FHaalandTerm + smooth);
   }
   // As the logarithm to the second order
   const double change = flowRatio - 1;

@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 
+#include "losses/SlurryLossU.h"
 #include "platform/FloatGuardU.h"
 
 namespace {
@@ -25,18 +26,14 @@ double ConcentrationAndDensity(const TPumpedSolids& solids) {
   return solids.Cv / ReferenceCv * std::pow(ExcessGravity(solids) / ReferenceBuoyancy, 0.65);
 }
 
-// Of the largest solids in the carrier with its fines, m/s.
-double SettlingVelocity(double size, double solid, double carrier, double viscosity,
-                        const TPumpedComponents& in) {
+// At which the largest solids settle in the carrier with its fines, m/s.
+double CoarseVelocity(double size, double solid, double carrier, double viscosity,
+                      const TPumpedComponents& in) {
   const double weight = (solid - carrier) * 1000 * in.Gravity;
   if (!(weight > 0)) return 0;
-  const double scale = std::sqrt(size * weight / (6000 * carrier));
-  const double reynoldsNo = size * 1000 * carrier * scale / viscosity;
-  const double velocity = scale * std::pow(3.5543 / reynoldsNo + 0.2181, -0.9362);
-  if (in.TreatAsSpheres) return velocity;
-  const double bend =
-      std::log(size * std::cbrt(1000 * carrier * weight / (viscosity * viscosity)) / 14) / 0.7;
-  return velocity * (0.09 * std::exp(-0.5 * bend * bend) + 1.4 * in.ShapeFactor + 0.1268);
+  TSinkingGrain grain{size, weight, 1000 * carrier, viscosity, viscosity};
+  if (!in.TreatAsSpheres) grain.ShapeFactor = in.ShapeFactor;
+  return SettlingVelocity(grain);
 }
 
 }  // namespace
@@ -95,14 +92,12 @@ double FourComponentHeadRatio(const TPumpedSolids& solids, const TPumpedComponen
     return liquid + concentration(finer) * (solid - liquid);
   };
   const double carrier = gravity(xf);
-  const double c = concentration(xf);
-  const double viscosity =
-      in.CarrierViscosity * (1 + 2.5 * c + 10 * c * c + 0.0019 * std::exp(20 * c));
+  const double viscosity = in.CarrierViscosity * ViscosityRatioOfFines(concentration(xf));
 
   const double d = in.OutletDiameter;
   const double coarse = 0.015 * d;
   const double suspending =
-      std::cbrt(1800 * in.Gravity * d * SettlingVelocity(coarse, solid, carrier, viscosity, in));
+      std::cbrt(1800 * in.Gravity * d * CoarseVelocity(coarse, solid, carrier, viscosity, in));
   // Size in mm.
   const auto depositing = [&](double size) {
     const double power = std::pow(d, 0.7);

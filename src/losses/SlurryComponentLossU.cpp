@@ -31,8 +31,7 @@ struct TModel {
 
   // Of the carrier with a volume fraction of fines in it.
   double Viscosity(double concentration) const {
-    const double c = concentration;
-    return Pipe.CarrierViscosity * (1 + 2.5 * c + 10 * c * c + 0.0019 * std::exp(20 * c));
+    return Pipe.CarrierViscosity * ViscosityRatioOfFines(concentration);
   }
 
   // The volume fraction, and the specific gravity, of the carrier with the finest part of the
@@ -48,21 +47,12 @@ struct TModel {
     return CalculateDarcyFrictionFactor({1000 * specificGravity, viscosity, V, D}, Pipe.Friction);
   }
 
-  double ShapeCorrection(double size, double buoyancy, double viscosity) const {
-    const double bend =
-        std::log(size * std::cbrt(buoyancy * G * 1000 / (viscosity * viscosity)) / 14) / 0.7;
-    return 0.09 * std::exp(-0.5 * bend * bend) + 1.4 * Solid.ShapeFactor + 0.1268;
-  }
-
   // size in m; viscosity that of the carrier with its fines, specificGravity likewise.
   double HinderedSettlingVelocity(double size, double viscosity, double specificGravity) const {
-    const double sf = specificGravity;
-    const double buoyant = std::max(Ss - sf, 0.01);
-    const double scale = std::sqrt(G * size * buoyant / (6 * sf));
-    const double reynoldsNo = 1000 * sf * size * scale / Pipe.CarrierViscosity;
-    double velocity = scale * std::pow(3.5543 / reynoldsNo + 0.2181, -0.9362);
-    if (!Settings.TreatAsSpheres) velocity *= ShapeCorrection(size, buoyant * sf, viscosity);
-    return velocity;
+    TSinkingGrain grain{size, 1000 * G * std::max(Ss - specificGravity, 0.01),
+                        1000 * specificGravity, Pipe.CarrierViscosity, viscosity};
+    if (!Settings.TreatAsSpheres) grain.ShapeFactor = Solid.ShapeFactor;
+    return SettlingVelocity(grain);
   }
 
   // What rises with the flow lags behind it, so more of it is in the pipe than is delivered.

@@ -315,20 +315,30 @@ TParticleSettling CalculateParticleSettlingVelocity(const TParticleInput& partic
   return result;
 }
 
+double ViscosityRatioOfFines(double concentration) {
+  const double c = concentration;
+  return 1 + 2.5 * c + 10 * c * c + 0.0019 * std::exp(20 * c);
+}
+
+double SettlingVelocity(const TSinkingGrain& grain) {
+  const double scale = std::sqrt(grain.Size * grain.Weight / (6 * grain.Density));
+  const double reynoldsNo = grain.Density * scale * grain.Size / grain.Viscosity;
+  const double ofSphere = scale * std::pow(3.5543 / reynoldsNo + 0.2181, -0.9362);
+  if (!grain.ShapeFactor) return ofSphere;
+  const double size =
+      grain.Size * std::cbrt(grain.Weight * grain.Density / Square(grain.MixtureViscosity));
+  const double bend = std::log(size / 14) / 0.7;
+  return ofSphere * (0.09 * std::exp(-0.5 * bend * bend) + 1.4 * *grain.ShapeFactor + 0.1268);
+}
+
 double CalculateParticleDragCoefficient(const TSlurryInput& pipe, const TSlurrySolid& solid,
                                         const TSlurrySettings& settings) {
   const double density = pipe.CarrierDensity;
   const double weight = (solid.Density - density) * settings.Gravity;
   const double d = solid.D50;
-  const double scale = std::sqrt(d * weight / (6 * density));
-  const double scaleReynoldsNo = density * scale * d / pipe.CarrierViscosity;
-  double velocity = scale * std::pow(3.5543 / scaleReynoldsNo + 0.2181, -0.9362);
-  if (!settings.TreatAsSpheres) {
-    const double size = d * std::cbrt(weight * density / (pipe.Viscosity * pipe.Viscosity));
-    const double bend = std::log(size / 14) / 0.7;
-    velocity *= 0.09 * std::exp(-0.5 * bend * bend) +
-                1.4 * std::clamp(solid.ShapeFactor, 0.005, 0.8) + 0.1268;
-  }
+  TSinkingGrain grain{d, weight, density, pipe.CarrierViscosity, pipe.Viscosity};
+  if (!settings.TreatAsSpheres) grain.ShapeFactor = std::clamp(solid.ShapeFactor, 0.005, 0.8);
+  const double velocity = SettlingVelocity(grain);
   const double reynoldsNo = density * velocity * d / pipe.CarrierViscosity;
   const double drag = reynoldsNo >= 2.6e5 ? 4.0 / 3 * weight * d / (velocity * velocity * density)
                                           : DragFromReynolds(reynoldsNo);

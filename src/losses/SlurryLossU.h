@@ -91,6 +91,20 @@ double HalfSuspensionVelocity(double size, double submergedGravity, double relat
 TSlurryLossResult CalculateSlurryPressureLoss(const TSlurryInput& pipe, TSlurrySolid& solid,
                                               const TSlurrySettings& settings);
 
+// How much more viscous fines make a liquid, by their volume fraction (Thomas, 1965).
+double ViscosityRatioOfFines(double concentration);
+
+// A grain that sinks in a liquid.
+struct TSinkingGrain {
+  double Size = 0;                         // m
+  double Weight = 0;                       // less that of the liquid, N/m³
+  double Density = 0;                      // of the liquid
+  double Viscosity = 0;                    // likewise
+  double MixtureViscosity = 0;             // of the liquid with what else floats in it
+  std::optional<double> ShapeFactor = {};  // none: a sphere
+};
+double SettlingVelocity(const TSinkingGrain& grain);  // m/s
+
 struct TParticleInput {
   double Size = 0;  // m
   double ShapeFactor = 0.524;

@@ -5,12 +5,12 @@
 #include <numbers>
 
 #include "foundation/CurveFitsU.h"
+#include "foundation/PhysicalConstantsU.h"
 #include "losses/PipeMathU.h"
 #include "platform/FloatGuardU.h"
 
 namespace {
 
-constexpr double WaterSurfaceTension = 0.073;
 constexpr double FeetPerMetre = 3.28084;
 // Share of the inlet pressure that Harrison's method may spend on speeding the steam up.
 constexpr double MaxAcceleration = 0.9;

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/PhysicalConstantsU.h"
 #include "physprops/FluidEnthalpyU.h"
 #include "physprops/FluidEquationsU.h"
 #include "physprops/PhaseSplitU.h"
@@ -14,7 +15,7 @@ namespace {
 // Density and viscosity are what a flow cannot do without. Where one is missing, everything that is
 // missing gets the value of water and air.
 void FillGaps(TTwoPhaseProperties& p) {
-  if (!(p.SurTension > 0)) p.SurTension = 0.073;
+  if (!(p.SurTension > 0)) p.SurTension = WaterSurfaceTension;
   if (p.RhoLiquid > 0 && p.MuLiquid > 0 && p.RhoGas > 0 && p.MuGas > 0) return;
   p.Status = ppTwoPhaseGuessed;
   const auto fill = [](double& member, double value) {

@@ -194,7 +194,6 @@ void TVirtualLinkBoundary::AddOutlet(const TBaseNode& source, TSolverNetwork& ne
   TBoundaryNode& outlet = network.New<TBoundaryNode>();
   outlet.InitVirtual(source, network.NextNodeNumber());
   outlet.FDecomposedKind = TDecomposedKind::dkTandemBoundary;
-  outlet.FParent = this;
   FSupplyNode = this;
   FDemandNode = &outlet;
   network.Nodes.push_back(this);

@@ -28,7 +28,6 @@ class TBoundaryNode : public TBaseNode {
   bool FIsHead = false;
   double FHead = 0;
   int FHeadUnit = 0;
-  TBaseNode* FParent = nullptr;  // what the boundary was made from
 
   // The fluid as entered.
   struct TOriginal {

@@ -5,6 +5,7 @@
 
 #include "datastore/EngineeringRecordsU.h"
 #include "foundation/RegressionFitU.h"
+#include "foundation/UnitIdsU.h"
 #include "physprops/PropertyCodesU.h"
 #include "solver/PhysicalPipeStateU.h"
 
@@ -15,13 +16,13 @@ struct TQuantity {
   int Unit = 0;
   int Group = 0;
 };
-constexpr TQuantity MassFlow{501, 29};
-constexpr TQuantity PressureLoss{601, 34};
-constexpr TQuantity Length{401, 9};
-constexpr TQuantity AbsolutePressure{1151, 33};
-constexpr TQuantity VelocityQuantity{901, 19};
-constexpr TQuantity Density{951, 20};
-constexpr TQuantity Temperature{652, 14};
+constexpr TQuantity MassFlow{utKilogramPerSecond, ugFlow};
+constexpr TQuantity PressureLoss{utPascal, ugPressureHeadDrop};
+constexpr TQuantity Length{utMetre, ugLength};
+constexpr TQuantity AbsolutePressure{utPascalAbsolute, ugPressureHead};
+constexpr TQuantity VelocityQuantity{utMetrePerSecond, ugVelocity};
+constexpr TQuantity Density{utKilogramPerCubicMetre, ugDensity};
+constexpr TQuantity Temperature{utCelsius, ugTemperature};
 
 TCurveFitRecord EmptyCurve(TQuantity x, TQuantity y) {
   TCurveFitRecord curve;

@@ -23,7 +23,7 @@ TBaseNode* CreateElementNode(TSolverNetwork& network, const TElementRow& element
 
 // Most elements are one class of link that reads what it needs from the element's row:
 //
-//   constexpr TElementModel Models[] = {LinkModel<TVirtualCheckValve>(801, 805), ...};
+//   constexpr TElementModel Models[] = {LinkModel<TVirtualBend>(ekBend, ekBend), ...};
 //
 // What becomes of it during a solve (closing, choking, lifting, its results) the solver asks the
 // link itself, see SolverLinkU.h. There is no list to enter it in.

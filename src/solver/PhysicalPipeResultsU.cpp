@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 
+#include "foundation/PhysicalConstantsU.h"
 #include "foundation/SolverWarningIdsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
@@ -85,7 +86,7 @@ void TPhysicalPipe::AssignDefaultResults(const TElementRow& element) {
   if (Inlet().PhaseState == psSlurry) element.SetFloats(DepositionResults, 0);
   element.SetInteger(fmResultAutoSize, 0);
   element.SetInteger(fmCalculatedExitNodeNumber, 0);
-  element.SetFloat(fmSurfaceTension, 0.073);
+  element.SetFloat(fmSurfaceTension, WaterSurfaceTension);
   element.SetText(fmPressureLossCorrelationName, {});
   if (IsTwoPhase(Inlet().PhaseState) || IsTwoPhase(FDemandNode->FState.PhaseState)) {
     element.SetFloats({fmVsl, fmVsg, fmOutVsl, fmOutVsg}, 0);

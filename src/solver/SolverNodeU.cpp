@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/PhysicalConstantsU.h"
 #include "foundation/SolverWarningIdsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
@@ -18,26 +19,23 @@ constexpr double AirDensity = 1.225;
 constexpr double AirViscosity = 1.47e-5;
 constexpr double AirSpecificHeat = 1006;
 constexpr double WaterSpecificHeat = 4187;
-constexpr double WaterSurfaceTension = 0.073;
 
 // The property calculator's status as a warning.
 int CalculatorWarning(int status) {
   switch (status) {
-    case 1:
+    case ppFailed:
       return swPropertyMathError;
-    case 2:
+    case ppUndefined:
       return swPropertyMethodNotSupported;
-    case 3:
+    case ppMissingData:
       return swInternalParameterIncorrect;
-    case 6:
+    case ppNotConverged:
       return swCompressibilityFailed;
-    case 7:
-      return swViscosityNotCorrectedForPressure;
-    case 8:
+    case ppNoTemperature:
       return swNoTemperatureFromEnthalpy;
-    case 9:
+    case ppNoVaporization:
       return swNoTwoPhaseProperty;
-    case 12:
+    case ppSurfaceTensionGuessed:
       return swSurfaceTensionSuspect;
     default:
       return swNone;

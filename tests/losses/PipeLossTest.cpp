@@ -74,6 +74,16 @@ TEST(Friction, ColebrookWhiteSolvesItsEquation) {
   EXPECT_NEAR(x, -2 * std::log10(0.001 / 3.7 + 2.51 * x / 2e5), 1e-5);
 }
 
+TEST(Friction, OfAFlowNearbyFollowsTheCurve) {
+  for (const bool usesColebrookWhite : {false, true})
+    for (const double roughness : {0.0, 0.0005, 0.05}) {
+      const TFrictionCurve friction(1, roughness, {2100, 3100, usesColebrookWhite});
+      for (const double re : {1000.0, 2600.0, 3120.0, 5000.0, 1e5, 1e8})
+        for (const double ratio : {0.98, 1.01})
+          ExpectNearRelative(friction.Near(re, friction(re), ratio), friction(ratio * re), 2e-5);
+    }
+}
+
 TEST(Friction, FindsTheFlowBeyondTheTransition) {
   for (const double roughness : {0.0, 0.001, 0.05}) {
     const TFrictionCurve friction(1, roughness);

@@ -117,6 +117,12 @@ TEST(SlurryLoss, TerminalVelocityOfAGrain) {
               0.9966, 0.0002);
   EXPECT_EQ(
       CalculateParticleSettlingVelocity({0.0002, 0.524, 0.001, 1000, 900}, {}).TerminalVelocity, 0);
+
+  // By the formula for all sizes, a sphere and sand.
+  TSinkingGrain coarse{0.003, 1650 * StandardGravity, 1000, 0.001, 0.001};
+  EXPECT_NEAR(SettlingVelocity(coarse), 0.3542, 0.0001);
+  coarse.ShapeFactor = 0.26;
+  EXPECT_NEAR(SettlingVelocity(coarse), 0.1756, 0.0001);
 }
 
 TEST(SlurryLoss, DurandAndWasp) {

@@ -207,7 +207,9 @@ int TRVFlowsheetSettings::NextScalePercent(int from, bool larger) const {
 }
 
 int TRVFlowsheetSettings::GetGridSize() const {
-  return 2 * static_cast<int>(RoundEven(GridSize100Percent * ScalePercent / 100.0 / 2));
+  constexpr double largest = 10000;  // pixels; a damaged file may hold any number
+  const double size = double(GridSize100Percent) * ScalePercent / 100;
+  return 2 * static_cast<int>(RoundEven(std::clamp(size, 0.0, largest) / 2));
 }
 
 QVariant TRVFlowsheetSettings::GetPropertyByName(const QString& key,

@@ -224,6 +224,8 @@ TEST(FlowsheetSettings, GridAndColourBands) {
   EXPECT_EQ(settings.GetGridSize(), 30);
   settings.ScalePercent = 75;  // not on the list
   EXPECT_EQ(settings.GetGridSize(), 28);
+  settings.GridSize100Percent = settings.ScalePercent = 2000000000;  // of a damaged file
+  EXPECT_EQ(settings.GetGridSize(), 10000);
   EXPECT_EQ(settings.NextScalePercent(75, true), 80);
   EXPECT_EQ(settings.NextScalePercent(75, false), 70);
   EXPECT_EQ(settings.NextScalePercent(400, true), 400);

@@ -70,7 +70,6 @@ TSelectingClick::TSelectingClick(QLineEdit& field) : QObject(&field) {
 }
 
 bool TSelectingClick::eventFilter(QObject* object, QEvent* event) {
-  auto& field = *static_cast<QLineEdit*>(object);
   const auto place = [event] { return static_cast<QMouseEvent*>(event)->position().toPoint(); };
   switch (event->type()) {
     case QEvent::FocusIn:
@@ -85,6 +84,8 @@ bool TSelectingClick::eventFilter(QObject* object, QEvent* event) {
       const bool isClick =
           static_cast<QMouseEvent*>(event)->button() == Qt::LeftButton &&
           (place() - FPressedAt).manhattanLength() < QApplication::startDragDistance();
+      // Not before: a field that ends still has events, and is none any more.
+      auto& field = *static_cast<QLineEdit*>(object);
       const bool isNumber = dynamic_cast<const TNumberValidator*>(field.validator());
       if (!isClick || field.isModified() || (FHasSelected && !isNumber)) break;
       field.selectAll();

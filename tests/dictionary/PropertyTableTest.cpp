@@ -6,6 +6,7 @@
 #include <QSet>
 
 #include "datastore/PaletteU.h"
+#include "foundation/ElementKindIdsU.h"
 #include "foundation/PickListsU.h"
 #include "foundation/PropertyIdsU.h"
 #include "platform/ErrorU.h"
@@ -71,18 +72,20 @@ TEST(PropertyTable, RowsReferToWhatExists) {
   }
 }
 
-// Two results of one kind in one column would overwrite each other.
-TEST(PropertyTable, ResultsOfAKindHaveColumnsOfTheirOwn) {
+// Two values of one kind in one column would overwrite each other.
+TEST(PropertyTable, ValuesOfAKindHaveColumnsOfTheirOwn) {
   QMap<std::pair<int, int>, int> owner;
   for (const auto& row : TPropertyTable::Shipped().Definitions(TUnitSystem::SI)) {
-    if (row.IsInput()) continue;
     const int column = PropertyColumn(row.PropertyId);
     EXPECT_GE(column, 0) << row.PropertyId;
     // A tee has either a branch and a straight leg or two sides, never both.
     const bool isTeeSide =
         (row.ComponentId == 405 || row.ComponentId == 407) &&
         (row.PropertyId == fmSTPJunctionSide1Flow || row.PropertyId == fmNTPJunctionSide1Flow);
-    if (isTeeSide) continue;
+    // What a user defines has either a formula or the loss at one flow.
+    const bool isLossAtFlow =
+        row.ComponentId == ekUserDefined && PropertyIdName(row.PropertyId).startsWith(u"fmKv");
+    if (isTeeSide || isLossAtFlow) continue;
     const int first = *owner.insert({row.ComponentId, column},
                                     owner.value({row.ComponentId, column}, row.PropertyId));
     EXPECT_EQ(first, row.PropertyId) << "kind " << row.ComponentId;

@@ -1,4 +1,5 @@
-// Calculates a network of a user's, of any form that the program opens, and tells what keeps it from settling:
+// Calculates a network of a user's, of any form that the program opens, and tells what keeps it
+// from settling:
 //
 //   RIVULET_NETWORK=plant.RV3 build/release/exchange_tests --gtest_filter='SavedNetwork.*'
 #include <gtest/gtest.h>

@@ -26,6 +26,7 @@
 #include <vector>
 
 #include "foundation/CurveFitsU.h"
+#include "foundation/MemberU.h"
 
 class TClientDataSet;
 class TExtVariantList;
@@ -180,14 +181,6 @@ QString JsonTextOf(const TPackedRecordType& type, const void* record, const std:
 bool ReadJsonText(const TPackedRecordType& type, void* record, const QString& text,
                   const std::string& name);
 
-template <class M>
-struct TMember;
-template <class R, class T>
-struct TMember<T R::*> {
-  using TOwner = R;
-  using TValue = T;
-};
-
 template <class T>
 constexpr TPackedKind KindOf() {
   if constexpr (std::is_same_v<T, int>) return TPackedKind::Integer;
@@ -216,18 +209,14 @@ bool TPackedRecord<R>::ReadFromJSONText(const QString& text, const std::string& 
 
 template <auto Member>
 constexpr TPackedField PackedField(const char* name) {
-  using TInfo = PackedRecord::TMember<decltype(Member)>;
-  using TValue = typename TInfo::TValue;
+  using TValue = typename TMemberOf<decltype(Member)>::Value;
   constexpr TPackedKind kind = PackedRecord::KindOf<TValue>();
-  constexpr auto address = [](void* record) -> void* {
-    return &(static_cast<typename TInfo::TOwner*>(record)->*Member);
-  };
   if constexpr (std::is_same_v<TValue, TCurveFitRecord>) {
-    return {name, kind, address, CurveFitRecordType};
+    return {name, kind, AddressOf<Member>, CurveFitRecordType};
   } else if constexpr (kind == TPackedKind::Record) {
-    return {name, kind, address, TValue::Type};
+    return {name, kind, AddressOf<Member>, TValue::Type};
   } else {
-    return {name, kind, address, nullptr};
+    return {name, kind, AddressOf<Member>, nullptr};
   }
 }
 

@@ -15,6 +15,8 @@
 #include <span>
 #include <type_traits>
 
+#include "foundation/MemberU.h"
+
 class TExtIniFile;
 class TSimpleIntegerArray;
 
@@ -111,13 +113,6 @@ class TSettingField {
 
 namespace SettingDetails {
 template <class T>
-struct TMemberOf;
-template <class TClass, class TValue>
-struct TMemberOf<TValue TClass::*> {
-  using Class = TClass;
-  using Value = TValue;
-};
-template <class T>
 constexpr TSettingKind KindOf() {
   if constexpr (std::is_same_v<T, bool>) return TSettingKind::Boolean;
   if constexpr (std::is_same_v<T, int>) return TSettingKind::Integer;
@@ -129,10 +124,8 @@ constexpr TSettingKind KindOf() {
 
 template <auto Member>
 constexpr TSettingField Field(const char* name) {
-  using TTypes = SettingDetails::TMemberOf<decltype(Member)>;
-  return {name, SettingDetails::KindOf<typename TTypes::Value>(), [](void* settings) -> void* {
-            return &(static_cast<typename TTypes::Class*>(settings)->*Member);
-          }};
+  using TValue = typename TMemberOf<decltype(Member)>::Value;
+  return {name, SettingDetails::KindOf<TValue>(), AddressOf<Member>};
 }
 
 // The forms of all fields of a table. The settings are given as a pointer to the class that the

@@ -8,7 +8,6 @@
 #include "foundation/PhysicalConstantsU.h"
 #include "physprops/DenseFluidU.h"
 #include "physprops/FluidEnthalpyU.h"
-#include "physprops/MeansU.h"
 #include "physprops/PhaseSplitU.h"
 #include "physprops/RoutedFluidU.h"
 
@@ -189,17 +188,19 @@ double GasOf(const TPPMixture& mixture, TShares shares, double TinC, double PinP
 }
 
 double LiquidOf(const TPPMixture& mixture, TShares shares, double TinC, double PinPa) {
-  const TMixtureConstants& constants = mixture.Constants();
-  // Oils and solutions have no critical point, whatever is dissolved in them.
-  const double towardsGas =
-      constants.HasPseudoCritical ? GasShareOfLiquid(TinC, constants.MeanCriticalTemperature) : 0;
+  // Oils and solutions have no critical point, whatever is dissolved in them. Drops have that of
+  // their own fluids, however much gas there is beside them.
+  const double towardsGas = mixture.Constants().HasPseudoCritical
+                                ? GasShareOfLiquid(TinC, mixture.MeanCriticalTemperature(shares))
+                                : 0;
   double own = 0, asGas = 0;
   for (size_t i = 0; i < shares.size(); ++i) {
     if (!(shares[i] > 0)) continue;
     const TPPFluid& fluid = *mixture.Items()[i].Fluid;
-    // A gas that is dissolved counts as the liquid that it is near its critical point, and takes up
+    // A gas that is dissolved counts as the liquid that it is at its critical point, and takes up
     // the heat of a gas from there on.
-    const double T = HasBothPhases(fluid) ? TemperatureInLiquid(mixture, fluid, TinC) : TinC;
+    const double T =
+        HasBothPhases(fluid) ? std::min(TinC, fluid.CriticalTemperature - KelvinAtZeroC) : TinC;
     const double warmed = T == TinC ? 0 : ThinGasEnthalpy(fluid, TinC) - ThinGasEnthalpy(fluid, T);
     const double ofLiquid = LiquidEnthalpy(fluid, T, PinPa) + warmed;
     own += shares[i] * ofLiquid;

@@ -99,27 +99,35 @@ bool MakePseudoFluid(const std::vector<TPPMixture::TItem>& items, const TPPMixtu
   return true;
 }
 
-double MeanCriticalTemperature(const std::vector<TPPMixture::TItem>& items,
-                               const TPPMixture::TItem* leftOut) {
+// The water that does not mix with the dense gases and oils which the rest of a liquid consists of;
+// null where there is none.
+template <class TFraction>
+const TPPMixture::TItem* FindFreeWater(const std::vector<TPPMixture::TItem>& items,
+                                       TFraction fraction) {
+  const TPPMixture::TItem* water = nullptr;
+  double weak = 0, all = 0;
+  for (const auto& item : items) {
+    all += fraction(item);
+    if (!HasStrongDipole(*item.Fluid)) weak += fraction(item);
+    if (IsWater(*item.Fluid) && fraction(item) > 0) water = &item;
+  }
+  return weak > 0.5 * all ? water : nullptr;
+}
+
+template <class TFraction>
+double MeanCriticalTemperature(const std::vector<TPPMixture::TItem>& items, TFraction fraction) {
+  const TPPMixture::TItem* leftOut = FindFreeWater(items, fraction);
   double sum = 0, weight = 0;
   for (const auto& item : items) {
     if (&item == leftOut || !(item.Fluid->CriticalTemperature > 0)) continue;
-    sum += item.Fraction * item.Fluid->CriticalTemperature;
-    weight += item.Fraction;
+    sum += fraction(item) * item.Fluid->CriticalTemperature;
+    weight += fraction(item);
   }
   return weight > 0 ? sum / weight : 0;
 }
 
-// The water that does not mix with the dense gases and oils which the rest of a liquid consists of;
-// null where there is none.
-const TPPMixture::TItem* FindFreeWater(const std::vector<TPPMixture::TItem>& items) {
-  const TPPMixture::TItem* water = nullptr;
-  double weak = 0;
-  for (const auto& item : items) {
-    if (!HasStrongDipole(*item.Fluid)) weak += item.Fraction;
-    if (IsWater(*item.Fluid) && item.Fraction > 0) water = &item;
-  }
-  return weak > 0.5 ? water : nullptr;
+double FractionOf(const TPPMixture::TItem& item) {
+  return item.Fraction;
 }
 
 }  // namespace
@@ -215,15 +223,20 @@ void TPPMixture::UpdateConstants() const {
     }
   }
   FConstants.HasPseudoCritical = MakePseudoFluid(FItems, nullptr, FConstants.PseudoFluid);
-  const TItem* water = FindFreeWater(FItems);
-  FConstants.MeanCriticalTemperature = MeanCriticalTemperature(FItems, water);
-  if (water) {
+  FConstants.MeanCriticalTemperature = ::MeanCriticalTemperature(FItems, FractionOf);
+  if (const TItem* water = FindFreeWater(FItems, FractionOf)) {
     FConstants.FreeWater = water->MassFraction;
     MakePseudoFluid(FItems, water, FConstants.PseudoLiquid);
   } else {
     FConstants.PseudoLiquid = FConstants.PseudoFluid;
   }
   FHasConstants = true;
+}
+
+double TPPMixture::MeanCriticalTemperature(std::span<const double> massFractions) const {
+  return ::MeanCriticalTemperature(FItems, [&](const TItem& item) {
+    return massFractions[size_t(&item - FItems.data())] / item.MolecularWeight;
+  });
 }
 
 void TPPMixture::SortByBPtInC(double PinPa, bool ascending) {

@@ -3,6 +3,7 @@
 // so that no caller depends on what another one loaded.
 #pragma once
 
+#include <span>
 #include <vector>
 
 #include "physprops/PPFluidU.h"
@@ -69,6 +70,8 @@ class TPPMixture {
     if (!FHasConstants) UpdateConstants();
     return FConstants;
   }
+  // Of its fluids in other shares, as in one of its phases.
+  double MeanCriticalTemperature(std::span<const double> massFractions) const;
 
   // --- For scripts and files: the program itself calls none of these
   // Setting a fraction of the mixture's own basis works the other fractions out again.

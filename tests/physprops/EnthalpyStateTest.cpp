@@ -85,6 +85,25 @@ TEST(EnthalpyState, MixturesBoilAndCoolTogether) {
   EXPECT_NEAR(carbonDioxide.Quality, 0.427, 0.015);
 }
 
+// By the tables of moist air: saturated air holds 275.3 kJ/kg of dry air at 50 °C and 29.35 at 10
+// °C, where 0.0792 kg have condensed.
+TEST(EnthalpyState, MoistGasGivesOffTheHeatOfItsWater) {
+  constexpr double pressure = 101325, water = 0.08686, heat = (275.3 - 29.35 - 0.0792 * 42.0) * 1e3;
+  const TPPMixture air = MixtureOf({{"air", 1}, {"water", water}});
+  const auto enthalpy = [&](const TPPMixture& mixture, double TinC, double PinPa) {
+    return EnthalpyOf(mixture, StateAt(mixture, TinC, PinPa), PinPa);
+  };
+  EXPECT_NEAR((enthalpy(air, 50, pressure) - enthalpy(air, 10, pressure)) * (1 + water), heat,
+              0.01 * heat);
+  // Dry air and water that meet get colder by the heat of 2.3 g that evaporate into each kilogram.
+  constexpr double high = 7e5;
+  const double met = (5 * enthalpy(MixtureOf({{"air", 1}}), 25, high) +
+                      enthalpy(MixtureOf({{"water", 1}}), 25, high)) /
+                     6;
+  const TPPMixture wet = MixtureOf({{"air", 5}, {"water", 1}});
+  EXPECT_NEAR(StateOfEnthalpy(wet, met, high, 25).Temperature, 21.9, 0.2);
+}
+
 // Oils and solutions are liquids without a critical point, whatever gas they are mixed with.
 TEST(EnthalpyState, OilsHoldWhatTheirPartsHold) {
   constexpr double pressure = 5e5;

@@ -132,11 +132,8 @@ double ReynoldsNo(const THeatInput& input, const TPipeSurroundings& pipe, double
   return std::abs(input.MassFlow) * FlowDiameter(pipe) / (area * viscosity);
 }
 
-// W/K. What is taken up or given off as latent heat leaves the temperature as it is.
-double HeatCapacity(const THeatInput& input) {
-  constexpr double endless = 1e6;
-  return std::abs(input.MassFlow) * input.Fluid.SpecificHeat *
-         (input.KeepsTemperature ? endless : 1);
+double HeatCapacity(const THeatInput& input) {  // W/K
+  return std::abs(input.MassFlow) * input.Fluid.SpecificHeat;
 }
 
 // On the way to an outlet temperature; 0 where that of the inlet will do. In dense gases it has a
@@ -145,7 +142,7 @@ double MeanSpecificHeat(const THeatInput& input, double outletTemperature) {
   constexpr double wide = 10;
   constexpr int pieces = 10;
   const double change = outletTemperature - input.InletTemperature;
-  if (!input.Properties || input.KeepsTemperature || !(std::abs(change) > wide)) return 0;
+  if (!input.Properties || !(std::abs(change) > wide)) return 0;
   double sum = 0;
   for (int i = 0; i < pieces; ++i) {
     const double temperature = input.InletTemperature + (i + 0.5) / pieces * change;
@@ -361,131 +358,77 @@ THeatResult CalculatePipeHeatTransfer(const THeatInput& input, const TPipeSurrou
                                   : CalculateAboveGroundPipeHeatTransfer(input, pipe);
 }
 
-namespace {
-
-void Append(THeatResult& sum, const THeatResult& next) {
-  const double heat = sum.HeatTransferred + next.HeatTransferred;
-  const double change = sum.TemperatureChange + next.TemperatureChange;
-  const double outlet = next.OutletTemperature;
-  if (!sum.HasCoefficients) sum = next;
-  sum.HeatTransferred = heat;
-  sum.TemperatureChange = change;
-  sum.OutletTemperature = outlet;
-  sum.ChangesPhase = true;
-}
-
-}  // namespace
-
 THeatResult CalculateHeatByEnthalpy(const THeatInput& input, double quality,
                                     const TPipeFluid& fluid, const TPipeSurroundings& pipe) {
-  constexpr int pieces = 12;
+  // Where it begins or ends to boil or condense, steps are as short as that.
+  constexpr int all = 768, usual = all / 12, part = 4;
   const double flow = std::abs(input.MassFlow);
-  const double pressureStep = (input.OutletPressure - input.InletPressure) / pieces;
   const double ambient = pipe.AmbientTemperature;
   THeatInput piece = input;
   if (!(piece.PipeLength > 0)) piece.PipeLength = piece.Length;
-  piece.Length /= pieces;
   piece.Properties = nullptr;
   TEnthalpyState state{input.InletTemperature, quality, input.PhaseState};
   THeatResult sum;
   double gain = 0;
-  for (int i = 0; i < pieces; ++i) {
+  double pressure = input.InletPressure;
+  // A gas loses the more of it the thinner it gets.
+  const int power = IsLiquidPhase(input.PhaseState) ? 1 : 2;
+  const auto pressureAt = [&](double share) {
+    return std::pow(std::lerp(std::pow(input.InletPressure, power),
+                              std::pow(input.OutletPressure, power), share),
+                    1.0 / power);
+  };
+  for (int way = 0, step = usual; way < all;) {
+    step = std::min(step, all - way);
+    const double outlet = pressureAt(double(way + step) / all);
     // It may be throttled past the temperature around it, which then gives some of that back.
-    const double pressure = piece.InletPressure + pressureStep;
-    state = fluid.Flash(state, piece.InletPressure, pressure, 0);
-    piece.InletPressure = piece.OutletPressure = pressure;
-    piece.InletTemperature = state.Temperature;
+    const TEnthalpyState entering = fluid.Flash(state, pressure, outlet, 0);
+    piece.Length = input.Length * step / all;
+    piece.InletPressure = piece.OutletPressure = outlet;
+    piece.InletTemperature = entering.Temperature;
     // What is left until it is as warm as its surroundings tells how much it gives off, so that it
     // never passes them; and better so what this piece of the way takes for each degree.
-    const double left = fluid.HeatUntil(state, pressure, ambient, pressure);
-    double perDegree = left / (ambient - state.Temperature);
-    if (!(perDegree > 0) || !std::isfinite(perDegree)) continue;
+    const double left = fluid.HeatUntil(entering, outlet, ambient, outlet);
+    double perDegree = left / (ambient - entering.Temperature);
     THeatResult heat;
-    TEnthalpyState next;
+    TEnthalpyState next = entering;
     double taken = 0;  // J/kg
-    for (int pass = 0; pass < 2; ++pass) {
-      piece.Fluid.SpecificHeat = perDegree;
+    for (int pass = 0; pass < 2 && perDegree > 0 && std::isfinite(perDegree); ++pass) {
+      constexpr double endless = 1e8;  // it boils
+      piece.Fluid.SpecificHeat = std::min(perDegree, endless);
       heat = CalculatePipeHeatTransfer(piece, pipe);
       taken = std::clamp(heat.Gain() / flow, std::min(left, 0.0), std::max(left, 0.0));
-      next = fluid.Flash(state, pressure, pressure, taken);
-      constexpr double endless = 1e9;  // it boils
-      perDegree =
-          std::min(FiniteOr(taken / (next.Temperature - state.Temperature), endless), endless);
-      if (!(perDegree > 0)) break;
+      next = fluid.Flash(entering, outlet, outlet, taken);
+      perDegree = FiniteOr(taken / (next.Temperature - entering.Temperature), endless);
     }
+    const bool isAlike = IsTwoPhase(next.PhaseState) == IsTwoPhase(state.PhaseState) &&
+                         IsGasPhase(next.PhaseState) == IsGasPhase(state.PhaseState);
+    if (!isAlike && step > 1) {
+      step = std::max(step / part, 1);
+      continue;
+    }
+    way += step;
+    step = usual;
+    pressure = outlet;
     state = next;
     gain += flow * taken;
     if (!sum.HasCoefficients) sum = heat;
   }
+  sum.Outlet = state;
   sum.OutletTemperature = state.Temperature;
   sum.TemperatureChange = input.InletTemperature - state.Temperature;
   sum.IsCooling = gain < 0;
   sum.HeatTransferred = std::abs(gain);
-  sum.ChangesPhase = true;
   return sum;
 }
 
 THeatResult CalculateHeatThroughBoiling(const THeatInput& input, double quality,
                                         const TPipeFluid& fluid, const TPipeSurroundings& pipe) {
-  THeatResult sum;
-  const TEnthalpyState inlet{input.InletTemperature, quality, input.PhaseState};
-  if (!IsTwoPhase(input.PhaseState)) {
-    sum = CalculatePipeHeatTransfer(input, pipe);
-    const int phase = fluid.Phase(sum.OutletTemperature, input.OutletPressure);
-    // Above its critical pressure a fluid turns into the other phase without boiling.
+  if (IsLiquidPhase(input.PhaseState)) {
+    const THeatResult liquid = CalculatePipeHeatTransfer(input, pipe);
+    const int phase = fluid.Phase(liquid.OutletTemperature, input.OutletPressure);
     // What freezes did not boil before.
-    const bool isSame =
-        IsGasPhase(input.PhaseState) ? IsGasPhase(phase) : IsLiquidPhase(phase) || phase == psSolid;
-    if (IsSupercriticalPhase(phase) || isSame) return sum;
+    if (IsLiquidPhase(phase) || IsSupercriticalPhase(phase) || phase == psSolid) return liquid;
   }
-  if (fluid.IsMixture()) return CalculateHeatByEnthalpy(input, quality, fluid, pipe);
-
-  const double ambient = pipe.AmbientTemperature;
-  const double boiling = fluid.BoilingPoint(input.OutletPressure);
-  const double flow = std::abs(input.MassFlow);
-  THeatInput rest = input;
-  if (!(rest.PipeLength > 0)) rest.PipeLength = input.Length;
-  const double toBoiling = input.InletTemperature - boiling;
-  const bool isGas = IsGasPhase(input.PhaseState);
-  const double ofAll = fluid.VaporizationEnthalpy(boiling);
-  double latent = quality * ofAll;  // more than a boiling liquid holds, J/kg
-  if (IsTwoPhase(input.PhaseState) || isGas != (toBoiling > 0)) {
-    // What boils as its pressure falls gets colder by that, not by what it gives off.
-    sum = {};
-    rest.InletTemperature = boiling + toBoiling / 2;
-    latent = ofAll * fluid.Flash(inlet, input.InletPressure, input.OutletPressure, 0).Quality;
-  } else {
-    // The difference from the surroundings dies away exponentially.
-    const double entering = input.InletTemperature - ambient;
-    const double reached = std::log(entering / (boiling - ambient)) /
-                           std::log(entering / (sum.OutletTemperature - ambient));
-    sum.HeatTransferred *= FiniteOr(toBoiling / sum.TemperatureChange, 0);
-    sum.TemperatureChange = toBoiling;
-    rest.Length *= 1 - std::clamp(FiniteOr(reached, 0), 0.0, 1.0);
-    rest.InletTemperature = boiling;
-  }
-  rest.Properties = nullptr;
-  rest.KeepsTemperature = true;
-  THeatResult change = CalculatePipeHeatTransfer(rest, pipe);
-  const double left = flow * std::clamp(change.IsCooling ? latent : ofAll - latent, 0.0, ofAll);
-  if (!(change.HeatTransferred > left)) {
-    Append(sum, change);
-    return sum;
-  }
-  const double share = left / change.HeatTransferred;
-  change.HeatTransferred = left;
-  Append(sum, change);
-
-  // All of it has changed, and goes on as the other phase.
-  constexpr double beside = 2;  // K, where the equations of the phase hold for sure
-  rest.PhaseState = change.IsCooling ? psLiquid : psGas;
-  rest.InletTemperature = boiling;
-  rest.Length *= 1 - share;
-  rest.KeepsTemperature = false;
-  rest.InletPressure = input.OutletPressure;
-  rest.Properties = &fluid;
-  rest.Fluid = fluid.HeatProperties(
-      rest.PhaseState, boiling + (change.IsCooling ? -beside : beside), input.OutletPressure);
-  Append(sum, CalculatePipeHeatTransfer(rest, pipe));
-  return sum;
+  return CalculateHeatByEnthalpy(input, quality, fluid, pipe);
 }

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 
 #include "foundation/PhysicalConstantsU.h"
 #include "losses/PipeFluidU.h"
@@ -72,7 +73,6 @@ struct THeatInput {
   double Length = 0;
   double PipeLength = 0;  // when Length is only a piece of it
   int PhaseState = psLiquid;
-  bool KeepsTemperature = false;  // it boils or condenses all the way
   double InletPressure = 0;
   double OutletPressure = 0;
   THeatProperties Fluid;
@@ -85,7 +85,6 @@ struct THeatResult {
   double TemperatureChange = 0;  // inlet - outlet
   double HeatTransferred = 0;    // W, its magnitude
   bool IsCooling = false;
-  bool ChangesPhase = false;     // some of the fluid boils or condenses
   bool TurnsTurbulent = false;   // somewhere; there the coefficient follows the flow steeply
   bool HasCoefficients = false;  // the values below were calculated
   double OutsideWallTemperature = 0;
@@ -94,6 +93,9 @@ struct THeatResult {
   double Hinsulation = 0;
   double Houtside = 0;
   double OverallHeatTransferCoefficient = 0;
+
+  // What arrives, where the fluid was followed by its enthalpy.
+  std::optional<TEnthalpyState> Outlet;
 
   double Gain() const { return IsCooling ? -HeatTransferred : HeatTransferred; }  // W
 };
@@ -106,12 +108,10 @@ THeatResult CalculateFixedUOutletTemperature(const THeatInput& input,
                                              const TPipeSurroundings& pipe);
 // The one of them that the surroundings ask for.
 THeatResult CalculatePipeHeatTransfer(const THeatInput& input, const TPipeSurroundings& pipe);
-// The same for a fluid that may boil or condense on its way: it stays at its boiling point, or
-// glides from its bubble point to its dew point, until all of it has changed, and only then goes on
-// to warm or cool. quality is the mass fraction of vapour at the inlet. With ChangesPhase, the
-// outlet temperature is only near the one that follows from the heat.
-THeatResult CalculateHeatThroughBoiling(const THeatInput& input, double quality,
-                                        const TPipeFluid& fluid, const TPipeSurroundings& pipe);
-// The same by the state that belongs to each enthalpy on the way, for mixtures and dense fluids.
+// The same by the state that belongs to each enthalpy on the way. It may boil, condense and be
+// throttled there. quality is the mass fraction of vapour at the inlet.
 THeatResult CalculateHeatByEnthalpy(const THeatInput& input, double quality,
                                     const TPipeFluid& fluid, const TPipeSurroundings& pipe);
+// Likewise, unless it is a liquid and stays one.
+THeatResult CalculateHeatThroughBoiling(const THeatInput& input, double quality,
+                                        const TPipeFluid& fluid, const TPipeSurroundings& pipe);

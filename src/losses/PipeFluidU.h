@@ -38,7 +38,6 @@ class TPipeFluid {
   virtual int Phase(double temperature, double pressure) const = 0;
   virtual bool IsSuperCritical(double temperature, double pressure) const = 0;
   virtual double BoilingPoint(double pressure) const = 0;
-  virtual double VaporizationEnthalpy(double temperature) const = 0;
   virtual TGasLiquid TwoPhaseProperties(double temperature, double pressure) const = 0;
   // The same with nothing but the densities, which takes less time.
   virtual TGasLiquid PhaseDensities(double temperature, double pressure) const {

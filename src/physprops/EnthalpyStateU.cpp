@@ -298,10 +298,12 @@ double EnthalpyOf(const TPPMixture& mixture, const TEnthalpyState& state, double
   if (mixture.Count() == 1) return EnthalpyOfOne(*mixture.GetItem(0).Fluid, state, pressure);
   const double T = state.Temperature;
   if (IsTwoPhase(state.PhaseState)) return BoilingEnthalpy(mixture, T, state.Quality, pressure);
-  if (IsGasPhase(state.PhaseState)) {
+  const bool isGas = IsGasPhase(state.PhaseState);
+  if (isGas || state.PhaseState == psSolid) {
+    // A little frost flies with a gas, and gas stands beside much of it.
     const TPhaseSplit split = SplitPhases(mixture, T, pressure);
-    // A little frost flies with it.
-    if (split.PhaseState == psGas) return OfBothSides(mixture, split, split.Quality, T, pressure);
+    if (!isGas || split.PhaseState == psGas)
+      return OfBothSides(mixture, split, split.Quality, T, pressure);
     return GasOf(mixture, SharesOf(mixture), T, pressure);
   }
   return LiquidOf(mixture, SharesOf(mixture), T, pressure);

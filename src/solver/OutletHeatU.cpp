@@ -20,25 +20,8 @@ void SetTemperature(TFluidState& fluid, double temperature) {
   fluid.Temperature = fluid.IsBelowAbsoluteZero ? ColdestOutlet : temperature;
 }
 
-// The state that enters. Where steam traps have taken some of a vapour, the rest goes on to
-// condense from there.
-TEnthalpyState InletState(const THeatedFlow& flow, bool isCooled) {
-  const TFluidState& in = flow.Inlet;
-  const double vapor = VaporShare(in);
-  const bool isTrapped = isCooled && in.PhaseState == psGas && vapor < 1;
-  return {in.Temperature, vapor, isTrapped ? int(psTwoPhasePure) : in.PhaseState};
-}
-
-void Leave(const THeatedFlow& flow, const TEnthalpyState& state) {
-  TFluidState& out = flow.Outlet;
-  const bool staysGas = IsGasPhase(flow.Inlet.PhaseState) && IsGasPhase(state.PhaseState);
-  SetTemperature(out, state.Temperature);
-  out.PhaseState = state.PhaseState;
-  out.Quality = staysGas ? VaporShare(flow.Inlet) : state.Quality;
-}
-
 TStateChange ChangeOf(const THeatedFlow& flow, double heat) {
-  return {.Inlet = InletState(flow, heat < 0),
+  return {.Inlet = EnteringState(flow.Inlet, heat < 0),
           .InletPressure = flow.Inlet.StagnationPressure,
           .OutletPressure = flow.Outlet.StagnationPressure,
           .Heat = heat,
@@ -63,7 +46,7 @@ double HeatThroughBoiling(const THeatedFlow& flow, double change) {
   if (boilsByPressure && !isHeated) return in.SpecificHeat * change;
 
   TStateChange none = ChangeOf(flow, 0);
-  none.Inlet = InletState(flow, !isHeated);
+  none.Inlet = EnteringState(in, !isHeated);
   const double entering = OutletEnthalpy(mixture, none);
   const auto heatTo = [&](double temperature, bool asGas) {
     return EnthalpyOf(mixture, {temperature, asGas ? 1.0 : 0.0, asGas ? psGas : psLiquid},
@@ -93,6 +76,20 @@ double VaporShare(const TFluidState& fluid) {
   if (IsTwoPhase(fluid.PhaseState)) return fluid.Quality;
   if (!IsGasPhase(fluid.PhaseState)) return 0;
   return fluid.Quality > 0 ? fluid.Quality : 1;
+}
+
+TEnthalpyState EnteringState(const TFluidState& inlet, bool isCooled) {
+  const double vapor = VaporShare(inlet);
+  const bool isTrapped = isCooled && inlet.PhaseState == psGas && vapor < 1;
+  return {inlet.Temperature, vapor, isTrapped ? int(psTwoPhasePure) : inlet.PhaseState};
+}
+
+void Leave(const THeatedFlow& flow, const TEnthalpyState& state) {
+  TFluidState& out = flow.Outlet;
+  const bool staysGas = IsGasPhase(flow.Inlet.PhaseState) && IsGasPhase(state.PhaseState);
+  SetTemperature(out, state.Temperature);
+  out.PhaseState = state.PhaseState;
+  out.Quality = staysGas ? VaporShare(flow.Inlet) : state.Quality;
 }
 
 TCarrierRange CarrierRangeOf(const THeatedFlow& flow) {

@@ -39,6 +39,11 @@ bool IsHotterThanKnown(const TFluidState& fluid, const TNodeMixture& mixture);
 double CompressionWork(const TNodeMixture& mixture, const TFluidState& inlet,
                        double outletPressure);
 
+// The state that enters, by which a gas condenses. Where steam traps have taken some of it out, the
+// rest goes on to condense from there.
+TEnthalpyState EnteringState(const TFluidState& inlet, bool isCooled);
+// That in which it leaves.
+void Leave(const THeatedFlow& flow, const TEnthalpyState& state);
 // Without heat it keeps its enthalpy: a gas cools, and what is hot enough boils.
 void Throttle(const THeatedFlow& flow);
 // Both return the heat taken up, W.

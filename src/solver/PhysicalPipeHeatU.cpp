@@ -16,13 +16,15 @@ double TPhysicalPipe::HeatTaken(double flow) const {
 THeatResult TPhysicalPipe::ExchangedHeat(double massFlow) const {
   const TFluidState& in = Inlet();
   const TPipeSurroundings& surroundings = FSpecial->Surroundings;
-  const TMixtureFluid fluid(*FSupplyNode->FFluid);
+  const TMixtureFluid fluid(*FSupplyNode->FFluid, CoolsByExpansion());
+  const TEnthalpyState entering =
+      EnteringState(in, in.Temperature > surroundings.AmbientTemperature);
   // Of a slurry, stock or paste the mixture knows only the carrier.
   const bool isPlain = IsLiquidPhase(in.PhaseState) || IsGasPhase(in.PhaseState);
   const THeatInput input{.InletTemperature = in.Temperature,
                          .MassFlow = massFlow,
                          .Length = FLength,
-                         .PhaseState = in.PhaseState,
+                         .PhaseState = entering.PhaseState,
                          .InletPressure = in.StagnationPressure,
                          .OutletPressure = FOut.StagnationPressure,
                          .Fluid = {.Viscosity = in.Viscosity,
@@ -30,31 +32,25 @@ THeatResult TPhysicalPipe::ExchangedHeat(double massFlow) const {
                                    .ThermalConductivity = in.ThermalConductivity},
                          .Properties = isPlain ? &fluid : nullptr};
   if (CarriesDenseFluid())
-    return CalculateHeatByEnthalpy(input, VaporShare(in), fluid, surroundings);
+    return CalculateHeatByEnthalpy(input, entering.Quality, fluid, surroundings);
   return isPlain || IsTwoPhase(in.PhaseState)
-             ? CalculateHeatThroughBoiling(input, VaporShare(in), fluid, surroundings)
+             ? CalculateHeatThroughBoiling(input, entering.Quality, fluid, surroundings)
              : CalculatePipeHeatTransfer(input, surroundings);
 }
 
 void TPhysicalPipe::DoFullHeatTransferCalculation() {
   DoPropogateProperties();
   if (!FSpecial) return;
-  const TFluidState& in = Inlet();
   THeatResult heat = ExchangedHeat(std::abs(FMassFlow));
   if (!heat.HasCoefficients)
     heat.OverallHeatTransferCoefficient = FSpecial->Heat.OverallHeatTransferCoefficient;
   FSpecial->Heat = heat;
   FHeatTransferred = heat.Gain();
-  if (!heat.ChangesPhase) {
+  if (heat.Outlet) {
+    Leave(HeatedFlow(), *heat.Outlet);
+  } else {
     SetOutTemperature(heat.OutletTemperature);
-    return;
   }
-  ApplyHeat(HeatedFlow(), FHeatTransferred);
-  if (CarriesDenseFluid()) return;
-  // No fluid gets past the temperature around it.
-  const double ambient = FSpecial->Surroundings.AmbientTemperature;
-  FOut.Temperature = heat.IsCooling ? std::max(FOut.Temperature, std::min(ambient, in.Temperature))
-                                    : std::min(FOut.Temperature, std::max(ambient, in.Temperature));
 }
 
 // W/K, by the coefficient that was found last.

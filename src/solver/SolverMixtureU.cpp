@@ -241,10 +241,6 @@ double TMixtureFluid::BoilingPoint(double pressure) const {
   return ValueOf(Asked().PP().BPtInC(pressure));
 }
 
-double TMixtureFluid::VaporizationEnthalpy(double temperature) const {
-  return HeatToEvaporate(Asked(), temperature);
-}
-
 TGasLiquid GasAndLiquidOf(const TTwoPhaseProperties& both) {
   return {.LiquidDensity = both.RhoLiquid,
           .GasDensity = both.RhoGas,
@@ -273,7 +269,11 @@ TEnthalpyState TMixtureFluid::Flash(const TEnthalpyState& inlet, double pressure
   // A mixture is parted again and again for it.
   constexpr int ofOne = 5, ofMixture = 50;
   FTimesAsked += IsMixture() ? ofMixture : ofOne;
-  return FExpansion.OutletState({inlet, pressure, outletPressure, heat});
+  return FExpansion.OutletState({.Inlet = inlet,
+                                 .InletPressure = pressure,
+                                 .OutletPressure = outletPressure,
+                                 .Heat = heat,
+                                 .CoolsByExpansion = FCoolsByExpansion});
 }
 
 double TMixtureFluid::HeatUntil(const TEnthalpyState& inlet, double pressure,

@@ -116,8 +116,9 @@ TGasLiquid GasAndLiquidOf(const TTwoPhaseProperties& both);
 // Answers the correlations' questions from a mixture.
 class TMixtureFluid final : public TPipeFluid {
  public:
-  explicit TMixtureFluid(const TNodeMixture& mixture)
-      : FSource(mixture), FExpansion(mixture.Mixture()) {}
+  // coolsByExpansion: a gas that is throttled
+  explicit TMixtureFluid(const TNodeMixture& mixture, bool coolsByExpansion = true)
+      : FSource(mixture), FCoolsByExpansion(coolsByExpansion), FExpansion(mixture.Mixture()) {}
   ~TMixtureFluid() override { FSource.FTimesAsked += FTimesAsked; }
   TMixtureFluid(const TMixtureFluid&) = delete;
   TMixtureFluid& operator=(const TMixtureFluid&) = delete;
@@ -132,7 +133,6 @@ class TMixtureFluid final : public TPipeFluid {
   int Phase(double temperature, double pressure) const override;
   bool IsSuperCritical(double temperature, double pressure) const override;
   double BoilingPoint(double pressure) const override;
-  double VaporizationEnthalpy(double temperature) const override;
   TGasLiquid TwoPhaseProperties(double temperature, double pressure) const override;
   TGasLiquid PhaseDensities(double temperature, double pressure) const override;
   bool IsMixture() const override;
@@ -148,6 +148,7 @@ class TMixtureFluid final : public TPipeFluid {
   }
 
   const TNodeMixture& FSource;
+  const bool FCoolsByExpansion;
   mutable TExpansion FExpansion;
   mutable int FTimesAsked = 0;
 };

@@ -182,9 +182,9 @@ TEST(HeatTransfer, WhatCondensesOnItsWayCoolsOn) {
     return CalculateHeatThroughBoiling(input, 1, steam, pipe);
   };
   const double sensible = flow * steam.Cp * 10;
-  EXPECT_FALSE(heatOver(0.9 * cooling).ChangesPhase);
+  EXPECT_EQ(heatOver(0.9 * cooling).Outlet->PhaseState, psGas);
   const THeatResult half = heatOver(cooling + condensing / 2);
-  EXPECT_TRUE(half.ChangesPhase);
+  EXPECT_NEAR(half.Outlet->Quality, 0.5, 0.001);
   EXPECT_NEAR(half.HeatTransferred, sensible + flow * steam.LatentHeat / 2, 1);
   EXPECT_NEAR(half.OutletTemperature, 100, 0.01);
   const THeatResult cold = heatOver(cooling + condensing + 10);

@@ -35,7 +35,6 @@ struct TIdealGasFluid : TPipeFluid {
     const double t = Kelvin(BoilingPointAtAtmosphere);
     return 1 / (1 / t - std::log(p / 101325) / 4890) - 273.15;
   }
-  double VaporizationEnthalpy(double) const override { return LatentHeat; }
   TGasLiquid TwoPhaseProperties(double t, double p) const override {
     return {958, GasDensity(t, p), 0.00028, 1.2e-5, 4216, Cp, 0.059};
   }

@@ -617,28 +617,39 @@ struct TCooled {
   double Temperature = 0;
   double Heat = 0;  // kW
 };
-// In pieces of equal length, at 10 °C around
-TCooled CoolIn(int pieces, const char* fluid, const TPipeCase& c, double diameter, double length,
-               double coefficient) {
+struct TCoolingCase {
+  const char* Fluid;  // null: that of the mixture
+  TPipeCase Pipe;
+  double Diameter, Length, Coefficient;
+  TCooled Expected;
+  double Around = 10;        // °C
+  bool IsThrottled = false;  // and keeps its drops
+};
+// In pieces of equal length
+TCooled CoolIn(int pieces, const TCoolingCase& c) {
   TMixtureFixture net;
-  TPropertyValues values = net.Mixture(fluid ? TParts{{fluid, 1}} : c.Parts, c.TinC);
-  if (fluid) values = {{fmFluid, fluid}, {fmBoundaryTemperature, c.TinC}};
-  net.Pressure("in", c.Bar, values);
+  net.Solver.Options().IncludeSteamTraps = !c.IsThrottled;
+  net.Solver.Options().IncludeJTDoHeatLoss = c.IsThrottled;
+  TPropertyValues values =
+      net.Mixture(c.Fluid ? TParts{{c.Fluid, 1}} : c.Pipe.Parts, c.Pipe.TinC, c.Pipe.ByMole);
+  if (c.Fluid) values = {{fmFluid, c.Fluid}, {fmBoundaryTemperature, c.Pipe.TinC}};
+  net.Pressure("in", c.Pipe.Bar, values);
   TCooled result;
   std::vector<std::string> pipes;
   std::string from = "in";
   for (int i = 1; i <= pieces; ++i) {
     const std::string to = i == pieces ? "out" : "joint" + std::to_string(i);
     if (i == pieces) {
-      net.Flow(to, c.Flow, values);
+      net.Flow(to, c.Pipe.Flow, values);
     } else {
       net.Junction(to);
     }
     net.Pipe(from, to,
-             PipeInTheOpen() + TPropertyValues{{fmPipeDiameter, diameter},
-                                               {fmPipeLength, length / pieces},
+             PipeInTheOpen() + TPropertyValues{{fmPipeDiameter, c.Diameter},
+                                               {fmPipeLength, c.Length / pieces},
+                                               {fmPipeLocalAmbientTemperature, c.Around},
                                                {fmHeatTransferUSource, 1},
-                                               {fmOverallHeatTransferCoeff, coefficient},
+                                               {fmOverallHeatTransferCoeff, c.Coefficient},
                                                {fmOverallHeatTransferCoeffUnit, 301}});
     pipes.push_back(from + "-" + to);
     from = to;
@@ -647,27 +658,35 @@ TCooled CoolIn(int pieces, const char* fluid, const TPipeCase& c, double diamete
   for (const std::string& pipe : pipes)
     result.Heat += net.Result(pipe, fmCalculatedHeatTransferred) / 1000;
   result.Temperature = net.Result(pipes.back(), fmOutTemperature);
+  if (c.IsThrottled) {
+    EXPECT_GT(net.Result(pipes.back(), fmOutVelocity), 10) << c.Pipe.What << pieces;
+  }
   return result;
 }
 
 TEST(Phases, ALongPipeCoolsAsWellInPieces) {
-  struct TCase {
-    const char* Fluid;  // null: that of the mixture
-    TPipeCase Pipe;
-    double Diameter, Length, Coefficient;
-    TCooled Expected;
-  };
-  const TCase cases[] = {
+  const TCoolingCase cases[] = {
       // 2063 kJ/kg until it is water, which then goes on from 180 °C over what is left of the pipe
       {"water", {"steam", {}, true, 200, 10, 1}, 200, 2000, 12, {82, 2455}},
       // 290 kJ/kg at 78 °C, and 2.9 kJ/(kg·K) on both sides
       {"propane", {"propane", {}, true, 90, 30, 0.5}, 80, 400, 50, {15, 217}},
       // No boiling point to stop at above the critical pressure
       {"carbon dioxide", {"dense gas", {}, true, 40, 110, 2}, 150, 20000, 10, {10, 179}},
-      {nullptr, {"flue gas", FlueGas, true, 120, 1.2, 0.5}, 300, 100, 10, {53, 58}}};
-  for (const TCase& c : cases) {
+      {nullptr, {"flue gas", FlueGas, true, 120, 1.2, 0.5}, 300, 100, 10, {53, 58}},
+      // 1.4 K above its dew point, and with a few drops
+      {"water", {"dry steam", {}, true, 190, 10, 0.8}, 80, 400, 1.4, {169, 26.9}, 10, true},
+      {"water", {"damp steam", {}, true, 190, 10, 0.8}, 80, 400, 1.9, {167.3, 36}, 10, true},
+      // Its frost flies with it: 1.013 kJ/kg for each K, and 2490 for the 12.8 g that condense
+      {nullptr,
+       {"moist air", {{"air", 0.983}, {"water", 0.017}}, false, 68, 0.9, 1.5},
+       300,
+       450,
+       18,
+       {-1.8, 154},
+       -5}};
+  for (const TCoolingCase& c : cases) {
     for (const int pieces : {1, 8}) {
-      const TCooled cooled = CoolIn(pieces, c.Fluid, c.Pipe, c.Diameter, c.Length, c.Coefficient);
+      const TCooled cooled = CoolIn(pieces, c);
       EXPECT_NEAR(cooled.Temperature, c.Expected.Temperature, 2.5) << c.Pipe.What << pieces;
       EXPECT_NEAR(cooled.Heat / c.Expected.Heat, 1, 0.03) << c.Pipe.What << pieces;
     }

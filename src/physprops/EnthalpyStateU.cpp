@@ -80,8 +80,8 @@ double FindTemperature(double start, TFunction excess, const TTemperatureSearch:
 
 // --- One fluid
 
-bool IsFrozen(const TPPFluid& fluid, double TinC) {
-  return HasBothPhases(fluid) && TinC + KelvinAtZeroC < fluid.MeltingPoint;
+TEnthalpyState AsLiquid(const TPPFluid& fluid, double TinC) {
+  return {TinC, 0, TinC + KelvinAtZeroC < FreezingPoint(fluid) ? psSolid : psLiquid};
 }
 
 double EnthalpyOfOne(const TPPFluid& fluid, const TEnthalpyState& state, double PinPa) {
@@ -102,7 +102,7 @@ TEnthalpyState StateOfOne(const TPPFluid& fluid, double enthalpy, double PinPa, 
   const auto ofGas = [&](double T) { return GasEnthalpy(fluid, T, PinPa) - enthalpy; };
   const auto ofLiquid = [&](double T) { return LiquidEnthalpy(fluid, T, PinPa) - enthalpy; };
   if (IsOnlyGas(fluid)) return {FindTemperature(nearTinC, ofGas), 1, psGas};
-  if (IsOnlyLiquid(fluid)) return {FindTemperature(nearTinC, ofLiquid), 0, psLiquid};
+  if (IsOnlyLiquid(fluid)) return AsLiquid(fluid, FindTemperature(nearTinC, ofLiquid));
   if (PinPa > fluid.CriticalPressure) {
     // The critical temperature parts liquid and gas, which are alike there.
     const double critical = fluid.CriticalTemperature - KelvinAtZeroC;
@@ -113,11 +113,9 @@ TEnthalpyState StateOfOne(const TPPFluid& fluid, double enthalpy, double PinPa, 
   }
   const double boiling = DoPureBoilingPoint(fluid, PinPa).Value;
   const double liquidExcess = ofLiquid(boiling);
-  if (liquidExcess >= 0) {
-    const double T =
-        FindTemperature(std::min(nearTinC, boiling), ofLiquid, {}, {boiling, liquidExcess, true});
-    return {T, 0, IsFrozen(fluid, T) ? psSolid : psLiquid};
-  }
+  if (liquidExcess >= 0)
+    return AsLiquid(fluid, FindTemperature(std::min(nearTinC, boiling), ofLiquid, {},
+                                           {boiling, liquidExcess, true}));
   const double gasExcess = ofGas(boiling);
   if (gasExcess <= 0) {
     const double T =
@@ -330,8 +328,9 @@ TEnthalpyState StateAt(const TPPMixture& mixture, double TinC, double PinPa) {
       isDense ? fluid.CriticalTemperature - KelvinAtZeroC : DoPureBoilingPoint(fluid, PinPa).Value;
   if (IsOnlyGas(fluid) || (HasBothPhases(fluid) && TinC > boiling))
     return {TinC, 1, isDense && !IsOnlyGas(fluid) ? psSupercriticalGas : psGas};
-  if (IsFrozen(fluid, TinC)) return {TinC, 0, psSolid};
-  return {TinC, 0, isDense && HasBothPhases(fluid) ? psSupercriticalLiquid : psLiquid};
+  const TEnthalpyState liquid = AsLiquid(fluid, TinC);
+  if (liquid.PhaseState == psSolid || !isDense || !HasBothPhases(fluid)) return liquid;
+  return {TinC, 0, psSupercriticalLiquid};
 }
 
 double HeatToEvaporate(const TPPMixture& mixture, double TinC) {

@@ -309,10 +309,11 @@ TRefined RefineRatios(TComponents components, double TinC, double PinPa) {
 bool IsFrozen(const TPPFluid& fluid, double liquidFraction, double TinK) {
   constexpr double fusionEntropy = 2.65;  // over R
   constexpr double attraction = 5;
-  if (!(TinK < fluid.MeltingPoint)) return false;
+  const double melting = FreezingPoint(fluid);
+  if (!(TinK < melting)) return false;
   const double others = 1 - liquidFraction;
   return std::log(liquidFraction) - attraction * others * others >
-         -fusionEntropy * (fluid.MeltingPoint / TinK - 1);
+         -fusionEntropy * (melting / TinK - 1);
 }
 
 class TSplitter {

@@ -58,10 +58,9 @@ const TPPFluid* SingleFluid(const TPPMixture& mixture) {
 
 int TPhysicalProperty::GetPurePhaseState(const TFluidConstants& fluid, double TinC,
                                          double PinPa) const {
-  if (!IsWater(fluid)) {
-    if (IsAir(fluid) || IsGasType(fluid.FluidType)) return psGas;
-    if (fluid.FluidType == ftLiquidOnly) return psLiquid;
-  }
+  if (!IsWater(fluid) && (IsAir(fluid) || IsGasType(fluid.FluidType))) return psGas;
+  const double TinK = TinC + KelvinAtZeroC;
+  const bool isFrozen = FreezingPoint(fluid) > TinK;
   switch (fluid.FluidType) {
     case ftPure:
     case ftPetroleum:
@@ -74,13 +73,12 @@ int TPhysicalProperty::GetPurePhaseState(const TFluidConstants& fluid, double Ti
     case ftGas:
       return psGas;
     default:
-      return psLiquid;
+      return isFrozen ? psSolid : psLiquid;
   }
 
-  const double TinK = TinC + KelvinAtZeroC;
   const bool abovePc = PinPa > fluid.CriticalPressure;
   const int gasAboveTc = abovePc ? psSupercriticalGas : psGas;
-  if (fluid.MeltingPoint > TinK) return psSolid;
+  if (isFrozen) return psSolid;
   if (TinK > fluid.CriticalTemperature) return gasAboveTc;
   const double vaporPressure = DoPureVaporPressure(fluid, TinC).Value;
   // The formulation of water ends some thousandths below the rounded temperature in its record.

@@ -79,6 +79,17 @@ TEST(PhaseState, MixturesAboveTheirDewPointAreGases) {
   EXPECT_EQ(MixtureOf({{"air", 0.99}, {"diesel fuel", 0.01}}).PP().Phase(20, 1e5), psTwoPhase);
 }
 
+// A copy keeps the melting point of the record that it was made from.
+TEST(PhaseState, SolutionsFreezeWhereNobodyMeasuredALiquid) {
+  TPPFluid coolant = ShippedFluid("ethylene glycol solution 20 wt%");
+  const auto phaseAt = [&](double TinC) { return Alone(coolant).PP().Phase(TinC, 2e5); };
+  EXPECT_EQ(phaseAt(-5), psLiquid);
+  EXPECT_EQ(phaseAt(-10), psSolid);
+  coolant.LiquidViscosityMinTemperature = 243;
+  EXPECT_EQ(phaseAt(-10), psLiquid);
+  EXPECT_EQ(phaseAt(-35), psSolid);
+}
+
 TEST(PhaseState, MixturesHaveTheirOwn) {
   EXPECT_EQ(MixtureOf({{"water", 0.5}, {"glycerol", 0.5}}).PP().Phase(50, 101325), psLiquid);
   EXPECT_EQ(MixtureOf({{"nitrogen", 0.5}, {"methane", 0.5}}).PP().Phase(20, 101325), psGas);

@@ -593,6 +593,21 @@ TEST(Phases, WhatFreezesIsAnError) {
   const TPropertyValues fluid = net.Mixture({{"water", 0.99}, {"ethanol", 0.01}}, -5);
   net.Pressure("in", 3, fluid).Flow("out", 1, fluid).Pipe("in", "out");
   EXPECT_EQ(net.TrySolve().Error, ceSolidPhase);
+
+  // Cooled from 20 °C; it freezes at −12.8.
+  for (const auto& [kilowatts, error] :
+       {std::pair{60.0, int(ceNone)}, {100.0, int(ceSolidPhase)}}) {
+    TMixtureFixture chiller;
+    const TPropertyValues coolant =
+        chiller.Mixture({{"propylene glycol solution 30 wt%", 1}}, 20, false);
+    chiller.Flow("in", -0.5, coolant).Pressure("out", 2, coolant);
+    chiller.Pipe("in", "out",
+                 {{fmHeatLossModel, int(hlFixedHeat)},
+                  {fmHeatDirection, 1},
+                  {fmHeatTransferred, kilowatts},
+                  {fmHeatTransferredUnit, 557}});
+    EXPECT_EQ(chiller.TrySolve().Error, error) << kilowatts;
+  }
 }
 
 TEST(Phases, ColdLiquidsMixAboveTheFreezingPointsOfTheirParts) {

@@ -305,6 +305,7 @@ void MakeSimpleLiquid(TJson& row) {
              {"/criticalTemperature", 647.1},
              {"/criticalVolume", 55.95},
              {"/molecularWeight", 18.0153},
+             {"/meltingPoint", 0},
              {"/boilingPoint", 373.12},
              {"/hVap", 2256.5},
              {"/hVapT", 373.12},

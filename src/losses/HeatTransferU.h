@@ -75,6 +75,7 @@ struct THeatInput {
   int PhaseState = psLiquid;
   double InletPressure = 0;
   double OutletPressure = 0;
+  double Fall = 0;  // J/kg that its weight gives to what is followed by its enthalpy
   THeatProperties Fluid;
   // For the properties further along the pipe; null: those of the inlet hold throughout.
   const TPipeFluid* Properties = nullptr;

@@ -398,9 +398,9 @@ bool StaysAsItIs(const TPPMixture& mixture, const TStateChange& change) {
 
 double OutletEnthalpy(const TPPMixture& mixture, const TStateChange& change) {
   const TEnthalpyState& inlet = change.Inlet;
-  const bool isThrottled =
-      FollowsEnthalpy(mixture, change) || (IsGasPhase(inlet.PhaseState) && change.CoolsByExpansion);
-  return change.Heat +
+  const bool follows = FollowsEnthalpy(mixture, change);
+  const bool isThrottled = follows || (IsGasPhase(inlet.PhaseState) && change.CoolsByExpansion);
+  return change.Heat + (follows ? change.Fall : 0) +
          EnthalpyOf(mixture, inlet, isThrottled ? change.InletPressure : change.OutletPressure);
 }
 
@@ -417,7 +417,8 @@ double TExpansion::InletEnthalpy(const TStateChange& change) {
   const TEnthalpyState &in = change.Inlet, &last = FLast.Inlet;
   const bool isSame = in.Temperature == last.Temperature && in.Quality == last.Quality &&
                       in.PhaseState == last.PhaseState &&
-                      change.InletPressure == FLast.InletPressure && IsTwoPhase(in.PhaseState);
+                      change.InletPressure == FLast.InletPressure && change.Fall == FLast.Fall &&
+                      IsTwoPhase(in.PhaseState);
   if (!isSame) FInletEnthalpy = OutletEnthalpy(FMixture, change) - change.Heat;
   FLast = change;
   return FInletEnthalpy;

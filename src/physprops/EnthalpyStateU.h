@@ -40,6 +40,9 @@ struct TStateChange {
   double InletPressure = 0;
   double OutletPressure = 0;
   double Heat = 0;
+  // J/kg that its weight gives on its way down to what is neither a cold liquid, which needs it for
+  // the pressure there, nor a gas, whose columns are as warm above as below.
+  double Fall = 0;
   // Whether a gas is throttled, as it is where nothing else happens to it. Else it is as warm as
   // its heat makes it.
   bool CoolsByExpansion = true;

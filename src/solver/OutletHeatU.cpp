@@ -25,6 +25,7 @@ TStateChange ChangeOf(const THeatedFlow& flow, double heat) {
           .InletPressure = flow.Inlet.StagnationPressure,
           .OutletPressure = flow.Outlet.StagnationPressure,
           .Heat = heat,
+          .Fall = flow.Fall,
           .CoolsByExpansion = flow.CoolsByExpansion};
 }
 

@@ -18,6 +18,7 @@ struct THeatedFlow {
   bool IsExchanger = false;
   // Whether a gas that exchanges heat is also throttled.
   bool CoolsByExpansion = true;
+  double Fall = 0;  // J/kg, see TStateChange
 };
 
 // The mass fraction of vapour. Of a gas that is less than 1 where some of it has condensed on its

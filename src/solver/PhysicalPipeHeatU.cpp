@@ -21,18 +21,19 @@ THeatResult TPhysicalPipe::ExchangedHeat(double massFlow) const {
       EnteringState(in, in.Temperature > surroundings.AmbientTemperature);
   // Of a slurry, stock or paste the mixture knows only the carrier.
   const bool isPlain = IsLiquidPhase(in.PhaseState) || IsGasPhase(in.PhaseState);
+  const bool isDense = CarriesDenseFluid();
   const THeatInput input{.InletTemperature = in.Temperature,
                          .MassFlow = massFlow,
                          .Length = FLength,
                          .PhaseState = entering.PhaseState,
                          .InletPressure = in.StagnationPressure,
                          .OutletPressure = FOut.StagnationPressure,
+                         .Fall = isDense ? WeightOf(1) : 0,
                          .Fluid = {.Viscosity = in.Viscosity,
                                    .SpecificHeat = in.SpecificHeat,
                                    .ThermalConductivity = in.ThermalConductivity},
                          .Properties = isPlain ? &fluid : nullptr};
-  if (CarriesDenseFluid())
-    return CalculateHeatByEnthalpy(input, entering.Quality, fluid, surroundings);
+  if (isDense) return CalculateHeatByEnthalpy(input, entering.Quality, fluid, surroundings);
   return isPlain || IsTwoPhase(in.PhaseState)
              ? CalculateHeatThroughBoiling(input, entering.Quality, fluid, surroundings)
              : CalculatePipeHeatTransfer(input, surroundings);

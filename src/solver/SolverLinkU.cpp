@@ -394,7 +394,8 @@ THeatedFlow TResistancePipe::HeatedFlow() {
           .MassFlow = std::abs(FMassFlow),
           .Outlet = FOut,
           .IsExchanger = ElementGroup(FKind) == egHeatExchangers,
-          .CoolsByExpansion = CoolsByExpansion()};
+          .CoolsByExpansion = CoolsByExpansion(),
+          .Fall = WeightOf(1)};
 }
 
 bool TResistancePipe::CoolsByExpansion() const {

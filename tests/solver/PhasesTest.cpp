@@ -752,6 +752,29 @@ TEST(Phases, DenseGasCrossesHills) {
   }
 }
 
+// Down a well it gains 7.8 kJ/kg; without them it would arrive at 23 °C.
+TEST(Phases, DenseGasWarmsAsItFalls) {
+  for (const int pieces : {1, 10}) {
+    TMixtureFixture net;
+    net.Mixture({{"carbon dioxide", 1}}, 0);
+    const TPropertyValues fluid{{fmFluid, "carbon dioxide"}};
+    net.Pressure("0", 80, fluid);
+    for (int i = 1; i <= pieces; ++i) {
+      const std::string from = std::to_string(i - 1);
+      const std::string to = std::to_string(i);
+      const double height = -800.0 * i / pieces;
+      if (i < pieces) {
+        net.Junction(to, height);
+      } else {
+        net.Flow(to, 20, fluid + TPropertyValues{{fmElevation, height}});
+      }
+      net.Pipe(from, to, {{fmPipeDiameter, 150.0}, {fmPipeLength, 800.0 / pieces}});
+    }
+    EXPECT_EQ(net.TrySolve().Error, ceNone);
+    EXPECT_NEAR(net.Result(std::to_string(pieces), fmTemperature), 27, 0.6) << pieces;
+  }
+}
+
 // At 110 bar it holds 100 kJ/kg more at 40 °C than at 5 °C, with no boiling point in between.
 TEST(Phases, HeatTakesADenseGasPastItsCriticalTemperature) {
   for (const bool isCooled : {true, false}) {

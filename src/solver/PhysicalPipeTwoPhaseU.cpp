@@ -20,31 +20,35 @@ double TPhysicalPipe::BoilingPressure() const {
   return fluid && fluid->Count() > 1 ? fluid->BoilingPressure(in.Temperature) : in.VaporPressure;
 }
 
+// Pressures on the way to the solution may be lower than any that it has. So what would only boil
+// in a vacuum does so on its way to one that the user entered.
+bool TPhysicalPipe::MayBoil(double boiling) const {
+  constexpr double ofAir = 0.9;  // a little less is that of the air at some height
+  const double vacuum = ofAir * FDemandNode->AtmosphericPressure();
+  return boiling > vacuum || EndsAtKnownPressure(vacuum);
+}
+
 // What a liquid needs at the end of its pipe above the pressure at which it boils, or it would do
-// so for the speed with which it leaves. Cold ones, which would only boil in a vacuum, are let
-// through with a warning, and a flow that was asked for is what it is.
+// so for the speed with which it leaves. A flow that was asked for is what it is.
 double TPhysicalPipe::HeadToLeaveWith(double end) const {
   const TFluidState& in = Inlet();
   const double head = Square(FMassFlow / FCSA) / (2 * in.Density);
   const double boiling = BoilingPressure();
-  const bool mayBoil =
-      boiling > FDemandNode->AtmosphericPressure() && end < boiling + head && EndsAtKnownPressure();
-  return mayBoil ? head : 0;
+  return end < boiling + head && EndsAtKnownPressure() && MayBoil(boiling) ? head : 0;
 }
 
 bool TPhysicalPipe::BoilsAsItFalls(double end, double head) const {
   if (!(WeightOf(1) > 0)) return false;
   const double boiling = BoilingPressure();
-  if (boiling < FDemandNode->AtmosphericPressure()) return false;
   const double inlet = end + FPressureLoss - WeightOf(Inlet().Density);
   const bool boilsByHeat =
       HeatTaken(FMassFlow) > 0 && (IsTwoPhase(FOut.PhaseState) || IsGasPhase(FOut.PhaseState));
-  return inlet < boiling || end < boiling + head || boilsByHeat;
+  return (inlet < boiling || end < boiling + head || boilsByHeat) && MayBoil(boiling);
 }
 
 // It weighs what a liquid does on all of the way.
 void TPhysicalPipe::BoilWhereItLeaves(const TChokedEnd& end) {
-  if (end.Pressure > FDemandNode->AtmosphericPressure()) FTwoPhaseDensity = Inlet().Density;
+  if (MayBoil(BoilingPressure())) FTwoPhaseDensity = Inlet().Density;
   TPipeLossResult liquid{.PressureLoss = FPressureLoss,
                          .SecondLoss = Square(SecondFlowRatio) * FPressureLoss,
                          .FrictionFactor = FFrictionFactor,

@@ -113,6 +113,7 @@ class TPhysicalPipe final : public TResistancePipe {
   void ReachOverTransition(double loss, double driving, double perPressure);
   void BoilOnTheWay();
   double BoilingPressure() const;  // of the liquid that enters
+  bool MayBoil(double boiling) const;
   double HeadToLeaveWith(double end) const;
   bool BoilsAsItFalls(double end, double head) const;
   void BoilWhereItLeaves(const TChokedEnd& end);

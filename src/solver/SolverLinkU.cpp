@@ -677,9 +677,11 @@ std::vector<TBaseNode*> TResistancePipe::GetUpstreamBoundaryNodes(int maxNodeCou
   return FindBoundaries(false, maxNodeCount);
 }
 
-bool TResistancePipe::EndsAtKnownPressure() const {
-  return std::ranges::any_of(FindBoundaries(true, std::numeric_limits<int>::max(), false),
-                             [](const TBaseNode* node) { return node->FKind == ekKnownPressure; });
+bool TResistancePipe::EndsAtKnownPressure(double most) const {
+  return std::ranges::any_of(
+      FindBoundaries(true, std::numeric_limits<int>::max(), false), [most](const TBaseNode* node) {
+        return node->FKind == ekKnownPressure && node->FState.StagnationPressure < most;
+      });
 }
 
 std::vector<TBaseNode*> TResistancePipe::FindBoundaries(bool downstream, int maxNodeCount,

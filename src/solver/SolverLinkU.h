@@ -260,8 +260,8 @@ class TResistancePipe : public TSolverAbstractBase {
 
   // --- The boundaries that this link's fluid comes from or goes to
   std::vector<TBaseNode*> GetDownstreamBoundaryNodes() const;
-  // Whether a pressure behind it drives its flow, and no machine.
-  bool EndsAtKnownPressure() const;
+  // Whether a pressure behind it drives its flow, and no machine; one below `most`.
+  bool EndsAtKnownPressure(double most = std::numeric_limits<double>::max()) const;
   std::vector<TBaseNode*> GetUpstreamBoundaryNodes(int maxNodeCount) const;
   // For scripts and files: the program itself does not call it.
   bool HasUpstreamKnownFlow(int maxNodeCount) const;

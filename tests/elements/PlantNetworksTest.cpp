@@ -360,6 +360,47 @@ TEST(Plants, CondensateStandsAtItsBoilingPointBeforeALargeTrap) {
   }
 }
 
+// All of its column weighs what the liquid does, and at the end it has the pressure at which it
+// boils, with that of its speed: a vessel with less sucks no more.
+TEST(Plants, WarmWaterIsLiftedIntoAVacuumAsALiquid) {
+  struct TCase {
+    double Temperature, Rise, Flow;
+  };
+  for (const auto& [temperature, rise, flow] : {TCase{60, 4, 13.51}, {70, 4, 11.61}, {90, 1, 9.53}})
+    for (const int end : {301, 303})
+      for (const int pieces : {1, 5})
+        for (const double vacuum : {0.05, 0.15}) {
+          SCOPED_TRACE(testing::Message() << temperature << " °C to " << end << " at " << vacuum
+                                          << " bar in " << pieces << " pieces");
+          const TPropertyValues warm{{fmBoundaryTemperature, temperature}};
+          TElementFixture net;
+          net.Pressure("0", Atmosphere, warm);
+          for (int i = 1; i < pieces; ++i) net.Junction(std::to_string(i), rise * i / pieces);
+          const std::string last = std::to_string(pieces);
+          net.Element(last, end, WaterAt(vacuum, temperature) + At(rise));
+          for (int i = 0; i < pieces; ++i)
+            net.Line(std::to_string(i), std::to_string(i + 1), 40.0 / pieces, 80);
+          EXPECT_TRUE(net.Solve().Converged);
+          EXPECT_NEAR(net.FlowOf("0-1"), flow, 0.01 * flow);
+        }
+}
+
+// Such a line is full only below.
+TEST(Plants, CondensateFallsIntoAHotWellFromItsBoilingPressure) {
+  for (const double well : {0.15, 0.35})
+    for (const int pieces : {1, 5}) {
+      SCOPED_TRACE(testing::Message() << well << " bar, " << pieces << " pieces");
+      TElementFixture net;
+      net.Flow("0", -5, At(12) + TPropertyValues{{fmBoundaryTemperature, 70.0}});
+      for (int i = 1; i < pieces; ++i) net.Junction(std::to_string(i), 12 - 12.0 * i / pieces);
+      net.Pressure(std::to_string(pieces), well);
+      for (int i = 0; i < pieces; ++i)
+        net.Line(std::to_string(i), std::to_string(i + 1), 40.0 / pieces, 80);
+      EXPECT_TRUE(net.TrySolve().Converged);
+      EXPECT_NEAR(net.Bar("0"), 0.312, 0.002);
+    }
+}
+
 // At 75 °C it needs less than the 1.5 bar at which it boils, and far more where all of it does. So
 // it stays a little colder, and some of it boils.
 TEST(Plants, MethanolThatIsHeatedBeforeAVacuumBoilsALittle) {

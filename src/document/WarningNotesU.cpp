@@ -313,7 +313,12 @@ constexpr TWarningNote Notes[] = {
     {swClosedCircuitMismatch,
      "What returns to this connector is not what leaves it, so the circuit is not closed. Look for "
      "boundaries that add or remove fluid, for exchangers that put in more heat than others take "
-     "out, and for convergence criteria that are too loose."},
+     "out, and for convergence criteria that are too loose. Where exchangers take out all that "
+     "others put in, nothing makes up for the heat that pipes lose, and the circuit ends as warm "
+     "as "
+     "their surroundings. Cut it there: a Known or Assigned Pressure with the temperature that the "
+     "boiler or chiller supplies feeds the pump, and another one of the same pressure takes the "
+     "water back."},
     {swSonicChoking,
      "The gas leaves this element at the speed of sound, which limits the flow. Choose a larger "
      "size if more capacity is needed."},

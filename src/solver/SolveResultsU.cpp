@@ -37,6 +37,9 @@ void TSolveRun::AssignAllResults() {
                             return flaw.Error == ceNotConverged;
                           });
   if (!hasFailed && hasSettled && !FCarriesOneLiquid) ImpossibleStates().ReportUnbalancedHeat();
+  if (!hasFailed && FIsHeated)
+    for (TBaseNode* vessel : FindCircuitsAtAmbient(FObjects))
+      vessel->AddWarning(swClosedCircuitMismatch);
   // Nothing else can be expected of a fluid that is frozen, nor of its way that was closed for it.
   ReportFluidErrors();
   const auto frozen = std::ranges::find_if(FIdle.All(), [](const TResistancePipe* link) {

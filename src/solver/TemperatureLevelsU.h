@@ -4,6 +4,7 @@
 #pragma once
 
 #include <functional>
+#include <vector>
 
 class TBaseNode;
 class TSolverNetwork;
@@ -11,6 +12,10 @@ class TSolverNetwork;
 // Marks these nodes (FSetsLevel, FSetsGasLevel) and gives them their temperature. isHeated: some
 // link exchanges heat. To be called when the network has changed, or what is shut in a heated one.
 void SetTemperatureLevels(const TSolverNetwork& network, bool isHeated);
+
+// The boundaries of closed circuits whose exchangers take out what they put in, so that the pipes
+// alone draw them to the temperature around these.
+std::vector<TBaseNode*> FindCircuitsAtAmbient(const TSolverNetwork& network);
 
 // Makes what stands in lines that carry nothing as warm as what flows past, from the nodes on where
 // that may be done.

@@ -235,23 +235,39 @@ TEST(WorkedNetworks, ACircuitThatCannotBecomeSteady) {
   }
 }
 
+// In a room of 20 °C.
+const TPropertyValues InTheRoom{{fmHeatLossModel, 3},
+                                {fmHeatTransferUSource, 1},
+                                {fmPipeThickness, 5.0},
+                                {fmPipeThicknessUnit, 402},
+                                {fmOverallHeatTransferCoeff, 100.0},
+                                {fmPipeLocalAmbientTemperature, 20.0},
+                                {fmPipeLocalAmbientTemperatureUnit, 652}};
+
 TEST(WorkedNetworks, ACircuitThatTheRoomCools) {
   // 66 W/K lead 2 kW away once the water is 30 K warmer than the room, whatever it began with. The
   // vessel is needed all the time it takes to get there, though nothing flows to or from it.
-  const TPropertyValues radiator{{fmHeatLossModel, 3},
-                                 {fmHeatTransferUSource, 1},
-                                 {fmPipeThickness, 5.0},
-                                 {fmPipeThicknessUnit, 402},
-                                 {fmOverallHeatTransferCoeff, 100.0},
-                                 {fmPipeLocalAmbientTemperature, 20.0},
-                                 {fmPipeLocalAmbientTemperatureUnit, 652}};
   for (const double start : {20, 60}) {
     TSolverFixture net;
-    DrawHeatingCircuit(net, start, GivesAway(-2000), radiator);
+    DrawHeatingCircuit(net, start, GivesAway(-2000), InTheRoom);
     net.Solve();
     EXPECT_NEAR(std::abs(net.FlowOf("in-out")), 0.0893, 0.001) << start;
     EXPECT_NEAR(net.Result("supply", fmTemperature), 53.07, 0.1);
     EXPECT_NEAR(net.Result("return", fmTemperature), 47.72, 0.1);
+  }
+}
+
+// Nobody makes up for what its pipes lose, so it is no warmer than the room. Of 500 W it would get
+// 4 K warmer.
+TEST(WorkedNetworks, ACircuitWhoseHeatersGiveNoMoreThanIsTaken) {
+  for (const double taken : {5000.0, 4500.0}) {
+    TSolverFixture net;
+    DrawHeatingCircuit(net, 60, GivesAway(-5000), GivesAway(taken));
+    net["out-return"].SetProperties(InTheRoom);
+    EXPECT_TRUE(net.TrySolve().Converged);
+    const bool isDrawnDown = taken == 5000;
+    EXPECT_EQ(net.Warnings("vessel"), isDrawnDown ? "86" : "");
+    EXPECT_NEAR(net.Result("return", fmTemperature), isDrawnDown ? 20 : 23.5, 0.5);
   }
 }
 

@@ -26,7 +26,8 @@ constexpr TNumberedText CalculationErrors[] = {
      "OR the status of known pressures are closed. You must have at least one open, connected "
      "known pressure in any network, otherwise multiple solutions exist. Where the message names a "
      "known flow, no open way has that flow: something on the way is shut, or a pump, flow "
-     "controller or relief valve there passes less than is asked for."},
+     "controller or relief valve there passes less than is asked for. Where it names a valve, this "
+     "is shut before a known flow."},
     {2, "Unable to prepare network",
      "An internal error occurred while creating and preparing the network for solving. This is an "
      "internal software error.+"},

@@ -1,13 +1,37 @@
 // Writes what was found into the rows of the network.
 
 #include <algorithm>
+#include <optional>
+#include <unordered_set>
 
+#include "foundation/ElementKindsU.h"
 #include "foundation/SolverWarningIdsU.h"
 #include "network/NetworkIntf.h"
+#include "solver/NetworkWalksU.h"
 #include "solver/ResultWriterU.h"
 #include "solver/SolutionCheckU.h"
 #include "solver/SolveRunU.h"
 #include "solver/TemperatureLevelsU.h"
+
+namespace {
+
+// The valves that somebody shut on the ways to a flow which nothing reaches.
+std::vector<const TBaseNode*> FindShutValves(const TBaseNode& user, const TIdleWays& ways) {
+  std::vector<const TBaseNode*> reached{&user};
+  std::unordered_set<const TBaseNode*> seen{&user};
+  WalkOn(
+      reached, ways,
+      [](const TResistancePipe& link, const TBaseNode& from) {
+        return link.FOrigStatus != esClosed && from.FOrigStatus != esClosed;
+      },
+      [&](const TBaseNode& node) { return seen.insert(&node).second; });
+  std::erase_if(reached, [](const TBaseNode* node) {
+    return node->FOrigStatus != esClosed || ElementGroup(node->FOriginalKind) != egValves;
+  });
+  return reached;
+}
+
+}  // namespace
 
 TElementRow TSolveRun::RowOf(const TSolverAbstractBase& object) const {
   return FNetwork.Row(object.ElementId());
@@ -109,11 +133,17 @@ void TSolveRun::ReportUnsettled() {
 void TSolveRun::ReportUnmetFlows() {
   // Those whose way chokes come first: others may get nothing for it.
   std::vector<int> cutOff, choked;
+  std::optional<TIdleWays> ways;
   for (TBoundaryNode* boundary : FKnownFlows) {
     if (boundary->IsCutOff()) {
+      if (!ways) ways.emplace(FIdle.All());
+      const std::vector<const TBaseNode*> valves = FindShutValves(*boundary, *ways);
+      // Nobody wants any water of a hydrant that is shut.
+      if (std::ranges::find(valves, int(ekFireHydrant), &TBaseNode::FOriginalKind) != valves.end())
+        continue;
       boundary->AddWarning(swFlowBelowEntered);
       RowOf(*boundary).SetText(fmComponentWarnings, boundary->WarningText());
-      cutOff.push_back(boundary->ElementId());
+      cutOff.push_back(valves.empty() ? boundary->ElementId() : valves[0]->ElementId());
     } else if (std::ranges::find(boundary->Warnings(), int(swFlowBelowEntered)) !=
                boundary->Warnings().end()) {
       choked.push_back(boundary->ElementId());
@@ -123,6 +153,7 @@ void TSolveRun::ReportUnmetFlows() {
     if (pipe->IsBeyondChoking()) choked.push_back(pipe->ElementId());
   cutOff.insert(cutOff.end(), FStrandedBoosters.begin(), FStrandedBoosters.end());
   std::ranges::sort(cutOff);
+  cutOff.erase(std::unique(cutOff.begin(), cutOff.end()), cutOff.end());
   std::ranges::sort(choked);
   for (const int element : choked) ReportError(ceChokedFlow, element);
   for (const int element : cutOff) ReportError(ceNoKnownPressure, element);

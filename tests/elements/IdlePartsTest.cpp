@@ -149,11 +149,20 @@ TEST(IdleParts, MayBeAllThereIs) {
   EXPECT_EQ(alone.Warnings("forgotten"), "79");
   EXPECT_EQ(alone.Warnings("off"), "");
 
-  // But not where somebody wants something.
-  TElementFixture cutOff;
-  cutOff.Pressure("s", 5).Flow("user", 3).Node("v", 604, {{fmStatus, 0}});
-  cutOff.Line("s", "v", 10, 80).Line("v", "user", 10, 80);
-  EXPECT_EQ(cutOff.TrySolve().Error, ceNoKnownPressure);
+  // But not where somebody wants something, which nobody does of a hydrant that is shut.
+  for (const int valve : {604, 620})
+    for (const TPropertyValues& closed :
+         {TPropertyValues{{fmStatus, 0}}, {{fmManualValveOpening, 0.0}}}) {
+      TElementFixture cutOff;
+      cutOff.Pressure("s", 5).Flow("other", 1).Flow("user", 3).Junction("far");
+      cutOff.Element("v", valve, closed).Line("s", "other", 10, 80).Line("s", "v", 10, 80);
+      cutOff.Line("v", "far", 10, 80).Line("far", "user", 10, 80);
+      const bool isHydrant = valve == 620;
+      const TSolveResult result = cutOff.TrySolve();
+      EXPECT_EQ(result.Error, isHydrant ? ceNone : ceNoKnownPressure);
+      EXPECT_EQ(result.ElementId, isHydrant ? 0 : cutOff.Id("v"));
+      EXPECT_EQ(cutOff.Warnings("user"), isHydrant ? "" : "48");
+    }
 }
 
 }  // namespace

@@ -177,7 +177,8 @@ void TPhysicalPipe::AddWarnings() {
       AddWarning(swPulpConcentrationOutsideRange);
   }
   // The pressure does not get the solids to move.
-  if ((phase == psPulpStock || phase == psSlurry) && velocity < CreepVelocity)
+  if ((phase == psPulpStock || phase == psSlurry) && FSupplyNode->SolidCw() > 0 &&
+      velocity < CreepVelocity)
     AddWarning(swSaltationOrBlockage);
   if (FSpecial && FSpecial->Phases.IsChoked)
     AddWarning(FSpecial->Phases.ChokedDensity > 0 ? swSonicChoking : swTwoPhaseChoking);
@@ -268,7 +269,8 @@ void TPhysicalPipe::AssignSlurryResults(const TElementRow& element) {
   if (cv > 0 && Phases().HeavyDensity > 0)
     element.SetFloat(fmPipeSpecificEnergy,
                      FPressureLoss / (cv * FLength * Phases().HeavyDensity / 1000));
-  if (slurry.SettlingSlurryAsNonSettling) return;
+  // Where there are no solids, none settle.
+  if (slurry.SettlingSlurryAsNonSettling || !(cv > 0)) return;
 
   const TSlurryInput input = SlurryInput();
   // The one on show may be what the user fixed.

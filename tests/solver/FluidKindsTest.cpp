@@ -32,6 +32,16 @@ TPropertyValues Slurry(const char* solid = "sand", double weightPercent = 20, do
 
 const TPropertyValues Paste{{fmFluid, "tailings paste 65 wt%"}};
 
+TEST(FluidKinds, NothingSettlesInASlurryWithoutSolids) {
+  for (const double percent : {0.0, 20.0}) {
+    TSlurryFixture net;
+    net.Flow("in", -1, Slurry("sand", percent)).Pressure("out", 2).Pipe("in", "out");
+    net.Solve();
+    EXPECT_EQ(net.Warnings("in-out").split(';').contains("76"), percent > 0) << percent;
+    EXPECT_EQ(net.Result("in-out", fmPipeMaxDepositionVelocity) > 0, percent > 0) << percent;
+  }
+}
+
 TEST(FluidKinds, TellsOfSandInAMethodForGravel) {
   for (const auto& [size, warnings] : {std::pair{0.2, "127"}, {8.0, ""}}) {
     TSlurryFixture net;

@@ -81,7 +81,8 @@ constexpr TWarningNote Notes[] = {
      "flow or pressure loss is entered and that the element carries flow."},
     {swSizeMismatch,
      "The size of this component differs by more than 10 % from that of the pipe it is fitted to. "
-     "Check that the right size was chosen, or add the reducers that are needed."},
+     "Check that the right size was chosen, or add the reducers that are needed. A steam trap has "
+     "far more capacity than it needs and lets steam through, which a real one would not."},
     {swMixChannelIncorrect,
      "A mixing 3-way valve needs two flows in and one flow out. Set its Branch Pipe in the Input "
      "Editor to the pipe through which both leave, or use it as a diverting valve."},

@@ -10,6 +10,7 @@
 #include "foundation/UnitServerU.h"
 #include "network/ElementU.h"
 #include "platform/ErrorU.h"
+#include "solver/NetworkWalksU.h"
 #include "solver/PhysicalPipeU.h"
 
 namespace {
@@ -27,6 +28,25 @@ double CoefficientOf(const TElementRow& element) {
     throw TError("_NegativeResistance", "The resistance of [%1] is negative. Enter another value.",
                  {QString::number(element.Id())});
   return value;
+}
+
+// Whether a steam trap passes more than what has condensed in the exchangers before it.
+bool LetsSteamThrough(const TResistancePipe& trap) {
+  constexpr double least = 0.02, most = 0.5;  // mass fractions of steam
+  const TFluidState& in = trap.Inlet();
+  if (!IsTwoPhase(in.PhaseState) || !(in.Quality > least && in.Quality < most)) return false;
+  bool hasCondensed = false;
+  std::vector<const TBaseNode*> reached{trap.FSupplyNode};
+  WalkOn(
+      reached,
+      [&](const TResistancePipe& link, const TBaseNode& from) {
+        const bool isGas = IsGasPhase(link.Inlet().PhaseState);
+        const bool comesFrom = link.FDemandNode == &from;
+        if (comesFrom && isGas && !link.IsPhysicalPipe()) hasCondensed = true;
+        return comesFrom && !isGas;
+      },
+      [&](const TBaseNode& node) { return std::ranges::find(reached, &node) == reached.end(); });
+  return hasCondensed;
 }
 
 }  // namespace
@@ -140,6 +160,11 @@ void TVirtualKvNode::Replace(TBaseNode& node, const TElementRow& element, TSolve
 
 TResistanceResult TVirtualKvNode::Loss() {
   return DoKvLoss(ResistanceInputOf(*this, FQuantity), FReference);
+}
+
+void TVirtualKvNode::AssignResults(const TElementRow& element) {
+  if (LetsSteamThrough(*this)) AddWarning(swSizeMismatch);
+  TResistanceLink::AssignResults(element);
 }
 
 // --- Labyrinth seals and expansion joints

@@ -56,6 +56,7 @@ class TVirtualKvNode final : public TResistanceLink {
  public:
   using TResistanceLink::TResistanceLink;
   void Replace(TBaseNode& node, const TElementRow& element, TSolverNetwork& network) override;
+  void AssignResults(const TElementRow& element) override;
 
  protected:
   TResistanceResult Loss() override;

@@ -309,7 +309,7 @@ TEST(Plants, TrapsLetOutWhatCondenses) {
   // Steam tables: steam of 4.46 bar and 150 °C, and water that boils at 4.4 bar
   constexpr double condensate = heat / (2753.3e3 - 619.6e3);
   for (const double bore : {15.0, 24.0, 40.0})
-    for (const double capacity : {1.05, 1.2, 1.5, 2.5}) {
+    for (const double capacity : {1.05, 1.2, 1.5, 2.5, 4.0}) {
       TElementFixture net;
       net.Pressure("steam", 4.46, {{fmBoundaryTemperature, 150.0}}).Pressure("receiver", 1.36);
       net.Element("exchanger", 1201,
@@ -330,7 +330,9 @@ TEST(Plants, TrapsLetOutWhatCondenses) {
       net.Line("steam", "exchanger", 5, 62).Line("exchanger", "trap", 2, bore);
       net.Line("trap", "receiver", 5, 38);
       EXPECT_TRUE(net.Solve().Converged) << bore << ' ' << capacity;
-      EXPECT_NEAR(net.FlowOf("trap-receiver"), condensate, 0.02 * condensate)
+      const bool isTooLarge = capacity > 2.5;
+      EXPECT_EQ(net.Warnings("trap").contains("19"), isTooLarge) << bore << ' ' << capacity;
+      EXPECT_NEAR(net.FlowOf("trap-receiver"), condensate, (isTooLarge ? 0.1 : 0.02) * condensate)
           << bore << ' ' << capacity;
     }
 }

@@ -19,6 +19,7 @@ constexpr double DecisiveShare = 0.3;  // of what the pipe of a leg loses
 // handbooks' coefficients are those of one pattern or another and leap there, so the losses are led
 // from one to the other.
 constexpr double TurningShare = 0.03;
+constexpr double IdleShare = 1e-6;  // with less it cannot be told which way it is run through
 
 struct TLegProperties {
   int Flow, NTPGasFlow, STPGasFlow;
@@ -220,10 +221,8 @@ TTeeJunction::TPattern TTeeJunction::PatternOf(const TLegValues& flows) const {
 void TTeeJunction::RefreshTee() {
   // The flows that results are written for have settled with the losses as they are.
   if (FIterationCount == Context().IterationCount || Context().IsFinal) return;
-  if (FIterationCount == 0)
-    FHasTwoLegs = std::ranges::any_of(
-        FLegs, [](const TResistancePipe* leg) { return leg->FStatus == esClosed; });
   FIterationCount = Context().IterationCount;
+  FindIdleLeg();
   if (const int round = Context().JunctionSettling.Round(); round != FRound) {
     FRound = round;
     FLossIterations = 0;
@@ -264,6 +263,17 @@ void TTeeJunction::RefreshTee() {
     FLinks[leg]->FHeatLossModel = leg == channel ? FTeeHeatModel : int(hlNone);
 }
 
+void TTeeJunction::FindIdleLeg() {
+  constexpr int mostChanges = 6;
+  const auto found = std::ranges::find_if(FLegs, [](const TResistancePipe* leg) {
+    return leg->FStatus == esClosed || leg->PassesNothing();
+  });
+  const auto idle =
+      found == FLegs.end() ? std::nullopt : std::optional(TLeg(found - FLegs.begin()));
+  if (idle == FIdleLeg || FIdleChanges > mostChanges) return;
+  FIdleLeg = ++FIdleChanges > mostChanges ? std::nullopt : idle;
+}
+
 void TTeeJunction::GiveUp() {
   FMostIterations = FLossIterations + MoreJunctionPatience;
   Context().JunctionSettling.GiveUp();
@@ -296,7 +306,7 @@ TTee TTeeJunction::TeeWith(const TLegValues& flows, const TPattern& pattern) con
   TTee tee{
       .Flow = pattern.Flow,
       .Angle = FIsWye ? FBranchAngle / 2 : FBranchAngle,  // of a wye it is between its branches
-      .HasTwoLegs = FHasTwoLegs,
+      .HasTwoLegs = std::ranges::find(flows, 0.0) != flows.end(),
       .IsSharp = FIsSharp};
   if (pattern.IsInRun()) {
     const TLeg straight = pattern.Straight();
@@ -365,36 +375,63 @@ TTeeJunction::TLegValues TTeeJunction::Coefficients(const TLegValues& flows,
   return coefficients;
 }
 
+double TTeeJunction::HeadOf(const TLegValues& flows, TLeg leg) const {
+  const TResistancePipe& link = *FLegs[leg];
+  const double flux = flows[leg] / link.FCSA;
+  const TFluidState& in = link.Inlet();
+  const double head = flux * flux / (2 * in.Density);
+  const double gasShare = link.GasShare();
+  if (!(gasShare > 0 && in.StagnationPressure > 0)) return head;
+  return head * (1 + gasShare * (SpeedFactor(flux, in.Density, in.StagnationPressure) - 1));
+}
+
 TTeeJunction::TLegValues TTeeJunction::RisesOfPattern(const TLegValues& flows) const {
   const TPattern pattern = PatternOf(flows);
-  const TResistancePipe& channel = *FLegs[pattern.Channel];
-  const double flux = flows[pattern.Channel] / channel.FCSA;
-  const TFluidState& in = channel.Inlet();
-  double head = flux * flux / (2 * in.Density);
-  const double gasShare = channel.GasShare();
-  if (gasShare > 0 && in.StagnationPressure > 0)
-    head *= 1 + gasShare * (SpeedFactor(flux, in.Density, in.StagnationPressure) - 1);
+  const double head = HeadOf(flows, pattern.Channel);
   TLegValues rises = Coefficients(flows, pattern);
   for (const TLeg leg : {Branch, Run1, Run2})
     rises[leg] = FiniteOr(std::copysign(1, flows[leg]) * rises[leg] * head, 0);
   return rises;
 }
 
-TTeeJunction::TLegValues TTeeJunction::Rises(const TLegValues& flows) const {
-  const auto isSmaller = [](double a, double b) { return std::abs(a) < std::abs(b); };
-  const double range = TurningShare * std::abs(*std::ranges::max_element(flows, isSmaller));
-  const auto turning = std::ranges::min_element(flows, isSmaller) - flows.begin();
-  if (std::abs(flows[turning]) >= range || FHasTwoLegs || FIsSimple) return RisesOfPattern(flows);
-  const auto risesAt = [&](double flow) {
-    TLegValues shifted = flows;
-    for (double& other : shifted) other -= (flow - flows[turning]) / 2;
-    shifted[turning] = flow;
-    return RisesOfPattern(shifted);
-  };
-  const TLegValues in = risesAt(range);
-  const TLegValues out = risesAt(-range);
-  const double share = (flows[turning] / range + 1) / 2;
+TTeeJunction::TLegValues TTeeJunction::RisesWith(double flow, TLeg of,
+                                                 const TLegValues& flows) const {
+  TLegValues shifted = flows;
+  for (double& other : shifted) other += (flows[of] - flow) / 2;
+  shifted[of] = flow;
+  return RisesOfPattern(shifted);
+}
+
+// The others lose what a tee with two legs does. In the idle one stands what it would have with
+// next to no flow, whichever way.
+TTeeJunction::TLegValues TTeeJunction::RisesBeside(TLeg idle, const TLegValues& flows) const {
   const TLeg channel = PatternOf(flows).Channel;
+  const double least = IdleShare * std::abs(flows[channel]);
+  TLegValues rises = RisesWith(0, idle, flows);
+  rises[idle] = rises[channel];
+  for (const double flow : {least, -least}) {
+    const TLegValues moving = RisesWith(flow, idle, flows);
+    rises[idle] += (moving[idle] - moving[channel]) / 2;
+  }
+  return rises;
+}
+
+TTeeJunction::TLegValues TTeeJunction::Rises(const TLegValues& flows) const {
+  if (FIdleLeg) return RisesBeside(*FIdleLeg, flows);
+  const auto isSmaller = [](double a, double b) { return std::abs(a) < std::abs(b); };
+  const auto turning = TLeg(std::ranges::min_element(flows, isSmaller) - flows.begin());
+  const TLeg channel = PatternOf(flows).Channel;
+  const double whole = std::abs(flows[channel]);
+  // In a narrow leg, or with a light gas in it, a small share of the flow is fast already.
+  constexpr double fastest = 4;  // times the speed in an even tee
+  const auto weightIn = [this](TLeg leg) { return DensityIn(leg) * FLegs[leg]->FCSA; };
+  const double range =
+      TurningShare * whole * std::min(fastest * weightIn(turning) / weightIn(channel), 1.0);
+  if (std::abs(flows[turning]) >= range || FIsSimple) return RisesOfPattern(flows);
+  const double flow = std::max(std::abs(flows[turning]), IdleShare * whole);
+  const TLegValues in = RisesWith(flow, turning, flows);
+  const TLegValues out = RisesWith(-flow, turning, flows);
+  const double share = (flows[turning] / range + 1) / 2;
   TLegValues rises;
   double energy = 0;
   double volume = 0;  // beside that of the whole flow
@@ -412,8 +449,7 @@ TTeeJunction::TLegValues TTeeJunction::Rises(const TLegValues& flows) const {
 }
 
 TTeeJunction::TLegLoss TTeeJunction::LossOf(const TTeeJunctionResistancePipe& link) const {
-  const bool isMissing = FHasTwoLegs && link.FStatus == esClosed;
-  if (!Context().IncludeTeeJunctionLoss || isMissing) return {};
+  if (!Context().IncludeTeeJunctionLoss) return {};
   constexpr double share = 1e-4;
   const auto leg = TLeg(std::ranges::find(FLinks, &link) - FLinks.begin());
   const TLegValues flows = Flows();
@@ -445,7 +481,7 @@ bool TTeeJunction::IsOutsideMethod(const TPattern& pattern) const {
   const TLeg second = pattern.IsInRun() ? Run2 : pattern.Side2();
   const bool isEven = std::abs(area(first) - area(second)) <= 1e-9 * area(first);
   if (FDefinedBy == TFittingMethod::Miller) return !isEven;
-  return FDefinedBy == TFittingMethod::Idelchik && pattern.IsInRun() && !FHasTwoLegs && !isEven &&
+  return FDefinedBy == TFittingMethod::Idelchik && pattern.IsInRun() && !FIdleLeg && !isEven &&
          area(Branch) + area(pattern.Straight()) <= area(pattern.Channel);
 }
 
@@ -466,6 +502,14 @@ double TTeeJunction::LossAlong(const TPattern& pattern, TLeg leg) const {
                                                              : -link.FPressureLoss;
 }
 
+TTeeJunction::TLegValues TTeeJunction::ResultingCoefficients(const TPattern& pattern) const {
+  const TLegValues flows = Flows();
+  const double head = HeadOf(flows, pattern.Channel);
+  TLegValues coefficients = Rises(flows);
+  for (double& k : coefficients) k = FiniteOr((pattern.IsCombining() ? k : -k) / head, 0);
+  return coefficients;
+}
+
 void TTeeJunction::AssignRunResults(const TElementRow& element, const TPattern& pattern) const {
   const TLeg straight = pattern.Straight();
   AssignLegFlow(element, *this, FLegs[pattern.Channel], WholeFlow);
@@ -474,7 +518,7 @@ void TTeeJunction::AssignRunResults(const TElementRow& element, const TPattern& 
   element.SetText(fmJunctionBranchReference, Reference(pattern, Branch));
   element.SetText(fmJunctionStraightReference, Reference(pattern, straight));
   if (!FLinks[Branch]) return;
-  const TLegValues coefficients = Coefficients(Flows(), pattern);
+  const TLegValues coefficients = ResultingCoefficients(pattern);
   element.SetFloats({{fmJunctionBranchLoss, LossAlong(pattern, Branch)},
                      {fmBranchJunctionK, coefficients[Branch]},
                      {fmJunctionStraightLoss, LossAlong(pattern, straight)},
@@ -494,7 +538,7 @@ void TTeeJunction::AssignSideResults(const TElementRow& element, const TPattern&
   element.SetText(fmJunctionSide1Reference, Reference(pattern, side1));
   element.SetText(fmJunctionSide2Reference, Reference(pattern, side2));
   if (!FLinks[Branch]) return;
-  const TLegValues coefficients = Coefficients(Flows(), pattern);
+  const TLegValues coefficients = ResultingCoefficients(pattern);
   element.SetFloats({{fmJunctionSide1Loss, LossAlong(pattern, side1)},
                      {fmSide1JunctionK, coefficients[side1]},
                      {fmJunctionSide2Loss, LossAlong(pattern, side2)},

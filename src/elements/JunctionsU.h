@@ -3,6 +3,7 @@
 #pragma once
 
 #include <array>
+#include <optional>
 
 #include "losses/FittingLossU.h"
 #include "solver/ControllerLinkU.h"
@@ -71,17 +72,23 @@ class TTeeJunction final : public TBaseNode {
   TLegValues Flows() const;  // kg/s towards the tee
   double DensityIn(TLeg leg) const;
   TPattern PatternOf(const TLegValues& flows) const;
+  void FindIdleLeg();
   // Takes constant coefficients of the whole flow, and of each leg's own if that does not help.
   void GiveUp();
   TTee TeeWith(const TLegValues& flows, const TPattern& pattern) const;
   TLegValues Coefficients(const TLegValues& flows, const TPattern& pattern) const;
+  double HeadOf(const TLegValues& flows, TLeg leg) const;  // Pa
   // By how much the pressures at the ends of the legs exceed the one in the middle.
   TLegValues RisesOfPattern(const TLegValues& flows) const;
+  // The same with another flow in one leg, of which the others have half each.
+  TLegValues RisesWith(double flow, TLeg of, const TLegValues& flows) const;
+  TLegValues RisesBeside(TLeg idle, const TLegValues& flows) const;
   TLegValues Rises(const TLegValues& flows) const;
   bool IsOutsideMethod(const TPattern& pattern) const;
   QString Reference(const TPattern& pattern, TLeg leg) const;
   // The way the whole flow takes, though the link of an idle leg may stand either way round.
   double LossAlong(const TPattern& pattern, TLeg leg) const;
+  TLegValues ResultingCoefficients(const TPattern& pattern) const;
   void AssignRunResults(const TElementRow& element, const TPattern& pattern) const;
   void AssignSideResults(const TElementRow& element, const TPattern& pattern) const;
 
@@ -98,9 +105,10 @@ class TTeeJunction final : public TBaseNode {
   std::array<const TResistancePipe*, LegCount> FPipes = {};
   std::array<TTeeJunctionResistancePipe*, LegCount> FLinks = {};
   int FTeeHeatModel = 0;
-  // The third was closed from the beginning. One in which nothing flows in the end keeps its part
-  // in the losses, or it would open and shut by turns.
-  bool FHasTwoLegs = false;
+  // In which nothing flows. Where it would open and shut by turns for what that changes, it counts
+  // as one that flows.
+  std::optional<TLeg> FIdleLeg;
+  int FIdleChanges = 0;
 
   int FIterationCount = 0;
   int FRound = 0;

@@ -586,7 +586,7 @@ TEST(ControlValves, LeaveACoolingCircuitToItselfOnceItIsFull) {
     EXPECT_EQ(net.FlowOf("v-fill"), 0);
     EXPECT_GT(net.Bar("fill"), 2.7);
     // But for what the flow past it takes from a leg that stands still.
-    EXPECT_NEAR(net.Result("v-fill", fmStagnationPressure) / 1e5, net.Bar("fill"), 0.02);
+    EXPECT_NEAR(net.Result("v-fill", fmStagnationPressure) / 1e5, net.Bar("fill"), 0.03);
   }
 }
 

@@ -4,6 +4,7 @@
 
 #include "elements/ElementFixture.h"
 #include "losses/PipeMathU.h"
+#include "physprops/TestFluids.h"
 
 namespace {
 
@@ -162,6 +163,63 @@ TEST(Tees, TellHowMuchLowerThePressureOfAnIdleLegIs) {
                          net.Result("b", fmStagnationPressure);
     EXPECT_GT(lower, 500) << flow;
     EXPECT_NEAR(net.Result("tee", fmJunctionBranchLoss), lower, 0.05 * lower) << flow;
+  }
+}
+
+// What shuts a leg makes no difference to the others, nor to what stands in it.
+TEST(Tees, LoseTheSameWhateverShutsALeg) {
+  enum { ByGateValve, ByCheckValve, ByReliefValve };
+  for (const int method : {Idelchik, Miller, Crane, Sae})
+    for (const char* branch : {"x-tee", "a-tee", "tee-b"}) {
+      const auto solve = [&](int shutBy) {
+        TElementFixture net;
+        net.Element("tee", 405, {{fmComponentNameIndex, method}});
+        net.Pressure("a", 5).Pressure("b", 1).Pressure("c", 3);
+        if (shutBy == ByReliefValve) {
+          net.Equipment("x", 1101, TAddInfoReliefValve(),
+                        Holds(9) + TPropertyValues{{fmReliefValveOrificeLetter, 4}});
+        } else {
+          net.Element("x", shutBy == ByCheckValve ? 801 : 601);
+        }
+        net.Line("a", "tee", 10, 80).Line("tee", "b", 30, 80);
+        net.Line("x", "tee", 5, 80).Line("c", "x", 5, 80);
+        if (shutBy == ByGateValve) net["x"].SetInteger(fmStatus, 0);
+        net["x"].SetInteger(fmDirectionalExitPipeNumber, net.Id("x-tee"));
+        net["tee"].SetInteger(fmDirectionalExitPipeNumber, net.Id(branch));
+        net.Solve();
+        const double standing = std::max(net.Result("x-tee", fmStagnationPressure),
+                                         net.Result("x-tee", fmOutStagnationPressure));
+        return std::pair(net.FlowOf("a-tee"), standing);
+      };
+      const auto [flow, standing] = solve(ByGateValve);
+      EXPECT_GT(flow, 40);
+      for (const int shutBy : {ByCheckValve, ByReliefValve}) {
+        const auto [otherFlow, otherStanding] = solve(shutBy);
+        EXPECT_NEAR(otherFlow / flow, 1, 1e-4) << method << ' ' << branch << ' ' << shutBy;
+        EXPECT_NEAR(otherStanding / standing, 1, 1e-4) << method << ' ' << branch << ' ' << shutBy;
+      }
+    }
+}
+
+// A header is so much wider that a small share of its flow would need a multiple of its speed in
+// the branch, the more so of a light gas. Where nothing flows there, that tells nothing.
+TEST(Tees, AddNoPressureBehindAShutValve) {
+  for (const int method : {Idelchik, Miller, Crane, Sae}) {
+    TElementFixture net;
+    net.Properties.Fluids().AddFluid(ShippedFluid("hydrogen"));
+    const TPropertyValues gas{{fmFluid, "hydrogen"}};
+    net.Equipment("v", 1101, TAddInfoReliefValve(),
+                  Holds(2) + TPropertyValues{{fmReliefValveOrificeLetter, 4}});
+    net.Element("tee", 405, {{fmComponentNameIndex, method}}).Element("tip", 304);
+    net.Pressure("vessel", 1.9, gas).Flow("in", -30, {{fmFluid, "air"}});
+    net.Line("vessel", "v", 1, 50).Line("v", "tee", 5, 50);
+    net.Line("in", "tee", 10, 500).Line("tee", "tip", 30, 500);
+    net["tee"].SetInteger(fmDirectionalExitPipeNumber, net.Id("v-tee"));
+    net.Solve();
+    EXPECT_LE(net.Result("v", fmOutStagnationPressure) / 1e5, net.Bar("tee")) << method;
+    net["vessel"].SetFloat(fmBoundaryPressure, 2.1);
+    net.Solve();
+    EXPECT_GT(net.FlowOf("vessel-v"), 0.05) << method;
   }
 }
 

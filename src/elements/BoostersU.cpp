@@ -122,7 +122,8 @@ double TVirtualBooster::HydraulicPower() const {
 }
 
 TControllerLink::TCondition TVirtualBooster::SuctionCondition() const {
-  const double pressure = NeighbourOf(*this, *FSupplyNode)->FExitStaticPressure;
+  const TResistancePipe* inlet = NeighbourOf(*this, *FSupplyNode);
+  const double pressure = inlet ? inlet->FExitStaticPressure : Point().Supply;  // else all stands
   return {.OfSupply = 1, .Missing = pressure - Point().Supply};
 }
 

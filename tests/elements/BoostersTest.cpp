@@ -681,6 +681,27 @@ TEST(AutoBoosters, StandStillWhereTheirFlowComesFromNowhereOrFindsNoWayOn) {
 // Without losses, from compression at constant entropy: 65 °C behind a compressor of carbon
 // dioxide, where 87 °C would follow from the ratio of its heat capacities. Pumped as a dense liquid
 // it warms, too.
+// The column above an open vessel is torn, and nothing is left at the inlet to tell its pressure.
+TEST(AutoBoosters, TellOfACircuitThatIsTooHighForItsVessel) {
+  const auto warm = [](int direction) {
+    return TPropertyValues{{fmHeatLossModel, 1},
+                           {fmTemperatureChange, 30.0},
+                           {fmTemperatureChangeUnit, 652},
+                           {fmHeatDirection, direction}};
+  };
+  TElementFixture net;
+  net.Element("p", 501,
+              {{fmAutoSize, 1},
+               {fmAutoSizeType, 1},
+               {fmSelectionDesignPressureLoss, 2.0},
+               {fmSelectionDesignPressureLossUnit, 610}});
+  net.Pressure("vessel", Atmosphere, {{fmBoundaryTemperature, 60.0}});
+  net.Junction("in", 10).Junction("out", 10);
+  net.Line("vessel", "in", 20, 25).Line("in", "out", 20, 100, warm(-1));
+  net.Line("out", "p", 20, 100).Line("p", "in", 50, 100, warm(1));
+  EXPECT_EQ(net.TrySolve().Error, ceNegativePressure);
+}
+
 TEST(AutoBoosters, WarmRealGasesByTheirCompression) {
   const struct {
     double TinC, Bar, Rise, Expected, KilojoulesPerKilogram;

@@ -11,11 +11,13 @@
 #include "foundation/SolverWarningIdsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
+#include "losses/GasSpeedU.h"
 #include "losses/PipeMathU.h"
 #include "losses/TwoPhaseU.h"
 #include "network/ElementU.h"
 #include "platform/ErrorU.h"
 #include "solver/NetworkWalksU.h"
+#include "solver/PassageResultsU.h"
 #include "solver/SolverMixtureU.h"
 #include "solver/SolverServerU.h"
 
@@ -171,12 +173,7 @@ void TVirtualReliefDevice::Replace(TBaseNode& node, const TElementRow& element,
       FIsReliefValve ? TDecomposedKind::dkPressureReliefValve : TDecomposedKind::dkBurstingDisk;
   if (FStatus == esIgnoreLosses) FStatus = esOpen;  // that would leave it open for good
   if (FIsReliefValve) {
-    const auto take = [&](double& area, double size) {
-      const double metres = Context().Units.Convert(FData.SizeUnit, utMetre, size);
-      if (metres > 0) area = CircleArea(metres);
-    };
-    take(FCSA, FData.InletSize);
-    take(FOutCSA, FData.OutletSize);
+    TakeFlanges();
     const double narrower = std::min(FCSA, FOutCSA);
     if (FAutoSize == 0 && FReliefArea > narrower) {
       FReliefArea = narrower;
@@ -185,6 +182,15 @@ void TVirtualReliefDevice::Replace(TBaseNode& node, const TElementRow& element,
   }
   FSonicArea = FIsReliefValve ? FReliefArea : std::min(FCSA, FOutCSA);
   Enter(TRange::Shut);
+}
+
+void TVirtualReliefDevice::TakeFlanges() {
+  const auto take = [&](double& area, double size) {
+    const double metres = Context().Units.Convert(FData.SizeUnit, utMetre, size);
+    if (metres > 0) area = CircleArea(metres);
+  };
+  take(FCSA, FData.InletSize);
+  take(FOutCSA, FData.OutletSize);
 }
 
 void TVirtualReliefDevice::TakeSetPressure(const TBaseNode& node, double density) {
@@ -201,6 +207,7 @@ void TVirtualReliefDevice::KeepInlet() {
       std::max(isAtRest ? FDemandNode->FState.StagnationPressure : PressureAtRest(*this),
                FDemandNode->AtmosphericPressure());
   FKnowsInlet = true;
+  if (FIsReliefValve) TakeFlanges();  // whichever pipe was drawn first
 }
 
 double TVirtualReliefDevice::UrgeToLift() const {
@@ -505,7 +512,30 @@ void TVirtualReliefDevice::AssignSizes(const TElementRow& element) {
   }
 }
 
+// A wider pipe behind the flange gets back only a part of what the speed there takes.
+void TVirtualReliefDevice::LeaveThroughFlange() {
+  const TResistancePipe* behind = PipeAt(*this, *FDemandNode);
+  if (!FIsReliefValve || !behind || !(behind->FCSA > FOutCSA) || PassesNothing()) return;
+  const double flux = FMassFlow / FOutCSA;
+  const double fluxBehind = FMassFlow / behind->FCSA;
+  const TFluidState& pipe = FDemandNode->FState;
+  const double pressure = pipe.StagnationPressure - PressureOfSpeed(pipe, fluxBehind);
+  if (!IsGasPhase(FOut.PhaseState) && !IsTwoPhase(FOut.PhaseState)) {
+    const double gained = fluxBehind * (flux - fluxBehind) / FOut.Density;
+    FOut.StagnationPressure = pressure - gained + flux * flux / (2 * FOut.Density);
+  } else {
+    const double perDensity = FOut.StagnationPressure / FOut.Density;
+    const double k = ExpansionExponent();
+    const double atFlange = PressureBeforeSpreading(pressure, perDensity, flux, fluxBehind, k);
+    FOut.StagnationPressure = PressureAtRestOfFlux(atFlange, atFlange / perDensity, flux, k);
+    FOut.Density = FOut.StagnationPressure / perDensity;
+  }
+  FPressureLoss =
+      Inlet().StagnationPressure + ElevationPressureDifference() - FOut.StagnationPressure;
+}
+
 void TVirtualReliefDevice::AssignResults(const TElementRow& element) {
+  LeaveThroughFlange();
   TControllerLink::AssignResults(element);
   // Where other elements have the density of a liquid beside its vapour.
   element.SetFloat(fmReliefDeviceMAWPSize, 0);

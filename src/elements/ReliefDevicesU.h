@@ -62,6 +62,8 @@ class TVirtualReliefDevice final : public TVirtualSonicSizeChange {
   double DropAt(double flow, double inletPressure) const;  // that such a flow takes
   double DesignFlow() const;
   double LiquidViscosity() const;  // 0 of others
+  void TakeFlanges();
+  void LeaveThroughFlange();
   void AssignSizes(const TElementRow& element);
 
   TAddInfoReliefValve FData;

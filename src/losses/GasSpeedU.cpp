@@ -45,3 +45,13 @@ double LargestFlux(double atRest, double densityAtRest, double exponent) {
   const double k = ClampSpecificHeatRatio(exponent);
   return std::sqrt(k * densityAtRest * atRest * std::pow(2 / (k + 1), (k + 1) / (k - 1)));
 }
+
+double PressureBeforeSpreading(double behind, double perDensity, double flux, double fluxBehind,
+                               double exponent) {
+  const double k = ClampSpecificHeatRatio(exponent);
+  // By momentum, p + flux behind · velocity is the same at both ends.
+  const double whole = behind + fluxBehind * fluxBehind * perDensity / behind;
+  const double rest = whole * whole / 4 - fluxBehind * flux * perDensity;
+  const double sonic = flux * std::sqrt(2 * perDensity / (k * (k + 1)));
+  return std::max(whole / 2 + std::sqrt(std::max(rest, 0.0)), sonic);
+}

@@ -15,3 +15,9 @@ double LargestFlux(double atRest, double densityAtRest, double exponent);
 
 // As formulas for nozzles can take it.
 double ClampSpecificHeatRatio(double specificHeatRatio);
+
+// Where a gas leaves a narrow passage for a wide one and spreads there, which costs it most of its
+// speed: the static pressure at the end of the narrow one. perDensity is its pressure over its
+// density.
+double PressureBeforeSpreading(double behind, double perDensity, double flux, double fluxBehind,
+                               double exponent);

@@ -571,6 +571,35 @@ TEST(ReliefValves, TellOfTheBackPressureThatAKnownFlowBuildsUp) {
     }
 }
 
+// Whichever pipe was drawn first. The wider one behind the flange gets back what the momentum of
+// the jet is worth there, which is less than all of its speed.
+TEST(ReliefValves, BlowThroughTheirOutletFlange) {
+  TAddInfoReliefValve valve;
+  valve.InletSize = 50;
+  valve.OutletSize = 80;
+  valve.SizeUnit = utMillimetre;
+  for (const char* fluid : {"air", "water"})
+    for (const bool isHeaderFirst : {false, true}) {
+      TElementFixture net;
+      const TPropertyValues medium{{fmFluid, fluid}};
+      net.Equipment("v", 1101, valve, SetAt(5, {{fmReliefValveOrificeLetter, 4}}));
+      net.Pressure("vessel", 6, medium).Pressure("flare", Atmosphere, medium);
+      if (isHeaderFirst) net.Line("v", "flare", 5, 150);
+      net.Line("vessel", "v", 1, 50);
+      if (!isHeaderFirst) net.Line("v", "flare", 5, 150);
+      net.Solve();
+      const double bore = CircleArea(0.08);
+      EXPECT_NEAR(net.Result("v", fmOutCrossSectionalArea), bore, 1e-6) << fluid;
+      const double flux = net.FlowOf("vessel-v") / CircleArea(0.15);
+      const double momentum =
+          flux * (net.Result("v", fmOutVelocity) - net.Result("v-flare", fmVelocity));
+      EXPECT_GT(momentum, 500) << fluid;
+      EXPECT_NEAR(net.Result("v-flare", fmStaticPressure) - net.Result("v", fmOutStaticPressure),
+                  momentum, 0.1 * momentum)
+          << fluid;
+    }
+}
+
 // As much as the overpressure, here some 15 % of the set pressure.
 TEST(ReliefValves, MayBuildUpMoreBackPressureInCaseOfFire) {
   constexpr int sole = 1, fire = 3;

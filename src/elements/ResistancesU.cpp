@@ -260,30 +260,61 @@ void TVirtualKnownResistanceBoundary::Replace(TBaseNode& node, const TElementRow
   FDecomposedKind = TDecomposedKind::dkKnownResistanceBoundary;
 }
 
-double TVirtualKnownResistanceBoundary::OpenLoss(double massFlow) const {
+double TVirtualKnownResistanceBoundary::LossBefore(double massFlow) const {
+  if (!(FK > 1)) return 0;
   TResistanceInput input = ResistanceInputOf(*this);
   input.MassFlow = massFlow;
+  return CalculateKLoss(input, FK - 1).PressureLoss;
+}
+
+TFluidState TVirtualKnownResistanceBoundary::StateAfter(double loss) const {
+  constexpr double least = 0.01;
+  TFluidState state = Inlet();
+  const double left = std::max(least, 1 - std::abs(loss / state.StagnationPressure));
+  const double thinning = 1 - GasShare() * (1 - left);
+  state.StagnationPressure *= left;
+  state.Density *= thinning;
+  state.HeadDensity *= thinning;
+  return state;
+}
+
+double TVirtualKnownResistanceBoundary::OpenLoss(double massFlow) const {
+  const double before = LossBefore(massFlow);
+  const TFluidState in = StateAfter(before);
+  TResistanceInput input = ResistanceInputOf(*this);
+  input.MassFlow = massFlow;
+  input.Density = in.Density;
   input.ExpandsFrom = 0;  // it does so outside
-  const double loss = CalculateKLoss(input, FK).PressureLoss;
-  const TFluidState& in = Inlet();
+  const double loss = CalculateKLoss(input, std::min(FK, 1.0)).PressureLoss;
   if (IsTwoPhase(in.PhaseState)) {
     const double flux = massFlow / FCSA;
     const double thinning =
         MovingShare(ExpansionExponent(), flux * flux / (in.Density * in.StagnationPressure));
-    return loss + GasShare() * (loss / thinning - loss);
+    return before + loss + GasShare() * (loss / thinning - loss);
   }
-  return LossOfFastGas(loss, massFlow);
+  return before + LossOfFastGas(in, loss, massFlow);
 }
 
 // With no more than its own head to lose, what boils is as fast as sound in the pipe already. A
 // narrower opening takes it from a pipe in which it is slow.
 TVirtualSonicSizeChange::TSonicGas TVirtualKnownResistanceBoundary::SonicGas() const {
   TSonicGas gas = TOpenEnd::SonicGas();
+  const double pressure = Inlet().StagnationPressure;
+  if (FK > 1 && pressure > 0) {
+    // The flow that chokes goes with the pressure that it leaves itself.
+    const double flow = FSonicArea * gas.Density * gas.Velocity;
+    const auto excess = [&](double left) {
+      return left * pressure + LossBefore(left * flow) - pressure;
+    };
+    const double left = FindZero(excess, 0, 1, -pressure, excess(1), 1e-9 * pressure);
+    gas.Density *= left;
+    gas.Pressure *= left;
+  }
   if (FK > 1 || !IsTwoPhase(Inlet().PhaseState)) return gas;
   // By p + ρv²/2, as above
   const double k = ExpansionExponent();
   gas.Density = Inlet().Density * (k + 1) / (k + 2);
-  gas.Pressure = Inlet().StagnationPressure * 2 / (k + 2);
+  gas.Pressure = pressure * 2 / (k + 2);
   return gas;
 }
 

@@ -132,5 +132,9 @@ class TVirtualKnownResistanceBoundary final : public TOpenEnd {
   TSonicGas SonicGas() const override;
 
  private:
+  // All but the last velocity head is lost as in a pipe, Pa.
+  double LossBefore(double massFlow) const;
+  TFluidState StateAfter(double loss) const;
+
   double FK = 1;
 };

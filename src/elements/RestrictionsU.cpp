@@ -414,7 +414,7 @@ TSizeChangeLoss TVirtualReducer::LossAt(double massFlow) const {
 }
 
 double TVirtualReducer::OpenLoss(double massFlow) const {
-  return std::copysign(LossOfFastGas(LossAt(massFlow).Loss, massFlow), massFlow);
+  return std::copysign(LossOfFastGas(Inlet(), LossAt(massFlow).Loss, massFlow), massFlow);
 }
 
 double TVirtualReducer::DischargeCoefficient() const {

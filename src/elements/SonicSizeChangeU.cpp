@@ -25,13 +25,14 @@ double TVirtualSonicSizeChange::ChokedFlow() const {
   return DischargeCoefficient() * FSonicArea * gas.Density * gas.Velocity;
 }
 
-double TVirtualSonicSizeChange::LossOfFastGas(double loss, double massFlow) const {
+double TVirtualSonicSizeChange::LossOfFastGas(const TFluidState& in, double loss,
+                                              double massFlow) const {
   // It gives up more of its pressure to get as fast as it is here.
   constexpr double slow = 1e-6;  // of the pressure; what is slower hardly expands
-  const TFluidState& in = Inlet();
+  if (!IsGasPhase(in.PhaseState)) return loss;
   const double flux = std::min(std::abs(massFlow), ChokedFlow()) / FSonicArea;
   const double head = flux * flux / (2 * in.Density);
-  const bool expands = IsGasPhase(in.PhaseState) && head > slow * in.StagnationPressure;
+  const bool expands = head > slow * in.StagnationPressure;
   return expands ? loss * PressureOfSpeed(in, flux) / head : loss;
 }
 

@@ -40,7 +40,7 @@ class TVirtualSonicSizeChange : public TControllerLink {
   };
   virtual TSonicGas SonicGas() const;
   // Of a gas, by what it would lose if it stayed as dense as at rest.
-  double LossOfFastGas(double loss, double massFlow) const;
+  double LossOfFastGas(const TFluidState& in, double loss, double massFlow) const;
   // As that at the outlet, which has more pressure than there is behind it.
   void AssignSonicGas(const TElementRow& element) const;
   // Of a restriction between pipes of this size, once the results of every link are there.

@@ -678,9 +678,6 @@ TEST(AutoBoosters, StandStillWhereTheirFlowComesFromNowhereOrFindsNoWayOn) {
   }
 }
 
-// Without losses, from compression at constant entropy: 65 °C behind a compressor of carbon
-// dioxide, where 87 °C would follow from the ratio of its heat capacities. Pumped as a dense liquid
-// it warms, too.
 // The column above an open vessel is torn, and nothing is left at the inlet to tell its pressure.
 TEST(AutoBoosters, TellOfACircuitThatIsTooHighForItsVessel) {
   const auto warm = [](int direction) {
@@ -702,6 +699,9 @@ TEST(AutoBoosters, TellOfACircuitThatIsTooHighForItsVessel) {
   EXPECT_EQ(net.TrySolve().Error, ceNegativePressure);
 }
 
+// Without losses, from compression at constant entropy: 65 °C behind a compressor of carbon
+// dioxide, where 87 °C would follow from the ratio of its heat capacities. Pumped as a dense liquid
+// it warms, too.
 TEST(AutoBoosters, WarmRealGasesByTheirCompression) {
   const struct {
     double TinC, Bar, Rise, Expected, KilojoulesPerKilogram;

@@ -361,6 +361,22 @@ TEST(OpenEnds, LetTheFluidOut) {
   EXPECT_EQ(hydrant.Warnings("e"), "");
 }
 
+// A silencer loses the same whether it is drawn before an open end or as one. The last velocity
+// head is that of the jet.
+TEST(OpenEnds, LoseOfAGasWhatAResistanceInThePipeDoes) {
+  const TPropertyValues air{{fmFluid, "air"}};
+  for (const double bar : {1.1, 2.0, 7.0})
+    for (const double k : {1.05, 3.0, 10.0, 200.0}) {
+      TElementFixture open;
+      open.Pressure("s", bar, air).Node("e", ekOpenResistance, K(k));
+      open.Line("s", "e", 2, 25).Solve();
+      TElementFixture within;
+      within.Pressure("s", bar, air).Node("r", ekGenericK, K(k - 1)).Node("e", ekOpenPipe);
+      within.Line("s", "r", 2, 25).Line("r", "e", 0.001, 25).Solve();
+      EXPECT_NEAR(open.FlowOf("s-e") / within.FlowOf("s-r"), 1, 0.003) << bar << ' ' << k;
+    }
+}
+
 TEST(OpenEnds, ShutAgainstWhatWouldComeIn) {
   for (const int kind : {ekOpenPipe, ekSprinkler, ekOpenResistance})
     for (const bool mayClose : {true, false}) {

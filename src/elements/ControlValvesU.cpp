@@ -433,7 +433,8 @@ void TVirtualFlowControlValve::Replace(TBaseNode& node, const TElementRow& eleme
 }
 
 double TVirtualFlowControlValve::LargestFlow() const {
-  return FStatus == esIgnoreLosses ? TVirtualControlValve::LargestFlow() : SetFlow();
+  const bool passesAll = FStatus == esIgnoreLosses || FHasYielded;
+  return passesAll ? TVirtualControlValve::LargestFlow() : SetFlow();
 }
 
 double TVirtualFlowControlValve::SetFlow() const {
@@ -446,7 +447,7 @@ TControllerLink::TCondition TVirtualFlowControlValve::HeldCondition() const {
 
 TControllerLink::TRange TVirtualFlowControlValve::Next(TRange range, const TPoint& point,
                                                        bool isKept) const {
-  if (FStatus == esIgnoreLosses) return NextOfOneWay(range, point, isKept);
+  if (FStatus == esIgnoreLosses || FHasYielded) return NextOfOneWay(range, point, isKept);
   const double set = SetFlow();
   switch (range) {
     case TRange::Open:
@@ -468,7 +469,7 @@ void TVirtualFlowControlValve::AssignDefaultResults(const TElementRow& element) 
   // Users who take more than it lets through have been asking for it all the same.
   const bool isAskedForMore = FOldFlow > Context().Options.AssumedZeroFlow ||
                               Point().Drop() > RangeTolerance * std::abs(Point().Supply);
-  if (HasTurned())
+  if (HasTurned() && !FHasYielded)
     AddWarning(isAskedForMore ? swCannotControlFlow : swFlowControllerDirectionIncorrect);
   TVirtualControlValve::AssignDefaultResults(element);
 }
@@ -483,7 +484,7 @@ void TVirtualFlowControlValve::AssignResults(const TElementRow& element) {
   } else if (IsSized()) {
     element.SetFloat(fmCalculatedSize, 0);
     element.SetFloat(fmCalculatedValveOpening, 0);
-    AddWarning(swInsufficientSupplyPressure);
+    AddWarning(FHasYielded ? swCannotControlFlow : swInsufficientSupplyPressure);
   } else {
     if (ChokesLiquid()) AddWarning(swValveSeatMayChoke);
     AssignOpenSize(element);

@@ -108,6 +108,7 @@ class TVirtualFlowControlValve final : public TVirtualControlValve {
   TOneWay OneWay() const override { return TOneWay::OpenControlValve; }
   bool HasTurned() const override { return Range() == TRange::Shut; }
   double LargestFlow() const override;
+  void Yield() override { FHasYielded = true; }
   void AssignResults(const TElementRow& element) override;
   void AssignDefaultResults(const TElementRow& element) override;
 
@@ -117,6 +118,7 @@ class TVirtualFlowControlValve final : public TVirtualControlValve {
  private:
   double SetFlow() const;  // kg/s
 
+  bool FHasYielded = false;  // to a machine that sets the flow
   double FSetValue = 0;
   int FSetUnit = 0;
 };

@@ -41,6 +41,27 @@ bool YieldLargest(const std::vector<TControllerLink*>& links,
   return !links.empty();
 }
 
+// That get all of its flow, and nothing else.
+std::vector<TControllerLink*> FindFlowValvesBeside(const TResistancePipe& machine) {
+  std::vector<TControllerLink*> found;
+  const auto leadsOn = [](const TBaseNode& node) {
+    return node.FAttachedPipes.size() == 2 && node.FKind != ekKnownFlow &&
+           node.FKind != ekKnownPressure;
+  };
+  for (const bool isBehind : {false, true}) {
+    const TBaseNode* node = isBehind ? machine.FDemandNode : machine.FSupplyNode;
+    for (const TResistancePipe* last = &machine; leadsOn(*node); node = &last->OtherEnd(*node)) {
+      TResistancePipe* next = node->FAttachedPipes[node->FAttachedPipes[0] == last ? 1 : 0];
+      if (next == &machine) break;
+      const bool isAlong = node == (isBehind ? next->FSupplyNode : next->FDemandNode);
+      if (isAlong && next->OneWay() == TResistancePipe::TOneWay::OpenControlValve)
+        found.push_back(ControllerOf(*next));
+      last = next;
+    }
+  }
+  return found;
+}
+
 }  // namespace
 
 void TAllotment::CloseWrongWays() {
@@ -175,6 +196,24 @@ bool TAllotment::YieldToUsers(bool isFed) {
     if (isBottleneck) tooSmall.push_back(link);
   }
   return YieldLargest(tooSmall, &TControllerLink::LargestFlow);
+}
+
+std::vector<TAllotment::TNarrowed> TAllotment::LetMachinesSetFlows() {
+  constexpr double tolerance = 0.01;  // they are entered by hand, maybe in different units
+  std::vector<TNarrowed> narrowed;
+  for (TResistancePipe* pipe : FNetwork.Pipes) {
+    if (pipe->FDecomposedKind != TDecomposedKind::dkAutoFlowBooster || pipe->FStatus != esOpen)
+      continue;
+    TControllerLink& machine = *ControllerOf(*pipe);
+    for (TControllerLink* valve : FindFlowValvesBeside(machine)) {
+      if (valve->LargestFlow() < (1 - tolerance) * machine.LargestFlow()) {
+        narrowed.push_back({machine.ElementId(), valve->ElementId()});
+        machine.Yield();
+      }
+      valve->Yield();
+    }
+  }
+  return narrowed;
 }
 
 void TAllotment::StopMachines() {

@@ -46,6 +46,13 @@ class TAllotment {
   // the others may have enough then, and so on. Whether there was one. removeClosed is called after
   // each of them.
   bool CutOffGreediest(const std::function<void()>& removeClosed);
+  // Of two that set the flow of a line, a machine that is sized for its flow and a control valve,
+  // the machine does, and the valve stands open. Where the valve should pass less, the machine
+  // stands still. Returns these.
+  struct TNarrowed {
+    int Machine, Valve;  // elements
+  };
+  std::vector<TNarrowed> LetMachinesSetFlows();
   // Lets machines stand still whose set flow comes from nowhere or finds no way on, the largest
   // first.
   void StopMachines();

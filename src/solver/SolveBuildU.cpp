@@ -7,6 +7,7 @@
 
 #include "foundation/ElementKindsU.h"
 #include "foundation/SolverWarningIdsU.h"
+#include "foundation/TextsU.h"
 #include "network/NetworkIntf.h"
 #include "solver/FluidSourcesU.h"
 #include "solver/SolveRunU.h"
@@ -74,6 +75,13 @@ bool TSolveRun::BuildNetwork() {
   // What a separator parts, flows on by itself: gas is solved for in another way than liquid.
   if (FSeparators.Exist()) NumberSubNetworks(FindPlaces(FObjects));
   FAllotment.YieldToUsers();
+  for (const auto& [machine, valve] : FAllotment.LetMachinesSetFlows())
+    ReportError(ceMultipleSolutions, machine,
+                Text("_PumpAgainstFlowValve",
+                     "[%1] is sized for a larger flow than the flow control valve [%2] lets "
+                     "through. Size it for a pressure rise")
+                    .arg(machine)
+                    .arg(valve));
   Rebuild();
   while (LetSeparatorsStandAside()) {
   }

@@ -788,6 +788,40 @@ TEST(GasRegulators, StandInSeries) {
   }
 }
 
+// With equal flows the valve has nothing to do, also where the water is warmer, and so more, by the
+// time it gets there. With less it would stop the pump, which users have to be told.
+TEST(SetFlows, AreThoseOfThePumpInALine) {
+  const auto flowOf = [](double flow) {
+    return TPropertyValues{{fmSelectionDesignFlow, flow},
+                           {fmSelectionDesignFlowUnit, utCubicMetrePerHour}};
+  };
+  struct TReader : TSolveObserver {
+    void OnError(const TSolveError& error) override { Reason += error.Reason; }
+    QString Reason;
+  } reader;
+  for (const double pumped : {20.0, 25.0, 30.0})
+    for (const double warmed : {0.0, 60.0}) {
+      TElementFixture net;
+      net.Element("p", ekPump, flowOf(pumped) + TPropertyValues{{fmAutoSize, 1}});
+      net.Equipment("v", ekFlowControlValve, Kv(100), flowOf(25)).Element("x", ekGenericK, K(20));
+      net["x"].SetInteger(fmHeatLossModel, 1);
+      net["x"].SetFloat(fmTemperatureChange, warmed);
+      net["x"].SetInteger(fmTemperatureChangeUnit, 652);
+      net["x"].SetInteger(fmHeatDirection, -1);
+      net.Pressure("s", 1).Pressure("t", 3);
+      net.Line("s", "p", 5, 100).Line("p", "x", 10, 80).Line("x", "v", 10, 80);
+      net.Line("v", "t", 10, 80);
+      net.Solver.Observer = &reader;
+      const TSolveResult result = net.TrySolve();
+      const bool isTooMuch = pumped > 25;
+      EXPECT_EQ(result.Error, isTooMuch ? ceMultipleSolutions : ceNone) << pumped << ' ' << warmed;
+      EXPECT_NEAR(3.6 * net.FlowOf("s-p"), isTooMuch ? 0 : pumped, 0.1) << pumped << ' ' << warmed;
+      if (!isTooMuch) continue;
+      for (const char* name : {"p", "v"})
+        EXPECT_TRUE(reader.Reason.contains(QStringLiteral("[%1]").arg(net.Id(name)))) << name;
+    }
+}
+
 // Ignored, what holds a flow holds none, and loses nothing.
 TEST(SetFlows, AreIgnoredWithTheLosses) {
   const auto flowPast = [](int kind, bool isIgnored, const char* fluid) {

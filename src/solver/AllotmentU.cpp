@@ -25,8 +25,8 @@ bool MayFeed(const TResistancePipe& pipe, const TBaseNode& from) {
 // What flows freely is one place.
 bool LimitsFlow(const TResistancePipe& pipe) {
   const TControllerLink* link = ControllerOf(pipe);
-  return link && (link->IsReliefDevice() || link->HasDirection() || IsShut(pipe) ||
-                  std::isfinite(link->LargestFlow()));
+  return link && (link->IsReliefDevice() || link->HasDirection() || link->IsPressureController() ||
+                  IsShut(pipe) || std::isfinite(link->LargestFlow()));
 }
 
 constexpr double FlowRounding = 1e-6;  // of a set flow
@@ -168,8 +168,12 @@ double TAllotment::MissingShare(TLargestFlow& largest, bool isFed, TMachines mac
       if (set == flow) continue;
     }
     if (link->IsBooster() || link->IsReliefDevice()) flow = anything;
-    if (isFed || !link->HasDirection()) largest.Join(demand, supply, flow);
-    if (!isFed || !link->HasDirection()) largest.Join(supply, demand, flow);
+    // One that fills what a machine has left would shut as soon as that begins again.
+    const bool holdsBack = machines == TMachines::BeginAgain && link->IsPressureController() &&
+                           link->Range() == TControllerLink::TRange::Holding;
+    const bool isOneWay = link->HasDirection() || holdsBack;
+    if (isFed || !isOneWay) largest.Join(demand, supply, flow);
+    if (!isFed || !isOneWay) largest.Join(supply, demand, flow);
   }
   double missing = 0;
   for (int place = 0; place < FPlaces.Count; ++place) {

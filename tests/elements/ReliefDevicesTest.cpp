@@ -869,6 +869,26 @@ TEST(ReliefValves, TakeWhatUsersLeaveOfAPump) {
   EXPECT_GT(last, 5);
 }
 
+// Once the pump has stopped against them, a regulator fills its line from the other end, which is
+// no way out for what it sends.
+TEST(ReliefValves, TakeWhatAShutRegulatorHoldsBack) {
+  TAddInfoPDPump pump;
+  pump.CylinderVolume = 0.2;
+  for (const int kind : {ekPressureControlValve, ekPressureReducer}) {
+    TElementFixture net;
+    net.Equipment("p", ekPDPump, pump, {{fmBoosterOperatingSpeed, 1450.0}});
+    net.Equipment("v", ekReliefValve, TAddInfoReliefValve(),
+                  SetAt(6, {{fmReliefValveOrificeLetter, 6}}));
+    net.Equipment("r", kind, Kv(100), Holds(2));
+    net.Pressure("s", Atmosphere).Pressure("t", 5).Junction("a").Junction("b");
+    net.Line("s", "a", 1, 80).Line("a", "p", 1, 80).Line("p", "b", 1, 80);
+    net.Line("b", "v", 1, 50).Line("v", "a", 1, 50).Line("b", "r", 1, 80).Line("r", "t", 10, 80);
+    net.Solve();
+    EXPECT_NEAR(net.FlowOf("b-v"), 4.82, 0.01) << kind;
+    EXPECT_NEAR(net.Bar("v"), 6, 0.01) << kind;
+  }
+}
+
 TEST(BurstingDisks, AreResistancesOnceTheyHaveBurst) {
   for (const double set : {5.0, 9.0}) {
     TElementFixture net;

@@ -152,8 +152,11 @@ QVector<int> GetInputsToForget(const TRVEnvironmentDataSet& set, int oldKind, in
 
 bool IsOwnValueOfPipe(const TElementProperties& pipe, int property) {
   const auto value = std::ranges::find(OfPipeMaterial, property, &TMaterialValue::Property);
-  return value != std::end(OfPipeMaterial) && value->Choice != 0 &&
-         VarToIntDef(pipe.GetPropFromId(value->Choice), 0) == 0;
+  if (value == std::end(OfPipeMaterial) || value->Choice == 0) return false;
+  const auto choice = [&](int id) { return VarToIntDef(pipe.GetPropFromId(id), 0); };
+  // The databases know only round pipes.
+  const bool isDuct = value->Choice == fmUsePipeDatabaseProperties && choice(fmPipeGeometry) > 0;
+  return isDuct || choice(value->Choice) == 0;
 }
 
 TPropertyValues GetDefaultEquationValues(const TRVEnvironmentDataSet& set,

@@ -22,6 +22,7 @@
 #include "foundation/UnitServerU.h"
 #include "network/Flowsheet.Graphic.Node.h"
 #include "network/PipeDatabaseU.h"
+#include "network/PipeRoutinesU.h"
 #include "platform/ErrorU.h"
 #include "platform/VariantU.h"
 #include "program/AppObjectsU.h"
@@ -220,6 +221,49 @@ void ConvertNumbersIn(const TElementRow& element, int unitId, int unit, int numb
   }
 }
 
+// Numbers that elements keep in a unit, but do not show now. Nobody sees them in another one, so
+// they stay as large as they were: the diameter of a duct that may become a round pipe again.
+class THiddenNumbers {
+ public:
+  explicit THiddenNumbers(int unitId) : FUnitId(unitId) {}
+
+  void Convert(const TElementRow& element, int unit) {
+    const int old = element.Integer(FUnitId);
+    if (old == unit) return;
+    TRVInputRowList& rows = RowsOf(element.Kind());
+    rows.ReadFromElement(element);
+    rows.EvaluateConditions(&element);
+    QSet<int> done;  // or shown, in this unit or as another input
+    for (int i = 0; i < rows.Count(); ++i)
+      if (rows.GetRow(i)->Visible) done.insert(PropertyColumn(rows.GetRow(i)->PropertyId));
+    for (int i = 0; i < rows.Count(); ++i) {
+      const int number = rows.GetRow(i)->PropertyId;
+      if (done.contains(PropertyColumn(number)) || element.IsNull(number)) continue;
+      done.insert(PropertyColumn(number));
+      element.SetProperty(number, AppUnitServer().Convert(old, unit, element.Float(number)));
+    }
+  }
+
+ private:
+  TRVInputRowList& RowsOf(int kind) {
+    const auto [place, isNew] = FRows.try_emplace(kind);
+    TRVInputRowList& rows = place->second;
+    if (!isNew) return rows;
+    TCDSInputRow(AppEnvironmentSet()).FilterForInputEditor(rows, kind);
+    QSet<int> columns;
+    for (int i = 0; i < rows.Count(); ++i)
+      if (const TRVInputRow& row = *rows.GetRow(i);
+          row.EditorType == etFloat && row.UnitGroupId() == FUnitId)
+        columns.insert(PropertyColumn(row.PropertyId));
+    for (int i = rows.Count() - 1; i >= 0; --i)
+      if (!columns.contains(PropertyColumn(rows.GetRow(i)->PropertyId))) rows.Delete(i);
+    return rows;
+  }
+
+  int FUnitId;
+  std::map<int, TRVInputRowList> FRows;
+};
+
 void SetUnitOf(const TElementRow& element, int unitId, int unit, int numberId = -1) {
   if (element.Integer(unitId) == unit) return;
   ConvertNumbersIn(element, unitId, unit, numberId);
@@ -362,7 +406,7 @@ void ChangePipes(TNetwork& network, const TSelectedElementsArray& pipes, int new
     std::optional<TPipeSize> size;
     if (keepsCommonValues) {
       taken.removeIf([&](const auto& value) { return IsOwnValueOfPipe(row, value.first); });
-      if (row.Integer(fmUsePipeDatabaseProperties) == 1) {
+      if (HasDatabaseSize(row)) {
         const QString old = QString("%1;%2;%3")
                                 .arg(row.Kind())
                                 .arg(row.Text(fmPipeDescription), row.Text(fmPipeClass));
@@ -542,15 +586,22 @@ void WriteInputRow(TNetwork& network, std::span<const int> elementIds, const TRV
   // choices change other values.
   const bool isLookedUp =
       (row.PropertyId == fmUserDefinedEquation || row.EditorType == etModelDialog ||
-       row.EditorType == etFluidDialog || row.PropertyId == fmUsePipeDatabaseProperties ||
+       row.EditorType == etFluidDialog || row.PropertyId == fmPipeGeometry ||
+       row.PropertyId == fmUsePipeDatabaseProperties ||
        row.PropertyId == fmUsePipeDatabaseRoughness || row.PropertyId == fmUsePipeDatabaseScaling ||
        row.PropertyId == fmReliefValveRole || row.PropertyId == fmGraphicObjectSource) &&
       row.DataType != dtCompoundString;
+  THiddenNumbers hidden(row.PropertyId);
   forEach([&](int id) {
+    if (row.EditorType == etUnitList)
+      hidden.Convert(network.EditRow(id), VarToIntDef(row.Value, -1));
     if (unit)
       SetUnitOf(network.EditRow(id), unit->PropertyId, VarToIntDef(unit->Value, -1),
                 row.PropertyId);
-    if (isLookedUp)
+    // A displacement pump may have any speed, the model of another one beside it only some.
+    const bool isOfModel =
+        row.PropertyId == fmBoosterOperatingSpeed && HasPumpData(network.Row(id).Kind());
+    if (isLookedUp || isOfModel)
       SetInputAndSource(network, id, row.PropertyId, row.Value);
     else
       row.WriteToElement(network.EditRow(id));

@@ -13,6 +13,7 @@
 #include "foundation/JsonValueU.h"
 #include "network/Flowsheet.Graphic.Node.h"
 #include "network/PipeDatabaseU.h"
+#include "network/PipeRoutinesU.h"
 #include "platform/ColorsU.h"
 #include "platform/PictureU.h"
 #include "platform/StringListU.h"
@@ -44,6 +45,7 @@ bool SetPipe(const TElementRow& pipe, int component, const QString& material, co
   const auto entry =
       component == 0 ? std::nullopt : Server().GetPipeProperties(pipe.Kind(), component, size);
   if (!entry) return false;
+  KeepOwnPipeData(pipe, fmUsePipeDatabaseProperties);
   pipe.SetProperties(
       {{fmPipeNominalSize, component}, {fmPipeClass, size}, {fmPipeDescription, material}});
   // Entries without measures only name the pipe.
@@ -55,17 +57,10 @@ bool SetPipe(const TElementRow& pipe, const QString& material, const QString& si
   return SetPipe(pipe, PipeComponent(pipe, material), material, size);
 }
 
-// A choice whether the database gives a value, which is looked up at once.
-bool SetUse(const TElementRow& element, int property, int use,
-            bool (*apply)(const TElementRow&, TDataServer&)) {
-  if (!element) return false;
-  element.SetProperty(property, use);
-  return use != 1 || apply(element, Server());
-}
-
-bool SetNameOf(const TElementRow& element, int property, const QString& name,
+bool SetNameOf(const TElementRow& element, int property, const QString& name, int choice,
                bool (*apply)(const TElementRow&, TDataServer&)) {
   if (!element) return false;
+  KeepOwnPipeData(element, choice);
   const QString old = element.Text(property);
   element.SetProperty(property, name);
   if (apply(element, Server())) return true;
@@ -184,20 +179,23 @@ bool SetPipeDimension(TNetwork& network, int id, int nominalSize, const QString&
 }
 
 bool SetPipeUseDatabaseRoughness(TNetwork& network, int id, int use) {
-  return SetUse(network.EditRow(id), fmUsePipeDatabaseRoughness, use, ApplyPipeDatabaseRoughness);
+  const TElementRow pipe = network.EditRow(id);
+  return pipe && ChoosePipeData(pipe, fmUsePipeDatabaseRoughness, use, Server());
 }
 
 bool SetPipeRoughnessByName(TNetwork& network, int id, const QString& name) {
   return SetNameOf(network.EditRow(id), fmPipeDatabaseRoughnessName, name,
-                   ApplyPipeDatabaseRoughness);
+                   fmUsePipeDatabaseRoughness, ApplyPipeDatabaseRoughness);
 }
 
 bool SetPipeUseDatabaseScaling(TNetwork& network, int id, int use) {
-  return SetUse(network.EditRow(id), fmUsePipeDatabaseScaling, use, ApplyPipeDatabaseScaling);
+  const TElementRow pipe = network.EditRow(id);
+  return pipe && ChoosePipeData(pipe, fmUsePipeDatabaseScaling, use, Server());
 }
 
 bool SetPipeScalingByName(TNetwork& network, int id, const QString& name) {
-  return SetNameOf(network.EditRow(id), fmPipeDatabaseScalingName, name, ApplyPipeDatabaseScaling);
+  return SetNameOf(network.EditRow(id), fmPipeDatabaseScalingName, name, fmUsePipeDatabaseScaling,
+                   ApplyPipeDatabaseScaling);
 }
 
 bool SetPipeInsulationByName(TNetwork& network, int id, const QString& name) {
@@ -306,10 +304,11 @@ namespace {
 bool SetPipeOfNetwork(TNetwork& network, const TElementRow& pipe, const QString& material,
                       const QString& size) {
   const QVector<int> others = network.GetElementNumbers([&](const TElementRow& other) {
-    return other.Kind() == pipe.Kind() && other.Integer(fmUsePipeDatabaseProperties) == 1 &&
+    return other.Kind() == pipe.Kind() && HasDatabaseSize(other) &&
            other.Text(fmPipeDescription) == material && other.Text(fmPipeClass) == size;
   });
   if (others.isEmpty()) return false;
+  KeepOwnPipeData(pipe, fmUsePipeDatabaseProperties);
   for (const int property :
        {fmPipeNominalSize, fmPipeClass, fmPipeDescription, fmPipeDiameterUnit, fmPipeDiameter,
         fmPipeOutsideDiameter, fmPipeThickness, fmPipeMaxOpPressure, fmPipeMaxOpPressureUnit})
@@ -339,9 +338,10 @@ bool SetElementPropertyValue(TNetwork& network, int id, int propertyId, const QV
   const QString text = VarToText(value);
   const bool isLinked = element.Integer(fmGraphicObjectSource) == 1;
   switch (propertyId) {
+    case fmPipeGeometry:
     case fmUsePipeDatabaseProperties:
-      if (!SetUse(element, propertyId, VarToIntDef(value, 0), ApplyPipeDatabaseSize))
-        element.SetProperty(propertyId, 0);
+      if (!ChoosePipeData(element, propertyId, VarToIntDef(value, 0), Server()))
+        element.SetProperty(fmUsePipeDatabaseProperties, 0);
       return true;
     case fmUserDefinedEquation:
       element.SetProperty(propertyId, value);

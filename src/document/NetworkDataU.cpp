@@ -15,6 +15,7 @@
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/PipeDatabaseU.h"
+#include "network/PipeRoutinesU.h"
 #include "physprops/FluidPartsU.h"
 #include "physprops/PhysicalPropertiesServerU.h"
 #include "physprops/PropertyCodesU.h"
@@ -388,8 +389,7 @@ class TRefresher {
         !IsKnown(FOwnSolids, fkSlurrySolidRDB, solid))
       FMessages.Add(MissingSolidMessage(id, solid));
     // A pipe whose size was known once keeps its diameter.
-    if (IsPipeKind(kind) && node.Integer(fmUsePipeDatabaseProperties) == 1 &&
-        node.Float(fmPipeDiameter) == 0)
+    if (IsPipeKind(kind) && HasDatabaseSize(node) && node.Float(fmPipeDiameter) == 0)
       FMessages.Add(MissingComponentMessage(
           id, kind, (node.Text(fmPipeDescription) + u' ' + node.Text(fmPipeClass)).trimmed()));
   }

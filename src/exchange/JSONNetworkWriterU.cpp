@@ -12,6 +12,7 @@
 #include "foundation/JsonValueU.h"
 #include "network/ElementValuesU.h"
 #include "network/FilePropertiesU.h"
+#include "network/PipeRoutinesU.h"
 #include "network/ToDoU.h"
 #include "physprops/FluidPartsU.h"
 #include "platform/FilesU.h"
@@ -46,7 +47,7 @@ TJson PipeSizesOf(TNetwork& network) {
     const TElementRow pipe = network.Row(id);
     const QString name = pipe.Text(fmPipeDescription), className = pipe.Text(fmPipeClass);
     const QString key = QString::number(pipe.Kind()) + u';' + name + u';' + className;
-    if (pipe.Integer(fmUsePipeDatabaseProperties) != 1 || known.contains(key)) continue;
+    if (!HasDatabaseSize(pipe) || known.contains(key)) continue;
     known.insert(key);
     TJson size = {{"kind", pipe.Kind()},
                   {"insideDiameter", pipe.Float(fmPipeDiameter)},

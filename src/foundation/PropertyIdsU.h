@@ -550,7 +550,8 @@ enum TFieldMapField : int {
   fmHeterogeneousComponentCC = 542,
   fmNNFluidShearRate = 543,
   fmNNViscosity = 544,
-  fmEndOfPropertyIds = 545
+  fmPipeOwnValues = 545,
+  fmEndOfPropertyIds = 546
 };
 
 // The column of each property id, -1 for none. Properties that never occur on one row share a

@@ -7,6 +7,7 @@
 #include "foundation/UnitServerU.h"
 #include "network/NetworkIntf.h"
 #include "network/PipeDatabaseU.h"
+#include "network/PipeRoutinesU.h"
 #include "physprops/PPFluidU.h"
 #include "physprops/PropertyCodesU.h"
 
@@ -189,8 +190,7 @@ void TNetwork::DoBackCompatibility(int version, TDataServer* dataServer) {
   const bool isKnown = version > 0;
 
   forPipes(version <= 3113, [&](const TElementRow& pipe) {
-    if (dataServer && pipe.Integer(fmUsePipeDatabaseProperties) == 1)
-      ApplyPipeDatabaseSize(pipe, *dataServer);
+    if (dataServer && HasDatabaseSize(pipe)) ApplyPipeDatabaseSize(pipe, *dataServer);
   });
   // Versions before 3004 stored no exits, and any may have left one open.
   for (int node : nodes) UpdateElementOrientation(node);

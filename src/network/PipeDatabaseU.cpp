@@ -1,5 +1,6 @@
 #include "network/PipeDatabaseU.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "datastore/AddInfoU.h"
@@ -81,10 +82,71 @@ bool ApplyPipeDatabaseScaling(const TElementRow& pipe, TDataServer& dataServer) 
   return true;
 }
 
+namespace {
+
+// What a pipe has from the database or of its own.
+constexpr int GivenProperties[] = {
+    fmPipeDiameterUnit, fmPipeDiameter,      fmPipeOutsideDiameter,
+    fmPipeThickness,    fmPipeMaxOpPressure, fmPipeMaxOpPressureUnit,
+    fmPipeRoughness,    fmPipeRoughnessUnit, fmFlowScaleFactorPercent};
+struct TPipeData {
+  int Choice;
+  int First, End;  // of its properties
+  bool (*Apply)(const TElementRow&, TDataServer&);
+
+  bool IsGiven(const TElementRow& pipe) const {
+    return Choice == fmUsePipeDatabaseProperties ? HasDatabaseSize(pipe)
+                                                 : pipe.Integer(Choice) == 1;
+  }
+};
+constexpr TPipeData PipeData[] = {{fmUsePipeDatabaseProperties, 0, 6, ApplyPipeDatabaseSize},
+                                  {fmUsePipeDatabaseRoughness, 6, 8, ApplyPipeDatabaseRoughness},
+                                  {fmUsePipeDatabaseScaling, 8, 9, ApplyPipeDatabaseScaling}};
+
+const TPipeData& PipeDataOf(int choice) {
+  return *std::ranges::find(PipeData, choice, &TPipeData::Choice);
+}
+
+QStringList OwnValuesOf(const TElementRow& pipe) {
+  QStringList values = pipe.Text(fmPipeOwnValues).split(u';');
+  values.resize(std::size(GivenProperties));
+  return values;
+}
+
+void KeepOwn(const TElementRow& pipe, const TPipeData& data) {
+  if (data.IsGiven(pipe)) return;
+  QStringList values = OwnValuesOf(pipe);
+  for (int i = data.First; i < data.End; ++i)
+    values[i] = QString::number(pipe.Float(GivenProperties[i]), 'g', 17);
+  pipe.SetText(fmPipeOwnValues, values.join(u';'));
+}
+
+void TakeOwn(const TElementRow& pipe, const TPipeData& data) {
+  const QStringList values = OwnValuesOf(pipe);
+  for (int i = data.First; i < data.End; ++i)
+    if (!values[i].isEmpty()) pipe.SetProperty(GivenProperties[i], values[i].toDouble());
+}
+
+}  // namespace
+
 void ApplyPipeDatabase(const TElementRow& pipe, TDataServer& dataServer) {
-  if (pipe.Integer(fmUsePipeDatabaseProperties) == 1) ApplyPipeDatabaseSize(pipe, dataServer);
-  if (pipe.Integer(fmUsePipeDatabaseRoughness) == 1) ApplyPipeDatabaseRoughness(pipe, dataServer);
-  if (pipe.Integer(fmUsePipeDatabaseScaling) == 1) ApplyPipeDatabaseScaling(pipe, dataServer);
+  for (const TPipeData& data : PipeData)
+    if (data.IsGiven(pipe)) data.Apply(pipe, dataServer);
+}
+
+bool ChoosePipeData(const TElementRow& pipe, int property, int choice, TDataServer& dataServer) {
+  const TPipeData& data =
+      PipeDataOf(property == fmPipeGeometry ? int(fmUsePipeDatabaseProperties) : property);
+  const bool wasGiven = data.IsGiven(pipe);
+  KeepOwn(pipe, data);
+  pipe.SetProperty(property, choice);
+  if (data.IsGiven(pipe)) return data.Apply(pipe, dataServer);
+  if (wasGiven) TakeOwn(pipe, data);
+  return true;
+}
+
+void KeepOwnPipeData(const TElementRow& pipe, int choice) {
+  KeepOwn(pipe, PipeDataOf(choice));
 }
 
 std::function<double(double)> PipeWallConductivity(const TJson* material) {

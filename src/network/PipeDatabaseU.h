@@ -21,6 +21,14 @@ bool ApplyPipeDatabaseScaling(const TElementRow& pipe, TDataServer& dataServer);
 // Of these what the pipe is to have from the database.
 void ApplyPipeDatabase(const TElementRow& pipe, TDataServer& dataServer);
 
+// Writes the shape of a pipe, or whether the database gives its size, roughness or scaling. While
+// it does, the pipe keeps the values of its own, and has them again afterwards. False when the
+// database has no such entry.
+bool ChoosePipeData(const TElementRow& pipe, int property, int choice, TDataServer& dataServer);
+// Before values of the database are written into a pipe that may have its own. `choice` is the
+// property that chooses between them.
+void KeepOwnPipeData(const TElementRow& pipe, int choice);
+
 // In W/m °C at a temperature in °C, of the pipe material or insulation that an item of its table
 // describes; without an item that of steel or of an average insulation.
 // The item is read once, and need not stay: a calculation asks many thousand times for each pipe.

@@ -7,6 +7,7 @@
 #include "document/ElementEditingU.h"
 #include "document/NetworkDataU.h"
 #include "foundation/JsonValueU.h"
+#include "network/PipeDatabaseU.h"
 #include "support/DocumentFixture.h"
 #include "support/NetworkBuilder.h"
 
@@ -59,6 +60,43 @@ TEST_F(TSetters, TakeTheDataOfAnEntryAlong) {
 
   EXPECT_TRUE(Set("pump", fmPipeLength, 3.0));
   EXPECT_FALSE(SetElementPropertyValue(Net.Network, 999, fmPipeLength, 3.0));
+}
+
+// The database gives them their place only for as long as the user wants it.
+TEST_F(TSetters, GiveAPipeItsOwnDataBack) {
+  const TElementRow pipe = Net["tank-pump"];
+  const TPropertyValues own{{fmPipeDiameterUnit, int(utMillimetre)},
+                            {fmPipeDiameter, 630.0},
+                            {fmPipeThickness, 1.25},
+                            {fmPipeRoughness, 0.3},
+                            {fmPipeRoughnessUnit, int(utMillimetre)},
+                            {fmFlowScaleFactorPercent, 7.0}};
+  pipe.SetProperties(own);
+  pipe.SetProperties({{fmPipeDescription, "4 inch"},
+                      {fmPipeClass, "Schedule 40"},
+                      {fmPipeDatabaseRoughnessName, "cement mortar lined"},
+                      {fmPipeDatabaseScalingName, "Heavy"}});
+  constexpr int choices[] = {fmUsePipeDatabaseProperties, fmUsePipeDatabaseRoughness,
+                             fmUsePipeDatabaseScaling};
+  for (const int choice : choices) Set("tank-pump", choice, 1);
+  EXPECT_NEAR(pipe.Float(fmPipeDiameter), 102.3, 0.1);
+  EXPECT_NEAR(pipe.Float(fmPipeRoughness), 0.1, 1e-9);
+  // A duct has its own size, and a round pipe that of the database again, whatever unit was chosen.
+  Set("tank-pump", fmPipeGeometry, 1);
+  EXPECT_EQ(pipe.Float(fmPipeThickness), 1.25);
+  ApplyPipeDatabase(pipe, DataServer);
+  EXPECT_EQ(pipe.Float(fmPipeThickness), 1.25);
+  for (const int unit : {int(utMetre), int(utMillimetre)}) {
+    Set("tank-pump", fmPipeGeometry, 1);
+    Set("tank-pump", fmPipeDiameterUnit, unit);
+    Set("tank-pump", fmPipeGeometry, 0);
+    EXPECT_NEAR(pipe.Float(fmPipeDiameter), 102.3, 0.1);
+    EXPECT_EQ(pipe.Integer(fmPipeDiameterUnit), utMillimetre);
+  }
+
+  for (const int choice : choices) Set("tank-pump", choice, 0);
+  for (const auto& [property, value] : own)
+    EXPECT_EQ(pipe.Float(property), VarToFloat(value)) << property;
 }
 
 TEST_F(TSetters, SetWhatBelongsToTheNameOfAComponent) {

@@ -121,6 +121,26 @@ double TVirtualBooster::HydraulicPower() const {
   return VolumeFlow() * PressureRise();
 }
 
+void TVirtualBooster::AssignSystemCurve(const TElementRow& element) const {
+  const double column = Inlet().Density * Context().Options.Gravity;
+  // A pump that starts has to lift its liquid to the end, also where it boils or warms up later.
+  const auto headAt = [&](const TBaseNode& node) {
+    return node.FState.StagnationPressure / column + node.FElevation;
+  };
+  double lowest = std::numeric_limits<double>::max();
+  for (const TBaseNode* node : GetUpstreamBoundaryNodes(std::numeric_limits<int>::max()))
+    lowest = std::min(lowest, headAt(*node));
+  double highest = std::numeric_limits<double>::lowest();
+  for (const TBaseNode* node : GetDownstreamBoundaryNodes())
+    highest = std::max(highest, headAt(*node));
+  const bool hasBoth = lowest < std::numeric_limits<double>::max() &&
+                       highest > std::numeric_limits<double>::lowest();
+  const double lift = hasBoth ? highest - lowest : 0;
+  const double flow = VolumeFlow();
+  element.SetFloat(fmBoosterStaticLift, lift);
+  element.SetFloat(fmSystemCurveK, (PressureRise() / column - lift) / (flow * flow));
+}
+
 TControllerLink::TCondition TVirtualBooster::SuctionCondition() const {
   const TResistancePipe* inlet = NeighbourOf(*this, *FSupplyNode);
   const double pressure = inlet ? inlet->FExitStaticPressure : Point().Supply;  // else all stands
@@ -250,6 +270,7 @@ TControllerLink::TRange TVirtualAutoSizePressureGainCentrifugalPump::Next(TRange
 
 void TVirtualAutoSizePressureGainCentrifugalPump::AssignDuty(const TElementRow& element) {
   element.SetFloat(fmBoosterHydraulicPower, HydraulicPower());
+  AssignSystemCurve(element);
   if (Range() == TRange::Holding) AddWarning(swBoosterChokedAtInlet);
 }
 
@@ -434,26 +455,6 @@ void TVirtualCentrifugalPump::AssignAdjustedRecord(const TElementRow& element,
   element.SetValue(fmAdjustedAddInfo, record.ToBytes());
 }
 
-void TVirtualCentrifugalPump::AssignSystemCurve(const TElementRow& element) const {
-  const double column = Inlet().Density * Context().Options.Gravity;
-  // A pump that starts has to lift its liquid to the end, also where it boils or warms up later.
-  const auto headAt = [&](const TBaseNode& node) {
-    return node.FState.StagnationPressure / column + node.FElevation;
-  };
-  double lowest = std::numeric_limits<double>::max();
-  for (const TBaseNode* node : GetUpstreamBoundaryNodes(std::numeric_limits<int>::max()))
-    lowest = std::min(lowest, headAt(*node));
-  double highest = std::numeric_limits<double>::lowest();
-  for (const TBaseNode* node : GetDownstreamBoundaryNodes())
-    highest = std::max(highest, headAt(*node));
-  const bool hasBoth = lowest < std::numeric_limits<double>::max() &&
-                       highest > std::numeric_limits<double>::lowest();
-  const double lift = hasBoth ? highest - lowest : 0;
-  const double flow = VolumeFlow();
-  element.SetFloat(fmBoosterStaticLift, lift);
-  element.SetFloat(fmSystemCurveK, (PressureRise() / column - lift) / (flow * flow));
-}
-
 void TVirtualCentrifugalPump::AssignNPSH(const TElementRow& element) {
   const TCurveFitRecord& curve = FAffinityLawCorrector.Curves().nCurveFit;
   const double value = CurveFitRecordValueAt(
@@ -619,6 +620,7 @@ bool TVirtualAutoBoosterFlow::IsChokedAtInlet() const {
 
 void TVirtualAutoBoosterFlow::AssignDuty(const TElementRow& element) {
   element.SetFloat(fmBoosterHydraulicPower, std::max(HydraulicPower(), 0.0));
+  AssignSystemCurve(element);
   if (IsChokedAtInlet()) AddWarning(swBoosterChokedAtInlet);
 }
 

@@ -30,6 +30,8 @@ class TVirtualBooster : public TControllerLink {
   double VolumeFlow() const;     // m³/s
   virtual double PressureRise() const { return std::abs(FPressureLoss); }
   double HydraulicPower() const;  // W, of a machine without losses
+  // What the rest of the network asks of it at other flows.
+  void AssignSystemCurve(const TElementRow& element) const;
   // The results beyond those of every link, once something flows.
   virtual void AssignDuty(const TElementRow& element) = 0;
   // 0 of a machine with its own data, 1 sized for a flow, 2 for a pressure
@@ -77,7 +79,6 @@ class TVirtualCentrifugalPump : public TVirtualPressureBooster {
   void WarnOfLimits();
   // The record that the machine would have with its curves as they are now.
   void AssignAdjustedRecord(const TElementRow& element, bool isAdjusted) const;
-  void AssignSystemCurve(const TElementRow& element) const;
 
   TBoosterAffinityCorrection FAffinityLawCorrector;
 

@@ -615,6 +615,7 @@ TEST(AutoBoosters, AddTheirPressureOrPassTheirFlow) {
     EXPECT_NEAR(net.Litres("p"), isForFlow ? 20 : std::sqrt(2 / 0.03), 0.06);
     EXPECT_NEAR(net.Metres("p"), isForFlow ? 22 + 0.03 * 400 : 5, 0.1);
     EXPECT_EQ(net.Result("p", fmResultAutoSize), isForFlow ? 1 : 2);
+    EXPECT_NEAR(net.Result("p", fmBoosterStaticLift), isForFlow ? 22 : 3, 0.02);
     EXPECT_NEAR(net.Result("p", fmBoosterHydraulicPower),
                 net.Result("p", fmInFlow) * net.Result("p", fmPressureLoss), 1e-6);
   }

@@ -33,6 +33,10 @@ constexpr bool IsNodeKind(int kind) {
 constexpr bool IsGraphicKind(int kind) {
   return kind > 0 && kind < 200;
 }
+// Boundaries that bring fluid into a network, and the connector for closed circuits.
+constexpr bool IsFluidSource(int kind) {
+  return (ekKnownPressure <= kind && kind <= ekAccumulator) || kind == ekCircuitConnector;
+}
 
 // Through which of its pipes an element discharges, where that is not left to the flow.
 enum class TExits : quint8 {

@@ -8,8 +8,8 @@
 #include "physprops/PropertyCodesU.h"
 
 double GetCalculatedOutletDensity(const TElementRow& element, double defaultValue) {
-  const bool isBoundary = ElementGroup(element.Kind()) == egBoundaries;
-  return element.Float(isBoundary ? fmCalculatedDensity : fmCalculatedOutDensity, defaultValue);
+  const bool hasOne = IsFluidSource(element.Kind());
+  return element.Float(hasOne ? fmCalculatedDensity : fmCalculatedOutDensity, defaultValue);
 }
 
 double GetElevationInMetres(const TElementRow& element) {

@@ -12,7 +12,7 @@
 inline bool HasResults(const TElementProperties& element) {
   return !VarIsNothing(element.GetPropFromId(fmCalculatedViscosity));
 }
-// In kg/m3; the default when it was not calculated. Boundaries have one density.
+// In kg/m3; the default when it was not calculated. Sources have one density.
 double GetCalculatedOutletDensity(const TElementRow& element, double defaultValue);
 // 0 for an element without elevation.
 double GetElevationInMetres(const TElementRow& element);

@@ -12,10 +12,6 @@
 class TRDBDatabase;
 class TSolver;
 
-// Boundaries that bring fluid into a network, and the connector for closed circuits.
-constexpr bool IsFluidSource(int kind) {
-  return (ekKnownPressure <= kind && kind <= ekAccumulator) || kind == ekCircuitConnector;
-}
 // The component that an element names, as the databases list it.
 struct TComponentName {
   int Kind = 0;

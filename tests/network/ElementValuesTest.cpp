@@ -34,11 +34,14 @@ TEST(ElementValues, ConditionsOfResultsAreThoseOfTheElement) {
 
   TResultConditions conditions = GetResultConditions(net["low"], {.Pressure = 8e4});
   EXPECT_EQ(conditions.Density, 900);
-  EXPECT_EQ(conditions.OutDensity, 900) << "a boundary has one density";
+  EXPECT_EQ(conditions.OutDensity, 900) << "a source has one density";
   EXPECT_EQ(conditions.AtmosphericPressure, 8e4);
   conditions = GetResultConditions(net["high"], {.AdjustForElevation = true});
   EXPECT_EQ(conditions.OutDensity, 1000) << "never 0";
   EXPECT_NEAR(conditions.AtmosphericPressure, 7e4, 1e3);
+  // It leaves an open end thinner than it came.
+  net.Node("end", ekSprinkler, {{fmCalculatedDensity, 6.1}, {fmCalculatedOutDensity, 1.2}});
+  EXPECT_EQ(GetResultConditions(net["end"], {}).OutDensity, 1.2);
 }
 
 TEST(ElementCaptions, TellElementsOfAKindApart) {

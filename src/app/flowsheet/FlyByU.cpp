@@ -69,7 +69,8 @@ void TRVFlyBy::paintEvent(QPaintEvent*) {
   painter.drawLine(FNameWidth, 0, FNameWidth, height() - 1);
   for (int y = rowHeight; y < height() - 1; y += rowHeight) painter.drawLine(0, y, width() - 1, y);
 
-  painter.setPen(palette().color(QPalette::ToolTipText));
+  const QColor text = palette().color(QPalette::ToolTipText);
+  painter.setPen(text);
   int y = 0;
   const auto draw = [&](const QString& name, const QString& value) {
     const int flags = Qt::AlignLeft | Qt::AlignVCenter | Qt::TextSingleLine;
@@ -78,5 +79,8 @@ void TRVFlyBy::paintEvent(QPaintEvent*) {
     y += rowHeight;
   };
   draw(Text("_FlyByProperty", "Property"), Text("_FlyByValue", "Value"));
-  for (const TFlyByRow& row : FRows) draw(row.Name, row.Value);
+  for (const TFlyByRow& row : FRows) {
+    painter.setPen(row.IsOld ? QColor(Look::Muted) : text);
+    draw(row.Name, row.Value);
+  }
 }

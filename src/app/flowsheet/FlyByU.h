@@ -6,6 +6,7 @@
 struct TFlyByRow {
   QString Name;
   QString Value;
+  bool IsOld = false;  // a result from before the last change of the network
 };
 
 class TRVFlyBy : public QWidget {

@@ -588,9 +588,10 @@ void TRVMain::StepZoom(int steps) {
 QVector<TFlyByRow> TRVMain::FlyByRows(TDocument& document, int elementId) {
   TElementReader& reader = FReaders.try_emplace(&document, document).first->second;
   QVector<TFlyByRow> rows;
-  for (const TElementLines& lines :
-       {reader.GetFlyByInputs(elementId), reader.GetFlyByResults(elementId)})
-    for (const TElementLine& line : lines) rows.append({line.Name, line.Text});
+  for (const TElementLine& line : reader.GetFlyByInputs(elementId))
+    rows.append({line.Name, line.Text});
+  for (const TElementLine& line : reader.GetFlyByResults(elementId))
+    rows.append({line.Name, line.Text, !document.IsCalculated()});
   return rows;
 }
 

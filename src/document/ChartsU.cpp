@@ -71,7 +71,7 @@ TJson SetUpToJson(const TSetUp& setUp) {
 
 TSetUp SetUpFromJson(const TJson& json) {
   TSetUp setUp;
-  TSettingFields(SetUpFields).ReadJson(&setUp, json, TSettingFields::TMissing::AsDescribed);
+  TSettingFields(SetUpFields).ReadJson(&setUp, json, TSettingFields::TMissing::IsKept);
   if (const TJson* boosters = JsonGetArray(json, "boosters"))
     for (const TJson& id : *boosters) setUp.BoosterNodeNumbers += JsonToInt(id);
   return setUp;

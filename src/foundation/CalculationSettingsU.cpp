@@ -200,11 +200,11 @@ void TRVCalculationSettings::WriteToJSON(TJson& object) const {
 }
 
 bool TRVCalculationSettings::ReadFromJSON(const TJson& calculation) {
-  Initialise();
   if (!calculation.is_object()) return false;
   try {
-    CalculationFields.ReadJson(this, calculation, TSettingFields::TMissing::SwitchesOff);
-    if (JsonReadInt(calculation, "VersionNo") < VersionOfDepositionCodes)
+    CalculationFields.ReadJson(this, calculation, TSettingFields::TMissing::IsKept);
+    if (JsonHas(calculation, "SlurryVsmCorrelation") &&
+        JsonReadInt(calculation, "VersionNo") < VersionOfDepositionCodes)
       DepositionVelocityCorrelation = PresentDepositionCorrelation(DepositionVelocityCorrelation);
     return true;
   } catch (const TError&) {

@@ -122,8 +122,7 @@ class TRVCalculationSettings : public TExtObject {
 
   // The member "calculation" of the object.
   void WriteToJSON(nlohmann::ordered_json& object) const;
-  // From that member itself. Missing switches are off, missing numbers the defaults. False when it
-  // is damaged.
+  // From that member itself. What it lacks stays. False when it is damaged.
   bool ReadFromJSON(const nlohmann::ordered_json& calculation);
 
   void Initialise() override { *this = {}; }

@@ -157,7 +157,7 @@ bool TRVEnvironmentSettings::ReadFromJSON(const TJson& environment) {
   Initialise();
   if (!environment.is_object()) return false;
   try {
-    EnvironmentFields.ReadJson(this, environment, TSettingFields::TMissing::AsDescribed);
+    EnvironmentFields.ReadJson(this, environment, TSettingFields::TMissing::IsDescribed);
   } catch (const TError&) {
     return false;
   }

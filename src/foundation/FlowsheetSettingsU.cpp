@@ -241,10 +241,10 @@ void TRVFlowsheetSettings::WriteToJSON(TJson& object) const {
 }
 
 bool TRVFlowsheetSettings::ReadFromJSON(const TJson& flowsheet) {
-  Initialise();
   if (!flowsheet.is_object()) return false;
   try {
-    TFields::All.ReadJson(this, flowsheet, TSettingFields::TMissing::SwitchesOff);
+    Pack();
+    TFields::All.ReadJson(this, flowsheet, TSettingFields::TMissing::IsKept);
     const bool basic = BasicScripting;
     Unpack();
     BasicScripting = basic;

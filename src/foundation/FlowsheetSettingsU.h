@@ -119,8 +119,7 @@ class TRVFlowsheetSettings : public TExtObject {
   // The member "flowsheet" of the object. Colour coding, zoom list and grid size are not part of
   // it.
   void WriteToJSON(nlohmann::ordered_json& object) const;
-  // From that member itself. Missing switches are off, missing numbers and texts the defaults.
-  // False when it is damaged.
+  // From that member itself. What it lacks stays. False when it is damaged.
   bool ReadFromJSON(const nlohmann::ordered_json& flowsheet);
 
   void Initialise() override { *this = {}; }

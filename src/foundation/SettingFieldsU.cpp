@@ -115,12 +115,9 @@ void TSettingFields::ReadJson(void* settings, const TJson& object, TMissing miss
     if (!*field.FKey) continue;
     const char* key = JsonHas(object, field.FKey) || !*field.FOldKey ? field.FKey : field.FOldKey;
     if (!JsonHas(object, key)) {
-      // The old key stands for a value that newer files give their own: those keep what they have.
-      if (missing == TMissing::AsDescribed || *field.FOldKey ||
-          (missing == TMissing::SwitchesOff && field.FKind != TSettingKind::Boolean)) {
-        if (field.FMissing) field.Set(settings, QString(field.FMissing));
-        continue;
-      }
+      if (missing == TMissing::IsDescribed && field.FMissing)
+        field.Set(settings, QString(field.FMissing));
+      continue;
     }
     switch (field.FKind) {
       case TSettingKind::Boolean:

@@ -151,9 +151,8 @@ class TSettingFields {
   // False for an unknown key and for a value that cannot be converted.
   bool SetByKey(void* settings, const QString& key, const QVariant& value) const;
 
-  // What missing members mean: 0 and its like; switches that are off, with all else as it is; or
-  // what the table says.
-  enum class TMissing { Zero, SwitchesOff, AsDescribed };
+  // Whether a field whose member is missing keeps its value or gets what the table says.
+  enum class TMissing { IsKept, IsDescribed };
   void WriteJson(const void* settings, nlohmann::ordered_json& object) const;
   void ReadJson(void* settings, const nlohmann::ordered_json& object, TMissing missing) const;
 

@@ -549,20 +549,22 @@ TEST_F(TJSONPipeline, AreRefusedWithPlaceAndCauseWhenDamaged) {
   }
 }
 
-TEST_F(TJSONPipeline, HaveDefaultsForMissingSettings) {
+TEST_F(TJSONPipeline, HaveTheSettingsOfNewNetworksForMissingOnes) {
+  Settings.Calculation.MaximumNumberOfIterations = 500;
   Reopen([](TJson& json) {
     json["settings"] = {{"calculation", {{"LaminarEnd", 300}}},
                         {"flowsheet", {{"ShowText", true}}}};
   });
   const TRVCalculationSettings& calculation = Copy.CalculationSettings();
   EXPECT_EQ(calculation.Gravity, StandardGravity);
-  EXPECT_EQ(calculation.MaximumNumberOfIterations, 1000);
+  EXPECT_EQ(calculation.MaximumNumberOfIterations, 500);
   EXPECT_FALSE(calculation.UseColebrookWhite);
+  EXPECT_TRUE(calculation.IncludeViscosityCorrectionFactorForBoosters);
   EXPECT_EQ(calculation.LaminarEnd, 2100);
   EXPECT_EQ(calculation.TurbulentStart, 3100);
   EXPECT_EQ(Copy.FlowsheetSettings().Height(), 6000);
   EXPECT_TRUE(Copy.FlowsheetSettings().ShowText);
-  EXPECT_FALSE(Copy.FlowsheetSettings().ShowNodeNumbers);
+  EXPECT_TRUE(Copy.FlowsheetSettings().ShowNodeNumbers);
 }
 
 // Which inputs a slurry shows depends on the settings of its document, not of the active one.

@@ -44,6 +44,7 @@ TEST(CalculationSettings, EveryFormCarriesEveryField) {
 
   TJson object;
   settings.WriteToJSON(object);
+  read = {};
   EXPECT_TRUE(read.ReadFromJSON(object["calculation"]));
   EXPECT_EQ(read.CalculationStatus, csCalculationOK);  // not part of the JSON form
   TJson again;
@@ -174,6 +175,7 @@ TEST(FlowsheetSettings, EveryFormCarriesEveryField) {
   settings.WriteToJSON(object);
   EXPECT_EQ(object["flowsheet"]["FlyByWindowAlignment"], 65537);
   EXPECT_EQ(object["flowsheet"].size(), 45u);
+  read = {};
   EXPECT_TRUE(read.ReadFromJSON(object["flowsheet"]));
   EXPECT_EQ(read.ColorCoding.Kind, 0);  // not part of the JSON form
   read.ColorCoding = settings.ColorCoding;

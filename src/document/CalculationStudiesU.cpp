@@ -53,9 +53,12 @@ struct TTakeBack {};  // ends the undo step of a case
 // Calculates a document with other inputs, each time in an undo step that is taken back.
 class TStudyRun : public TCalculationObserver {
  public:
-  TStudyRun(TDocument& document, const TStudyHooks& hooks)
-      : FDocument(document), FHooks(hooks), FReader(document) {
-    FReader.KeepsUnits = true;
+  TStudyRun(TDocument& document, const TStudyHooks& hooks, std::vector<TStudyValue> results)
+      : FDocument(document), FHooks(hooks), FReader(document), FResults(std::move(results)) {
+    for (const TStudyValue& result : FResults) {
+      const auto info = FindStudyResult(document, result);
+      FUnits.push_back(info ? info->UnitId : -1);
+    }
   }
 
   bool IsStopped() const { return FIsStopped; }
@@ -83,9 +86,9 @@ class TStudyRun : public TCalculationObserver {
   }
 
   TStudyCase Calculate(const std::vector<TStudyValue>& inputs, std::vector<double> values,
-                       const std::vector<TStudyValue>& results, int number, int count) {
+                       int number, int count) {
     TStudyCase one{.Inputs = std::move(values),
-                   .Results = std::vector<std::optional<double>>(results.size()),
+                   .Results = std::vector<std::optional<double>>(FResults.size()),
                    .Problem = {},
                    .Messages = {}};
     // Every case begins with the network as it was, whatever a script does to it.
@@ -95,7 +98,7 @@ class TStudyRun : public TCalculationObserver {
     const auto atEnd = qScopeGuard([&] { undo.SetAvailable(isAvailable); });
     try {
       FDocument.Edit(TUndoOp::uoTrackChanges, [&](TNetwork&) {
-        Calculate(one, inputs, results, number, count);
+        Calculate(one, inputs, number, count);
         throw TTakeBack();
       });
     } catch (const TTakeBack&) {
@@ -110,8 +113,7 @@ class TStudyRun : public TCalculationObserver {
   bool OnScriptRuns() override { return OnIteration(0); }
 
  private:
-  void Calculate(TStudyCase& one, const std::vector<TStudyValue>& inputs,
-                 const std::vector<TStudyValue>& results, int number, int count) {
+  void Calculate(TStudyCase& one, const std::vector<TStudyValue>& inputs, int number, int count) {
     for (size_t i = 0; i < inputs.size(); ++i)
       if (!SetElementPropertyValue(FDocument.Network(), inputs[i].ElementId, inputs[i].PropertyId,
                                    one.Inputs[i])) {
@@ -124,10 +126,17 @@ class TStudyRun : public TCalculationObserver {
     if (result != crSolved) one.Problem = ProblemOf(FDocument, result);
     TakeMessages(one);
     if (result != crSolved) return;
-    for (size_t i = 0; i < results.size(); ++i)
-      if (const TRVResultRow* row =
-              FReader.Results(results[i].ElementId).FindRow(results[i].PropertyId, true))
-        one.Results[i] = NumberOf(*row);
+    for (size_t i = 0; i < FResults.size(); ++i) one.Results[i] = ResultOf(FResults[i], FUnits[i]);
+  }
+
+  // What condenses in some cases only, and then has another unit, has that of the others.
+  std::optional<double> ResultOf(const TStudyValue& result, int unit) {
+    const TRVResultRow* row = FReader.Results(result.ElementId).FindRow(result.PropertyId, true);
+    const auto number = row ? NumberOf(*row) : std::nullopt;
+    if (!number || unit < 0 || row->ToUnitId == unit) return number;
+    const TDocumentScope scope(FDocument);
+    return ConvertElementValue(FDocument.Network().Row(result.ElementId), result.PropertyId,
+                               {row->ToUnitId, unit}, *number, CurrentAtmosphere());
   }
 
   // What a calculation complains of that was stopped says nothing about the flowsheet.
@@ -151,6 +160,8 @@ class TStudyRun : public TCalculationObserver {
   TDocument& FDocument;
   const TStudyHooks& FHooks;
   TElementReader FReader;
+  std::vector<TStudyValue> FResults;
+  std::vector<int> FUnits;  // of these
   bool FIsStopped = false;
 };
 
@@ -230,7 +241,6 @@ std::vector<TStudyValueInfo> StudyResults(TDocument& document, int elementId) {
   if (!document.Network().Row(elementId)) return infos;
   const bool isCalculated = HasConverged(document);
   TElementReader reader(document);
-  reader.KeepsUnits = true;
   const TRVResultRowList& rows = reader.Results(elementId);
   for (int i = 0; i < rows.Count(); ++i) {
     const TRVResultRow& row = *rows.GetRow(i);
@@ -300,10 +310,10 @@ std::vector<TStudyCase> TMultiCalc::Run(TDocument& document, const TStudyHooks& 
   study.UsePresentUnits(document);
 
   std::vector<TStudyCase> cases;
-  TStudyRun run(document, hooks);
+  TStudyRun run(document, hooks, Results);
   run.Run([&] {
     for (int i = 0; i < count; ++i) {
-      TStudyCase one = run.Calculate(inputs, study.InputsOf(i), Results, i + 1, count);
+      TStudyCase one = run.Calculate(inputs, study.InputsOf(i), i + 1, count);
       if (run.IsStopped()) return;
       cases.push_back(std::move(one));
       if (hooks.OnCase) hooks.OnCase(cases.back());
@@ -362,7 +372,7 @@ TBackCalc::TOutcome TBackCalc::Run(TDocument& document, const TStudyHooks& hooks
     throw TError("_ErrStudyLimits", "The lower limit must be below the upper limit.");
 
   TOutcome outcome;
-  TStudyRun run(document, hooks);
+  TStudyRun run(document, hooks, {Result});
   struct {
     double Input = 0;
     QString Problem;
@@ -371,7 +381,7 @@ TBackCalc::TOutcome TBackCalc::Run(TDocument& document, const TStudyHooks& hooks
   const auto excess = [&](double input) -> std::optional<double> {
     if (run.IsStopped()) return {};
     const int number = int(outcome.Tried.size()) + 1;
-    const TStudyCase one = run.Calculate({Input}, {input}, {Result}, number, 0);
+    const TStudyCase one = run.Calculate({Input}, {input}, number, 0);
     if (run.IsStopped()) return {};
     if (hooks.OnCase) hooks.OnCase(one);
     if (!one.Results[0]) {

@@ -222,6 +222,22 @@ TEST_F(TStudies, KeepTheUnitsOfTheirNumbers) {
   EXPECT_NEAR(*cases.Run(Document).at(1).Results[0], 28800, 5);
 }
 
+// Also where the gas condenses in some of the cases.
+TEST_F(TStudies, ShowTheFlowOfAGasAsTheResultsDo) {
+  TResultUnitsRecord units = AppEnvironmentSet().ResultUnitsInForce();
+  units.Set(ruFlow, utUSGallonPerMinute, 1);
+  AppEnvironmentSet().SetResultUnits(units);
+  for (const int id : {Line.Tank, Line.End})
+    Document.Network().Row(id).SetProperty(fmBoundaryTemperature, 250.0);
+  Document.Network().Row(Line.End).SetProperty(fmBoundaryFlow, 0.05);
+  ASSERT_EQ(Document.Calculate(), crSolved);
+  TMultiCalc study;
+  study.Inputs = {{{Line.Tank, fmBoundaryTemperature}, 20, 250, 1}};
+  study.Results = {{Line.Pipe, fmInternalFlow}};
+  EXPECT_EQ(FindStudyResult(Document, study.Results[0])->Unit, "lb/h");
+  for (const TStudyCase& one : study.Run(Document)) EXPECT_NEAR(*one.Results.at(0), 396.8, 0.1);
+}
+
 TEST_F(TStudies, TellWhatCannotBeReliedOn) {
   TMultiCalc study;
   study.Inputs = {{{Line.Pipe, fmPipeDiameter}, 20, 100, 1}};

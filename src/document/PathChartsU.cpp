@@ -184,7 +184,7 @@ TPtsArray SystemCurve(const TElementRow& booster, const TBoosterUnits& units, co
 
 }  // namespace
 
-TPathUnits PathUnitsOfResults() {
+TPathUnits PathUnitsOfResults(bool isOfGas) {
   const TResultUnitsRecord results =
       AppEnvironmentSet().GetResultUnits().value_or(TResultUnitsRecord::Defaults(TUnitSystem::SI));
   const bool isUS = results.UnitId(ruNPSH) == utFootFluid;
@@ -194,12 +194,17 @@ TPathUnits PathUnitsOfResults() {
   const TRVUnitGroup* volumes = AppUnitServer().FindUnitGroupById(ugVolumeFlow);
   if (const int flow = results.UnitId(ruFlow); volumes && volumes->FindUnitById(flow))
     units.Flow = flow;
+  if (!isOfGas) return units;
+  if (const int flow = results.UnitId(ruGasVolume); flow > 0) units.Flow = flow;
+  if (const int pressure = results.UnitId(ruPressureDrop); pressure > 0) units.Head = pressure;
   return units;
 }
 
-void TakeUnitsOfResults(TCompositeChartObject& chart) {
+void TakeUnitsOfResults(TNetwork& network, TCompositeChartObject& chart) {
   if (chart.StartNode != 0 || chart.EndNode != 0 || !chart.BoosterNodeNumbers.empty()) return;
-  const TPathUnits units = PathUnitsOfResults();
+  const bool hasOnlyFans =
+      network.GetElementNumbers(ekPump).isEmpty() && !network.GetElementNumbers(ekFan).isEmpty();
+  const TPathUnits units = PathUnitsOfResults(hasOnlyFans);
   chart.LengthUnit = units.Length;
   chart.HeadUnit = units.GaugeHead;
   chart.BoosterFlowUnit = units.Flow;

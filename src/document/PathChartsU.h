@@ -16,9 +16,10 @@ struct TPathUnits {
   int Head = utMetreFluid;
   int GaugeHead = utMetreFluidGauge;
 };
-TPathUnits PathUnitsOfResults();
-// Where nothing is chosen for the chart yet.
-void TakeUnitsOfResults(TCompositeChartObject& chart);
+// What moves gas has the units of gas volumes and pressure differences.
+TPathUnits PathUnitsOfResults(bool isOfGas = false);
+// Where nothing is chosen for the chart yet, with those of gas where the network has only fans.
+void TakeUnitsOfResults(TNetwork& network, TCompositeChartObject& chart);
 
 // Heads over the way from the first node.
 struct TGradeLines {

@@ -117,6 +117,32 @@ TEST_F(TCompositeChart, ChartsOfPumpsHaveTheUnitsOfResults) {
              });
 }
 
+TEST_F(TCompositeChart, ChartsOfFansHaveTheUnitsOfGases) {
+  Run("mFileNew");
+  int fan = 0;
+  Main->ActiveDocument()->Edit(TUndoOp::uoAddNode, [&](TNetwork& network) {
+    const int from = PlaceElement(network, ekKnownPressure, {100, 200});
+    fan = PlaceElement(network, ekFan, {250, 200});
+    const int to = PlaceElement(network, ekKnownPressure, {400, 200});
+    for (const int end : {from, to}) SetNodeFluidByName(network, end, "air");
+    JoinNodes(network, from, fan, ekSteelPipe);
+    JoinNodes(network, fan, to, ekSteelPipe);
+  });
+  AppEnvironmentSet().TakeData(*BuildEnvironmentSet(TUnitSystem::US));
+  const auto axes = [&] {
+    return ChartsOfElement(*Main->ActiveDocument(), fan).front().Chart.Axes;
+  };
+  EXPECT_EQ(axes().X, "Flow (ft3/min)");
+  EXPECT_EQ(axes().Left, "Pressure Rise in Air (psi)");
+  Run("mToolsCalculate");
+  ASSERT_EQ(Main->ActiveDocument()->CalculationStatus(), csCalculationOK);
+  EXPECT_EQ(axes().Left, "Pressure Rise (psi)");
+  WithDialog([&] { Run("mSetUpCompositePlot"); },
+             [&](QDialog& form) {
+               EXPECT_EQ(At<QComboBox>(form, "Flow Unit:").currentText(), "ft3/min");
+             });
+}
+
 // Their slip is drawn over the viscosity, where the mark of a flow means nothing.
 TEST_F(TCompositeChart, ChartsOfDisplacementPumpsMarkTheirViscosity) {
   Run("mFileNew");

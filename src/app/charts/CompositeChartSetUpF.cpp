@@ -112,7 +112,7 @@ class TCompositeChartSetUpForm : public TDialog {
 }  // namespace
 
 bool EditCompositeChartSetUp(TNetwork& network, TCompositeChartObject& chart, QWidget* parent) {
-  TakeUnitsOfResults(chart);
+  TakeUnitsOfResults(network, chart);
   TCompositeChartSetUpForm form(network, chart, parent);
   if (form.exec() != QDialog::Accepted) return false;
   form.Save(chart);

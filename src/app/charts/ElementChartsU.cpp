@@ -52,9 +52,16 @@ static std::optional<TChart> ChartOfEquipment(TDocument& document, int id) {
   if (!data.is_object()) return {};
   std::optional<TDutyX> duty;
   if (isBooster && document.IsCalculated()) duty = DutyOf(element);
-  const TPathUnits units = isBooster ? PathUnitsOfResults() : TPathUnits{.Flow = 0, .Head = 0};
+  const TPathUnits units =
+      isBooster ? PathUnitsOfResults(element.Kind() == ekFan) : TPathUnits{.Flow = 0, .Head = 0};
   auto chart = EquipmentChart(element.Kind(), data, duty, units.Flow, units.Head);
   if (!chart) return {};
+  if (duty && element.Kind() == ekFan) {  // by now the curve is that for its own gas
+    const QString inAir = chart->Chart.Curves.front().Name;
+    const QString rise = Text("_ChartPressureRise", "Pressure Rise");
+    chart->Chart.Curves.front().Name = rise;
+    chart->Chart.Axes.Left.replace(inAir, rise);
+  }
   const bool isToBeChosen = element.Integer(fmAutoSize) != 0;
   if (isToBeChosen && !(equipment == TEquipment::Pump && duty)) return {};
   if (equipment == TEquipment::Pump && duty) {

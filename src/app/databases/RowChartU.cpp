@@ -105,7 +105,9 @@ std::optional<TEquipmentChart> EquipmentChart(int kind, const TJson& equipment,
     fits.push_back(FitAt(row, curve.Fit));
     TCurveFitRecord fit = fits.back();
     if (flowUnit > 0 && IsOf(ugVolumeFlow, fit.XUnit)) fit.XUnit = flowUnit;
-    if (headUnit > 0 && IsOf(ugHeadDrop, fit.YUnit)) fit.YUnit = headUnit;
+    if (headUnit > 0 &&
+        AppUnitServer().GetUnitGroup(headUnit) == AppUnitServer().GetUnitGroup(fit.YUnit))
+      fit.YUnit = headUnit;
     SetFitAt(row, curve.Fit, fit);
     shown.push_back(fit);
   }

@@ -15,7 +15,8 @@ struct TDutyX {
   int Unit = 0;  // 0 for one that has only one, such as a speed
 };
 // The curves of equipment as an element has it, with the points at which it works. Flows and heads
-// are in these units; 0 leaves those of the equipment. Nothing when there are no curves to show.
+// or pressures are in these units; 0 leaves those of the equipment. Nothing when there are no
+// curves to show.
 struct TEquipmentChart {
   TChart Chart;
   int XUnit = 0, YUnit = 0;  // of the first curve

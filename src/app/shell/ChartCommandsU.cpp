@@ -68,7 +68,7 @@ void AddChartCommands(TRVMain& main) {
       TCompositeChartObject& chart = main.ActiveDocument()->CompositeChart();
       const TCompositeChartObject before = chart;
       chart.ChartType = type;
-      TakeUnitsOfResults(chart);
+      TakeUnitsOfResults(network, chart);
       if (TakeSelection(network, chart)) {
         if (!ShowChart(main)) chart = before;
       } else if (!EditCompositeChartSetUp(network, chart, &main) || !ShowChart(main)) {

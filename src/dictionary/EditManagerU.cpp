@@ -3,6 +3,7 @@
 #include <QMap>
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "foundation/CalculationSettingsU.h"
 #include "foundation/ElementKindsU.h"
@@ -69,11 +70,13 @@ TRVInputRowList StoredInputsOf(const TRVEnvironmentDataSet& set, int kind) {
   return rows;
 }
 
-// What US engineers use where others have a metric unit.
+// What US engineers use where others have a metric unit. Of several metric ones the first is usual.
 struct TUSUnit {
   int Metric;
   int US;
 };
+constexpr TUSUnit USUnitsOfGas[] = {{utCubicMetrePerHour, utCubicFootPerMinute},
+                                    {utPascal, utInchWater}};
 constexpr TUSUnit USUnits[] = {{utMetre, utFoot},
                                {utMillimetre, utInch},
                                {utCelsius, utFahrenheit},
@@ -82,11 +85,12 @@ constexpr TUSUnit USUnits[] = {{utMetre, utFoot},
                                {utKilogramPerCubicMetre, utPoundPerCubicFoot},
                                {utJoulePerKilogramCelsius, utBtuPerPoundFahrenheit},
                                {utWattPerMetreCelsius, utBtuPerFootHourFahrenheit},
-                               {utPascal, utPsi},
+                               {utWattPerMetreCelsius, utBtuInchPerSquareFootHourFahrenheit},
                                {utKilopascal, utPsi},
+                               {utPascal, utPsi},
                                {utBar, utPsi},
-                               {utPascalAbsolute, utPsiAbsolute},
                                {utKilopascalAbsolute, utPsiAbsolute},
+                               {utPascalAbsolute, utPsiAbsolute},
                                {utBarAbsolute, utPsiAbsolute},
                                {utBarGauge, utPsiGauge},
                                {utMetreFluid, utFootFluid},
@@ -104,12 +108,16 @@ QString GetDefaultElementText(const TRVEnvironmentDataSet& set, int kind, int pr
   return row == TClientDataSet::NoRow ? QString() : set.RowString(row, dcPropertyValue);
 }
 
-int GetUnitToStartWith(const TRVEnvironmentDataSet& set, int metricUnit, bool isOfGas) {
-  if (GetDefaultElementText(set, ekSteelPipe, fmPipeLengthUnit).toInt() != utFoot)
-    return metricUnit;
-  if (isOfGas && metricUnit == utCubicMetrePerHour) return utCubicFootPerMinute;
-  const auto unit = std::ranges::find(USUnits, metricUnit, &TUSUnit::Metric);
-  return unit == std::end(USUnits) ? metricUnit : unit->US;
+int GetUnitToStartWith(const TRVEnvironmentDataSet& set, int unit, bool isOfGas) {
+  const bool isUS = GetDefaultElementText(set, ekSteelPipe, fmPipeLengthUnit).toInt() == utFoot;
+  const auto from = isUS ? &TUSUnit::Metric : &TUSUnit::US;
+  const auto to = isUS ? &TUSUnit::US : &TUSUnit::Metric;
+  const auto find = [&](const auto& units) -> std::optional<int> {
+    const auto found = std::ranges::find(units, unit, from);
+    return found == std::end(units) ? std::nullopt : std::optional((*found).*to);
+  };
+  const auto ofGas = isOfGas ? find(USUnitsOfGas) : std::nullopt;
+  return ofGas ? *ofGas : find(USUnits).value_or(unit);
 }
 
 TPropertyValues GetDefaultNonCommonElementValues(const TRVEnvironmentDataSet& set, int oldKind,

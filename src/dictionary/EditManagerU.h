@@ -20,9 +20,10 @@ QString GetDefaultElementText(const TRVEnvironmentDataSet& set, int kind, int pr
 inline QString GetDefaultElementDBName(const TRVEnvironmentDataSet& set, int kind) {
   return GetDefaultElementText(set, kind, fmComponentDBName);
 }
-// The unit in which a user of the set starts what has this metric unit elsewhere: an inch for a
-// millimetre where new pipes are measured in feet. Flows of gases have another one than liquids.
-int GetUnitToStartWith(const TRVEnvironmentDataSet& set, int metricUnit, bool isOfGas = false);
+// The unit in which a user of the set starts what has this unit elsewhere: an inch for a millimetre
+// where new pipes are measured in feet, and the other way round. Flows and pressures of gases have
+// other ones than those of liquids.
+int GetUnitToStartWith(const TRVEnvironmentDataSet& set, int unit, bool isOfGas = false);
 // What to write into an element of the old kind that becomes one of the new kind. A pipe keeps all
 // that does not depend on its material, any other element all inputs that mean the same to both
 // kinds, but for those that name a component. Where one of several numbers in a unit is new, the

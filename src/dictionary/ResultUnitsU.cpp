@@ -21,7 +21,7 @@ constexpr TQuantity Quantities[ResultUnitCount] = {
     {29, {"kg/s", "usgpm"}, {4, 1}, fmInternalFlow},                          // Flow
     {9, {"m", "ft"}, {2, 2}, 0},                                              // Length
     {9, {"mm", "in"}, {1, 2}, fmPipeSiDiameter},                              // PipeSize
-    {12, {"Watt", "Btu/h"}, {1, 1}, fmBoosterDutyPower},                      // Power
+    {12, {"Watt", "hp"}, {1, 2}, fmBoosterDutyPower},                         // Power
     {33, {"Pa a", "psi a"}, {1, 2}, fmStagnationPressure},                    // Pressure
     {34, {"Pa", "psi"}, {1, 2}, fmPressureLoss},                              // PressureDrop
     {14, {"C", "F"}, {1, 1}, fmTemperature},                                  // Temperature

@@ -86,7 +86,7 @@ constexpr TNumberedText CalculationErrors[] = {
      "The value set for atmospheric pressure is incorrect. Correct it in 'Options | "
      "Calculation...'",
      "The value for atmospheric pressure is outside of the allowable range of 0.1 kPa to 1000 "
-     "kPa."},
+     "kPa (0.015 psi to 145 psi)."},
     {31, "No driving force OR a fluid is undefined",
      "Either there is no pressure difference across the network OR a fluid is undefined. This may "
      "be because a network is partially closed, in which case you can ignore this warning. If you "

@@ -150,7 +150,8 @@ constexpr TWarningNote Notes[] = {
      "ideal gas was assumed. Close to the critical point, choose another equation for the fluid."},
     {swViscosityNotCorrectedForPressure,
      "The effect of pressure on the viscosity could not be calculated, and the viscosity at low "
-     "pressure was used. This matters above about 50 bar; at lower pressures ignore this warning."},
+     "pressure was used. This matters above about 50 bar (725 psi); at lower pressures ignore this "
+     "warning."},
     {swNoTemperatureFromEnthalpy,
      "The heat balance gives no temperature for this fluid. Check the heat transfer entered here "
      "and "
@@ -358,8 +359,8 @@ constexpr TWarningNote Notes[] = {
     {swIso4126ForGasOnly,
      "ISO 4126 was chosen to size this relief device, and the fluid is not a gas. Choose API 520."},
     {swPulpConcentrationOutsideRange,
-     "The losses of pulp stock are known for 0.5 to 6 % of fibre and up to 95 °C, and this "
-     "stock is outside. Check the concentration and the temperature entered at the supply."},
+     "The losses of pulp stock are known for 0.5 to 6 % of fibre and up to 95 °C (203 °F), and "
+     "this stock is outside. Check the concentration and the temperature entered at the supply."},
     {swSolidsAboveBedVoidage,
      "The slurry holds more solids than a settled bed would, which cannot flow. Check the "
      "concentration entered at the supply and the density of the solid."},
@@ -420,7 +421,8 @@ constexpr TWarningNote Notes[] = {
      "The bore is less than 15 % or more than 68 % of the pipe diameter, outside of what is "
      "recommended for metering. Change the design pressure loss or the pipe size."},
     {swOrificeLossOutsideLimits,
-     "The pressure difference at the flange taps is above 25 kPa, more than usual meters measure. "
+     "The pressure difference at the flange taps is above 25 kPa (3.6 psi), more than usual meters "
+     "measure. "
      "Choose a larger bore."},
     {swTeeLossesIgnored,
      "No solution was found with the losses of this tee, and they were left out. They matter only "

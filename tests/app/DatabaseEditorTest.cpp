@@ -547,6 +547,28 @@ TEST_F(DatabaseEditor, StartsInTheUnitsInUse) {
   EXPECT_NEAR(CalcPureLiquidThermalConductivity(fluid, 20).Value, 0.6, 0.001);
 }
 
+// A fan began in inches of water, a filter in gallons and psi.
+TEST_F(DatabaseEditor, StartsNoEntryInUnitsOfTheOtherSet) {
+  constexpr int inUS[] = {utInch,     utFahrenheit, utUSGallonPerMinute, utCubicFootPerMinute,
+                          utPsi,      utPsiGauge,   utPsiAbsolute,       utInchWater,
+                          utFootFluid};
+  int count = 0;
+  for (const int kind : ElementKinds()) {
+    if (ElementKind(kind).Equipment <= TEquipment::Pipe) continue;
+    const TTableForm form = ComponentTableForm(FFixture.DataServer, "Booster", {});
+    TJson row = {{"kind", kind}};
+    form.Initialise(row);
+    const TJson flat = row.flatten();
+    for (const auto& [path, value] : flat.items())
+      if (path.ends_with("nit") && value.is_number() &&
+          path.find("nCurveFit") == std::string::npos) {
+        ++count;
+        EXPECT_EQ(std::ranges::count(inUS, value.get<int>()), 0) << kind << ' ' << path << value;
+      }
+  }
+  EXPECT_GT(count, 100);
+}
+
 TEST_F(DatabaseEditor, ExportsWhatTheListShowsBelowAHeading) {
   FDialogs.Files = {FFixture.Path("pumps.rdb"), FFixture.Path("pumps.rdb")};
   {

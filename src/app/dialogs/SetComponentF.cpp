@@ -43,7 +43,8 @@ TRating BoosterRating(int kind) {
   const bool isPump = kind == ekPump;
   const TUnitServer& units = AppUnitServer();
   const int flowUnit = GetUnitToStartWith(AppEnvironmentSet(), utCubicMetrePerHour, !isPump);
-  const int headUnit = GetUnitToStartWith(AppEnvironmentSet(), isPump ? utMetreFluid : utPascal);
+  const int headUnit =
+      GetUnitToStartWith(AppEnvironmentSet(), isPump ? utMetreFluid : utPascal, !isPump);
   const auto column = [&](const QString& title, int unit) {
     return TPickerColumn{.Title = title + " (" + units.GetUnitName(unit) + ')', .Filtered = false};
   };

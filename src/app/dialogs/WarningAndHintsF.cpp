@@ -8,9 +8,12 @@
 #include <QVBoxLayout>
 #include <algorithm>
 #include <array>
+#include <cmath>
 
 #include "app/controls/DialogU.h"
 #include "app/controls/RVInputEditorCU.h"
+#include "dictionary/EditManagerU.h"
+#include "document/DocumentObjectsU.h"
 #include "foundation/KeyedValuesU.h"
 #include "foundation/TextUtilsU.h"
 #include "foundation/TextsU.h"
@@ -58,6 +61,7 @@ class TWarningsHintsForm : public TDialog {
       FillLimits(*FLimits[i], Phases[i]);
       pages->addTab(FLimits[i], captions[i]);
     }
+    FShownLimits = Limits();
     Content().addWidget(pages);
     QPushButton* selectAll =
         AddAtLeft(Text("_SelectAll", "Select All"), [this] { CheckAll(true); });
@@ -72,8 +76,7 @@ class TWarningsHintsForm : public TDialog {
   // What it changed goes into the settings.
   bool Save() {
     TRVEnvironmentSettings& settings = AppSettings().Environment;
-    const QString oldIds = settings.WarningIds.GetDelimitedText(";"),
-                  oldLimits = settings.WarningLimits;
+    const QString oldIds = settings.WarningIds.GetDelimitedText(";");
     for (int i = 0; i < FMessages->count(); ++i) {
       const QListWidgetItem& item = *FMessages->item(i);
       const int number = item.data(Qt::UserRole).toInt();
@@ -83,15 +86,9 @@ class TWarningsHintsForm : public TDialog {
         settings.WarningIds.DeleteValue(number);
     }
     settings.WarningIds.Sort(true);
-    QStringList limits;
-    for (const TRVInputEditor* editor : FLimits)
-      for (int i = 0; i < editor->InputRows().Count(); ++i) {
-        const TRVInputRow& row = *editor->InputRows().GetRow(i);
-        limits += QString::number(row.PropertyId) + u'=' + VarToTextDot(row.Value);
-      }
-    settings.WarningLimits = limits.join(u';') + ";999=End";
-    return oldIds != settings.WarningIds.GetDelimitedText(";") ||
-           oldLimits != settings.WarningLimits;
+    const bool hasNewLimits = Limits() != FShownLimits;
+    if (hasNewLimits) settings.WarningLimits = Limits();
+    return hasNewLimits || oldIds != settings.WarningIds.GetDelimitedText(";");
   }
 
   void accept() override {
@@ -100,6 +97,17 @@ class TWarningsHintsForm : public TDialog {
   }
 
  private:
+  // As the settings keep them.
+  QString Limits() const {
+    QStringList limits;
+    for (const TRVInputEditor* editor : FLimits)
+      for (int i = 0; i < editor->InputRows().Count(); ++i) {
+        const TRVInputRow& row = *editor->InputRows().GetRow(i);
+        limits += QString::number(row.PropertyId) + u'=' + VarToTextDot(row.Value);
+      }
+    return limits.join(u';') + ";999=End";
+  }
+
   void FillMessages() {
     const TSimpleIntegerArray& chosen = AppSettings().Environment.WarningIds;
     for (const TSolverWarning& warning : SolverWarnings()) {
@@ -125,14 +133,23 @@ class TWarningsHintsForm : public TDialog {
     const auto value = [&](int id, double otherwise) {
       return GetKeyedFloat(limits, id, otherwise);
     };
+    // Those that come with the program are shown in the units of the user's set.
+    const int stored = GetKeyedInteger(limits, phase.VelocityUnit, 0);
+    const bool isNew = limits == TRVEnvironmentSettings().WarningLimits;
+    const int unit = isNew ? GetUnitToStartWith(AppEnvironmentSet(), stored) : stored;
+    const auto velocity = [&](int id) {
+      const double limit = value(id, 0);
+      return unit == stored ? limit
+                            : std::round(100 * AppUnitServer().Convert(stored, unit, limit)) / 100;
+    };
     const auto place = [](int id) { return TRowPlace{.PropertyId = id}; };
     TRVInputRowList& rows = editor.InputRows();
-    rows.AddFloatRow(Text("_MinPipeVelocity", "Min. Pipe Velocity"), value(phase.MinVelocity, 0), 0,
+    rows.AddFloatRow(Text("_MinPipeVelocity", "Min. Pipe Velocity"), velocity(phase.MinVelocity), 0,
                      0, place(phase.MinVelocity));
-    rows.AddFloatRow(Text("_MaxPipeVelocity", "Max. Pipe Velocity"), value(phase.MaxVelocity, 0), 0,
+    rows.AddFloatRow(Text("_MaxPipeVelocity", "Max. Pipe Velocity"), velocity(phase.MaxVelocity), 0,
                      0, place(phase.MaxVelocity));
-    rows.AddUnitList(AppUnitServer().GetGroupName(ugVelocity), ugVelocity,
-                     GetKeyedInteger(limits, phase.VelocityUnit, 0), place(phase.VelocityUnit));
+    rows.AddUnitList(AppUnitServer().GetGroupName(ugVelocity), ugVelocity, unit,
+                     place(phase.VelocityUnit));
     rows.AddFloatRow(Text("_MinValveOpening", "Min. Opening Control Valve (%)"),
                      value(phase.MinOpening, 20), 0, 100, place(phase.MinOpening));
     rows.AddFloatRow(Text("_MaxValveOpening", "Max. Opening Control Valve (%)"),
@@ -143,6 +160,7 @@ class TWarningsHintsForm : public TDialog {
 
   QListWidget* FMessages;
   std::array<TRVInputEditor*, std::size(Phases)> FLimits = {};
+  QString FShownLimits;  // when it opened
 };
 
 }  // namespace

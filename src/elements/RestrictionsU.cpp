@@ -235,7 +235,7 @@ void TVirtualOrifice::AssignResults(const TElementRow& element) {
   element.SetFloat(fmEquivalentLength, KToLOverD(FDiameter, k));
   element.SetFloat(fmCalculatedSize, 0);
   AssignTaps(element, taps);
-  AssignChokedResults(element, FOrificeDiameter, pipe);
+  AssignChokedResults(element, pipe, FOrificeDiameter);
 }
 
 // --- Sized by the calculation
@@ -432,5 +432,5 @@ void TVirtualReducer::AssignResults(const TElementRow& element) {
   }
   const double in = DiameterOfArea(PipeBefore().FCSA);
   const double out = DiameterOfArea(PipeBehind().FCSA);
-  AssignChokedResults(element, std::min(in, out), std::max(in, out));
+  AssignChokedResults(element, in, out);
 }

@@ -175,9 +175,10 @@ void TVirtualSonicSizeChange::AssignSonicGas(const TElementRow& element) const {
                      TemperatureInMotion(in, gas.Velocity, in.StagnationPressure - gas.Pressure));
 }
 
-void TVirtualSonicSizeChange::AssignChokedResults(const TElementRow& element, double smallDiameter,
-                                                  double largeDiameter) {
+void TVirtualSonicSizeChange::AssignChokedResults(const TElementRow& element, double diameter,
+                                                  double outDiameter) {
   if (Range() != TRange::Holding) return;
+  const auto [smallDiameter, largeDiameter] = std::minmax(diameter, outDiameter);
   const TFluidState& in = Inlet();
   const TOrificeTappings taps =
       CalculateTapDifferentials({.PhaseState = in.PhaseState,
@@ -191,7 +192,7 @@ void TVirtualSonicSizeChange::AssignChokedResults(const TElementRow& element, do
                                  .PipeDiameter = largeDiameter,
                                  .Limits = Context().Options.Friction},
                                 smallDiameter);
-  AssignSonicGas(element);
+  if (outDiameter <= diameter) AssignSonicGas(element);
   const double k = KOfPipeBefore(*this, FPressureLoss);
   element.SetFloats({{fmOrificeCornerLoss, taps.Corner},
                      {fmOrificeFlangeLoss, taps.Flange},

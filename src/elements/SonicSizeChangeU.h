@@ -43,8 +43,9 @@ class TVirtualSonicSizeChange : public TControllerLink {
   double LossOfFastGas(const TFluidState& in, double loss, double massFlow) const;
   // As that at the outlet, which has more pressure than there is behind it.
   void AssignSonicGas(const TElementRow& element) const;
-  // Of a restriction between pipes of this size, once the results of every link are there.
-  void AssignChokedResults(const TElementRow& element, double smallDiameter, double largeDiameter);
+  // Of a way from one diameter to another, once the results of every link are there. Behind a
+  // narrow one the gas has slowed down again at the outlet.
+  void AssignChokedResults(const TElementRow& element, double diameter, double outDiameter);
 
  private:
   bool PassesGas() const;     // and may choke

@@ -538,10 +538,10 @@ void TBoundaryNode::AssignResults(const TElementRow& element) {
     element.SetFloat(fmStaticPressure, staticPressure);
   }
   element.SetInteger(fmCalculatedFlowDirection, direction);
-  // What is fed into a pipeline is not what passes there.
+  // What is fed into a pipeline is not what passes there. A circuit gets nothing.
   const TExternalInflow* external = ExternalInflow();
-  if (external && !IsGasPhase(external->PhaseState) && !IsTwoPhase(external->PhaseState) &&
-      FOriginal.Density > 0)
+  if (external && FOriginalKind != ekCircuitConnector && !IsGasPhase(external->PhaseState) &&
+      !IsTwoPhase(external->PhaseState) && FOriginal.Density > 0)
     for (const int property : {fmInFlow, fmOutFlow})
       element.SetFloat(property, external->MassFlow / FOriginal.Density);
 

@@ -181,6 +181,8 @@ TEST(Plants, ChilledWaterSharesItsFlowAndCarriesItsHeat) {
   net.Line("r3", "r2", 15, 65).Line("r2", "r1", 15, 80);
   net.Line("r1", "chiller", 20, 100).Line("chiller", "start", 0.01, 100);
   net.Solve();
+  EXPECT_NEAR(net.Result("start", fmInFlow) * net.Result("start", fmCalculatedDensity),
+              net.FlowOf("start-pump"), 1e-6);
 
   // From the farthest coil back to the pump
   const TByHand water{1000, 1.3e-3};

@@ -217,6 +217,8 @@ TEST(Restrictions, AsWideAsTheirPipePassWhatItDoes) {
         SCOPED_TRACE(gas + (", " + std::to_string(bar)) + " bar, " + std::to_string(length) + " m");
         EXPECT_LE(step.Solve().TotalIterations, 30);
         EXPECT_NEAR(step.FlowOf("s-step") / vacuum.FlowOf("s-t"), 1, 2e-4);
+        EXPECT_LT(step.Result("step", fmOutStaticPressure),
+                  step.Result("step", fmOutStagnationPressure));
         EXPECT_EQ(step.Warnings("step"), "46");
       }
 }

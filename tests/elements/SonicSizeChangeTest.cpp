@@ -24,7 +24,7 @@ class TPlate : public TVirtualSonicSizeChange {
   }
   void AssignResults(const TElementRow& element) override {
     TVirtualSonicSizeChange::AssignResults(element);
-    AssignChokedResults(element, PlateBore, FDiameter);
+    AssignChokedResults(element, FDiameter, PlateBore);
   }
 
  protected:

@@ -801,6 +801,33 @@ TEST_F(Panels, TellValuesBesideElements) {
   QStringList names;
   for (const TFlyByRow& row : FMain->FlyByRows(Document(), line.Pipe)) names += row.Name;
   EXPECT_TRUE(names.contains("Length")) << qPrintable(names.join(','));
+  const auto hasOldResults = [&] {
+    const QVector<TFlyByRow> rows = FMain->FlyByRows(Document(), line.Pipe);
+    EXPECT_FALSE(rows.first().IsOld);
+    return rows.last().IsOld;
+  };
+  ASSERT_EQ(Document().Calculate(), crSolved);
+  EXPECT_FALSE(hasOldResults());
+  Document().RequireCalculation();
+  EXPECT_TRUE(hasOldResults());
+}
+
+TEST_F(Panels, KeepWhatIsThereForInputsThatCannotBe) {
+  const TPipeline line(Network());
+  Document().SelectOnly({line.Pipe});
+  const auto enter = [&](const char* name, const char* text) {
+    Enter(name);
+    Type(text);
+    Press(Qt::Key_Return);
+    QApplication::processEvents();
+  };
+  enter("Length", "-5");
+  EXPECT_EQ(Network().Row(line.Pipe).Float(fmPipeLength), 50);
+  enter("Unique Name", "feed");
+  enter("Unique Name", "tank");  // as the node is called
+  EXPECT_EQ(Network().Row(line.Pipe).Text(fmUniqueName), "feed");
+  enter("Unique Name", "tank 2");
+  EXPECT_EQ(Network().Row(line.Pipe).Text(fmUniqueName), "tank 2");
 }
 
 TEST_F(Panels, CopyInputsAndFindElements) {

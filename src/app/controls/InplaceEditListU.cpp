@@ -150,7 +150,9 @@ void TRVInplaceEditList::TakeNumber() {
   if (number.isEmpty()) number = u'0';
   const QString corrected = limits.Corrected(number);
   if (corrected != number) Refuse(number);
-  if (limits.Read(number))
+  // Nobody who types a number below 0 means none at all.
+  const bool isNone = corrected != number && limits.Read(corrected) == 0.0;
+  if (limits.Read(number) && !isNone)
     ReplaceTyped(corrected);
   else
     Restore();

@@ -40,6 +40,8 @@ class TInputEditorPanel : public TDocumentPanel {
   bool PressButton(TRVInputRow& row);
   void Enter(const TRVInputRow& row);
   void OfferPipeSizes();
+  void TakeBackCell();
+  void RefuseTakenName(const QString& name);
 
   TCDSInputRow FDefinitions{AppEnvironmentSet()};
   TRVInputEditor* FEditor;
@@ -70,13 +72,12 @@ TInputEditorPanel::TInputEditorPanel(TPanelHost& host)
     return FDocument && TurnToTypedPipe(*FDocument, row, letters);
   };
   FEditor->OnEnter = [this](TRVInputRow& row) { Enter(row); };
-  FEditor->OnValidate = [this](TRVInputRow&) { FCell = 0; };
-  FEditor->OnRestore = [this](TRVInputRow&) {
-    // Other elements than the last may have had values of their own.
-    const QScopedValueRollback writing(FIsWriting, true);
-    if (FDocument) FDocument->TakeBackCell(FCell);
-    ReadValues();
+  FEditor->OnValidate = [this](const TRVInputRow& row) {
+    if (row.PropertyId == fmUniqueName) RefuseTakenName(VarToText(row.Value));
+    FCell = 0;
   };
+  // Other elements than the last may have had values of their own.
+  FEditor->OnRestore = [this](TRVInputRow&) { TakeBackCell(); };
   FEditor->OnGetElement = [this]() -> std::unique_ptr<TElementProperties> {
     if (!FDocument || FElements.isEmpty()) return nullptr;
     return std::make_unique<TElementRow>(FDocument->Network().Row(FElements.first()));
@@ -194,6 +195,27 @@ void TInputEditorPanel::OfferPipeSizes() {
     for (const int id : others)
       SetElementPropertyValue(network, id, fmUsePipeDatabaseProperties, 1);
   });
+}
+
+void TInputEditorPanel::TakeBackCell() {
+  const QScopedValueRollback writing(FIsWriting, true);
+  if (FDocument) FDocument->TakeBackCell(FCell);
+  ReadValues();
+}
+
+// Scripts, workbooks and searches would find only one of the two.
+void TInputEditorPanel::RefuseTakenName(const QString& name) {
+  if (!FDocument || name.isEmpty() || FCell == 0) return;
+  const QVector<int> others =
+      FDocument->Network().GetElementNumbers([&](const TElementRow& element) {
+        return !FElements.contains(element.Id()) &&
+               element.Text(fmUniqueName).compare(name, Qt::CaseInsensitive) == 0;
+      });
+  if (others.isEmpty()) return;
+  TakeBackCell();
+  ShowHintBeside(*FEditor, FEditor->visualRect(FEditor->currentIndex()),
+                 TError::Format(Text("_NameTaken", "Element %1 is called \"%2\" already."),
+                                {QString::number(others.first()), name}));
 }
 
 bool TInputEditorPanel::PressButton(TRVInputRow& row) {

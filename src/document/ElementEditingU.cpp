@@ -72,6 +72,9 @@ class TNodeFitter {
     if (isNew) {
       const TRVEnvironmentDataSet& definitions = AppEnvironmentSet();
       place->second.Values = GetDefaultNonCommonElementValues(definitions, kind, newKind);
+      // A bend would have the K of threads, which only tees let the user choose.
+      for (const int property : GetInputsToForget(definitions, kind, newKind))
+        place->second.Values.append({property, QVariant()});
       if (newKind != ekOpenPipe)
         place->second.Component = GetDefaultElementDBName(definitions, newKind);
     }

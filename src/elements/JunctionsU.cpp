@@ -547,6 +547,7 @@ void TTeeJunction::AssignSideResults(const TElementRow& element, const TPattern&
 
 void TTeeJunction::AssignDefaultResults(const TElementRow& element) {
   TBaseNode::AssignDefaultResults(element);
+  element.SetInteger(fmCalculatedTType, 0);
   ClearLegs(element);
 }
 

@@ -364,6 +364,7 @@ void TIdleLinks::WriteShutElements(TNetwork& network) const {
     if (!sides.Outlet) continue;
     const double behind = sides.Outlet->PressureAtRest();
     const TFluidState& out = sides.Outlet->FState;
+    element.SetInteger(fmOutPhaseState, out.PhaseState);
     element.SetFloats({{fmOutStagnationPressure, behind},
                        {fmOutStaticPressure, behind},
                        {fmOutPiezometricPressure, behind + sides.Outlet->ElevationPressure()},

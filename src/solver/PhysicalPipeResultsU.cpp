@@ -62,6 +62,7 @@ constexpr std::initializer_list<int> DepositionResults = {fmPipeCvdDepositionVel
 
 void TPhysicalPipe::AssignDefaultResults(const TElementRow& element) {
   TResistancePipe::AssignDefaultResults(element);
+  element.SetInteger(fmResultHeatModel, hlNone);
   element.SetFloats({fmD50_D,
                      fmPipeSpecificEnergy,
                      fmPipeSlopeAngle,

@@ -213,6 +213,38 @@ TEST_F(TEditing, WhatIsEnteredForSeveralPipesCountsInEach) {
   EXPECT_EQ(choice(own) + choice(nominal), 2);
 }
 
+// The speed of a displacement pump may be typed; the other one has a model with limits.
+TEST_F(TEditing, ASpeedForSeveralPumpsKeepsToTheLimitsOfEach) {
+  const int gears = PlaceElement(Network, ekPDPump, {200, 200});
+  const int pump = PlaceElement(Network, ekPump, {400, 200});
+  TRVInputRowList rows;
+  TCDSInputRow(AppEnvironmentSet()).FilterForInputEditor(rows, ekPDPump);
+  TRVInputRow& speed = *rows.FindRow(fmBoosterOperatingSpeed);
+  for (const auto& [typed, taken] : {std::pair(3000.0, 3000.0), {20000.0, 3000.0}}) {
+    speed.Value = typed;
+    WriteInputRow(Network, std::array{gears, pump}, speed);
+    EXPECT_EQ(Network.Row(gears).Float(fmBoosterOperatingSpeed), typed);
+    EXPECT_EQ(Network.Row(pump).Float(fmBoosterOperatingSpeed), taken);
+  }
+}
+
+// It would come to light as another size, with the pipe round again.
+TEST_F(TEditing, HiddenNumbersStayAsLargeInAnotherUnit) {
+  const int pipe = AddPipeBetween(Network, Node(301, 100), Node(302, 300), ekSteelPipe);
+  const TElementRow row = Network.Row(pipe);
+  row.SetProperties({{fmUsePipeDatabaseProperties, 0},
+                     {fmPipeGeometry, 1},
+                     {fmPipeDiameter, 630.0},
+                     {fmPipeThickness, 5.0}});
+  TRVInputRowList rows;
+  TCDSInputRow(AppEnvironmentSet()).FilterForInputEditor(rows, ekSteelPipe);
+  TRVInputRow& unit = *rows.FindRow(fmPipeDiameterUnit);
+  unit.Value = int(utMetre);
+  WriteInputRow(Network, std::array{pipe}, unit);
+  EXPECT_NEAR(row.Float(fmPipeDiameter), 0.63, 1e-12);
+  EXPECT_EQ(row.Float(fmPipeThickness), 5) << "as it is seen";
+}
+
 TEST_F(TEditing, ALinkedPictureStaysWhenItIsTakenIn) {
   const int picture = Network.AddImageGraphicObject({500, 300, 620, 380});
   SetImageElementFile(Network, picture, SourcePath("data/icons/501.svg"), true);

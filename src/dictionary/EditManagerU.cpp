@@ -167,9 +167,7 @@ bool IsOwnValueOfPipe(const TElementProperties& pipe, int property) {
   return isDuct || choice(value->Choice) == 0;
 }
 
-TPropertyValues GetDefaultEquationValues(const TRVEnvironmentDataSet& set,
-                                         const TElementProperties& element) {
-  const int form = VarToIntDef(element.GetPropFromId(fmUserDefinedEquation), 0);
+TPropertyValues GetInputsOfEquation(const TRVEnvironmentDataSet& set, int form) {
   const QString test = QString("(Value(%1)=%2)").arg(fmUserDefinedEquation).arg(form);
   TRVInputRowList rows = InputsOf(set, ekUserDefined);
   const auto isShared = [&](const TRVInputRow& row) {
@@ -180,18 +178,25 @@ TPropertyValues GetDefaultEquationValues(const TRVEnvironmentDataSet& set,
     }
     return false;
   };
-
   TPropertyValues values;
-  bool holdsOtherForm = false;
-  for (int i = 0; i < rows.Count(); ++i) {
-    const TRVInputRow& row = *rows.GetRow(i);
-    if (!row.VisibleCondition.contains(test) || !isShared(row)) continue;
-    values.append({row.PropertyId, row.Value});
-    // Of the shared places some hold units, and no unit serves both forms.
-    if (row.EditorType != etUnitList) continue;
-    const int unit = VarToIntDef(element.GetPropFromId(row.PropertyId), -1);
-    if (AppUnitServer().GetGroupUnitCF(row.UnitGroupId(), unit) == 0) holdsOtherForm = true;
-  }
+  for (int i = 0; i < rows.Count(); ++i)
+    if (const TRVInputRow& row = *rows.GetRow(i);
+        row.VisibleCondition.contains(test) && isShared(row))
+      values.append({row.PropertyId, row.Value});
+  return values;
+}
+
+TPropertyValues GetDefaultEquationValues(const TRVEnvironmentDataSet& set,
+                                         const TElementProperties& element) {
+  const TPropertyValues values =
+      GetInputsOfEquation(set, VarToIntDef(element.GetPropFromId(fmUserDefinedEquation), 0));
+  // Of the shared places some hold units, and no unit serves both forms.
+  const bool holdsOtherForm = std::ranges::any_of(values, [&](const auto& value) {
+    const auto row = set.FindDefinition({ekUserDefined, true, value.first, 0});
+    const int unit = VarToIntDef(element.GetPropFromId(value.first), -1);
+    return set.RowInteger(row, dcEditorType) == int(etUnitList) &&
+           AppUnitServer().GetGroupUnitCF(set.RowInteger(row, dcUnit), unit) == 0;
+  });
   return holdsOtherForm ? values : TPropertyValues();
 }
 

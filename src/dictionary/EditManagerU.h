@@ -35,6 +35,9 @@ TPropertyValues GetDefaultNonCommonElementValues(const TRVEnvironmentDataSet& se
 QVector<int> GetInputsToForget(const TRVEnvironmentDataSet& set, int oldKind, int newKind);
 // Whether the user gave the pipe a value of its own for what its material decides otherwise.
 bool IsOwnValueOfPipe(const TElementProperties& pipe, int property);
+// The inputs of a form of user-defined resistances whose places others use, too, with their
+// defaults.
+TPropertyValues GetInputsOfEquation(const TRVEnvironmentDataSet& set, int form);
 // The equation of a user-defined resistance and its single point of flow and pressure loss are
 // stored in the same places. After the user changed the element from one to the other, these are
 // the values to write; none when the places hold values of the form chosen.

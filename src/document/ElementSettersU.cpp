@@ -332,6 +332,30 @@ bool SetPipeFromText(TNetwork& network, int id, int propertyId, const QString& t
 
 }  // namespace
 
+namespace {
+
+// What the user entered for another form of a resistance is there again when that is chosen again.
+void ChooseEquation(const TElementRow& element, int form) {
+  const TRVEnvironmentDataSet& definitions = AppEnvironmentSet();
+  const QString stored = element.Text(fmOwnValues);
+  TJson forms = stored.isEmpty() ? TJson::object() : JsonParse(stored.toUtf8());
+  const int before = element.Integer(fmUserDefinedEquation);
+  if (form != before && GetDefaultEquationValues(definitions, element).isEmpty()) {
+    TJson present = TJson::object();
+    for (const auto& [property, value] : GetInputsOfEquation(definitions, before))
+      JsonWrite(present, std::to_string(property), element.Float(property));
+    JsonWrite(forms, std::to_string(before), std::move(present));
+    element.SetProperty(fmOwnValues, QString::fromUtf8(JsonToText(forms)));
+  }
+  element.SetProperty(fmUserDefinedEquation, form);
+  const TJson* own = form == before ? nullptr : JsonGetObject(forms, std::to_string(form));
+  if (!own) return element.SetProperties(GetDefaultEquationValues(definitions, element));
+  for (const auto& [property, value] : GetInputsOfEquation(definitions, form))
+    element.SetProperty(property, JsonReadFloat(*own, std::to_string(property)));
+}
+
+}  // namespace
+
 bool SetElementPropertyValue(TNetwork& network, int id, int propertyId, const QVariant& value) {
   const TElementRow element = network.EditRow(id);
   if (!element) return false;
@@ -344,8 +368,7 @@ bool SetElementPropertyValue(TNetwork& network, int id, int propertyId, const QV
         element.SetProperty(fmUsePipeDatabaseProperties, 0);
       return true;
     case fmUserDefinedEquation:
-      element.SetProperty(propertyId, value);
-      element.SetProperties(GetDefaultEquationValues(AppEnvironmentSet(), element));
+      ChooseEquation(element, VarToIntDef(value, 0));
       return true;
     case fmGraphicObjectSource: {
       element.SetProperty(propertyId, value);

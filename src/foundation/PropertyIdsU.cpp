@@ -557,7 +557,7 @@ constexpr TPropertyEntry Properties[] = {
     {542, 241, u"fmHeterogeneousComponentCC"},
     {543, 242, u"fmNNFluidShearRate"},
     {544, 243, u"fmNNViscosity"},
-    {545, 211, u"fmPipeOwnValues"},
+    {545, 211, u"fmOwnValues"},
 };
 
 constexpr std::array<short, fmEndOfPropertyIds> MakeColumns() {

@@ -550,7 +550,7 @@ enum TFieldMapField : int {
   fmHeterogeneousComponentCC = 542,
   fmNNFluidShearRate = 543,
   fmNNViscosity = 544,
-  fmPipeOwnValues = 545,
+  fmOwnValues = 545,
   fmEndOfPropertyIds = 546
 };
 

@@ -332,7 +332,7 @@ bool TNetwork::ChangePipeKindById(int id, int newKind, const TPropertyValues& de
   const TElementRow pipe = EditRow(id);
   if (!pipe || id >= 0) return false;
   pipe.SetInteger(fmComponentKind, newKind);
-  if (overwriteLength) pipe.SetText(fmPipeOwnValues, {});  // as good as new
+  if (overwriteLength) pipe.SetText(fmOwnValues, {});  // as good as new
   for (const auto& [property, value] : defaultProps)
     if (overwriteLength || (property != fmPipeLength && property != fmPipeLengthUnit))
       pipe.SetProperty(property, value);

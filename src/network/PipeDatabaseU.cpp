@@ -108,7 +108,7 @@ const TPipeData& PipeDataOf(int choice) {
 }
 
 QStringList OwnValuesOf(const TElementRow& pipe) {
-  QStringList values = pipe.Text(fmPipeOwnValues).split(u';');
+  QStringList values = pipe.Text(fmOwnValues).split(u';');
   values.resize(std::size(GivenProperties));
   return values;
 }
@@ -118,7 +118,7 @@ void KeepOwn(const TElementRow& pipe, const TPipeData& data) {
   QStringList values = OwnValuesOf(pipe);
   for (int i = data.First; i < data.End; ++i)
     values[i] = QString::number(pipe.Float(GivenProperties[i]), 'g', 17);
-  pipe.SetText(fmPipeOwnValues, values.join(u';'));
+  pipe.SetText(fmOwnValues, values.join(u';'));
 }
 
 void TakeOwn(const TElementRow& pipe, const TPipeData& data) {

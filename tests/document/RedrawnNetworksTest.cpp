@@ -338,6 +338,47 @@ class TEditor {
 
 class TRedrawnNetworks : public ::testing::Test, protected TDocumentFixture {};
 
+// With numbers of the user's own in it, as far as it shows any.
+TEST_F(TRedrawnNetworks, AreAsTheyWereOnceAChoiceIsTakenBack) {
+  for (const int kind : ElementKinds()) {
+    const bool isPipe = kind == ekSteelPipe;
+    if (!isPipe && (!IsNodeKind(kind) || !AppRDBDatabase().Palette().Find(kind))) continue;
+    TDocument document;
+    TNetwork& network = document.Network();
+    const int node = PlaceElement(network, isPipe ? int(ekConnector) : kind, {200, 200});
+    const int other = PlaceElement(network, ekConnector, {600, 200});
+    const int id = isPipe ? AddPipeBetween(network, node, other, kind) : node;
+    TShownInputs inputs(document);
+    const auto shown = [&] {
+      QStringList texts;
+      for (const TRVInputRow& row : inputs.Shown(id)) texts += row.Name + '=' + row.ValueAsStr();
+      return texts.join("; ").toStdString();
+    };
+    const auto choose = [&](TRVInputRow row, int choice) {
+      row.Value = choice;
+      inputs.Write({id}, row);
+    };
+    for (const TRVInputRow& choice : inputs.Shown(id)) {
+      if (choice.EditorType != etPickList && choice.EditorType != etBoolean) continue;
+      for (const TStringItem& first : choice.PickList) {
+        choose(choice, first.Id);
+        for (TRVInputRow row : inputs.Shown(id))
+          if (row.EditorType == etFloat) {
+            row.Value = row.Limits().Limited(0.9 * VarToFloatDef(row.Value, 0) + 0.1);
+            inputs.Write({id}, row);
+          }
+        const std::string before = shown();
+        for (const TStringItem& second : choice.PickList) {
+          choose(choice, second.Id);
+          choose(choice, first.Id);
+          EXPECT_EQ(shown(), before)
+              << kind << ", " << choice.Name.toStdString() << " was " << second.Text.toStdString();
+        }
+      }
+    }
+  }
+}
+
 TEST_F(TRedrawnNetworks, HaveTheResultsOfTheEditedOnes) {
   const auto [first, end] = Seeds(0, 30);
   for (unsigned seed = first; seed < end; ++seed) {

@@ -288,9 +288,9 @@ constexpr TWarningNote Notes[] = {
      "The flow is between laminar and turbulent, where the loss can change suddenly and no formula "
      "is certain. Keep a margin, or choose another pipe size to leave this region."},
     {swElementIgnored,
-     "This element takes no part in the calculation, because it is switched off or not connected "
-     "to "
-     "anything that flows."},
+     "This element takes no part in the calculation, because no pipe joins it to anything that "
+     "flows. One that was moved onto a pipe only lies there: delete it, and place another on the "
+     "pipe from the palette."},
     {swSlurryWithoutSizeDistribution,
      "The slurry method chosen works best with a particle size distribution, and none was entered. "
      "Enter one at the supply, or expect losses that are less certain."},

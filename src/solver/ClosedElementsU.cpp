@@ -29,8 +29,8 @@ void TClosedElements::AddTee(const TBaseNode& tee) {
 void TClosedElements::AddBoundary(const TBaseNode& boundary) {
   FBoundaries.push_back(&boundary);
 }
-void TClosedElements::AddDryEnd(const TBaseNode& end) {
-  FDryEnds.push_back(end.ElementId());
+void TClosedElements::AddIgnored(const TBaseNode& node) {
+  FIgnored.push_back(node.ElementId());
 }
 
 bool TClosedElements::HasController(int elementId) const {
@@ -48,7 +48,7 @@ void TClosedElements::Forget(const std::unordered_set<int>& elements) {
 void TClosedElements::Write(TNetwork& network, const TSolveContext& context) const {
   WriteControllers(network, context);
   for (const TPipe& pipe : FPipes) Warn(network, pipe.ElementId, pipe.Warning);
-  for (const int end : FDryEnds) Warn(network, end, swElementIgnored);
+  for (const int element : FIgnored) Warn(network, element, swElementIgnored);
   WriteTees(network, context);
   WriteBoundaries(network, context);
 }

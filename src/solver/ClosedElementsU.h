@@ -17,7 +17,7 @@ class TClosedElements {
   void AddPipe(const TResistancePipe& pipe, int warning = swPipeClosedInternally);
   void AddTee(const TBaseNode& tee);
   void AddBoundary(const TBaseNode& boundary);
-  void AddDryEnd(const TBaseNode& end);  // an open one that no fluid reaches
+  void AddIgnored(const TBaseNode& node);  // not joined, or an open end that no fluid reaches
 
   bool HasController(int elementId) const;
   void Forget(const std::unordered_set<int>& elements);  // that are open again
@@ -33,6 +33,6 @@ class TClosedElements {
     int Warning = 0;
   };
   std::vector<TPipe> FPipes;
-  std::vector<int> FControllers, FDryEnds;  // by element
+  std::vector<int> FControllers, FIgnored;  // by element
   std::vector<const TBaseNode*> FTees, FBoundaries;
 };

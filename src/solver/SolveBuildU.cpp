@@ -105,15 +105,21 @@ void TSolveRun::FindBoundaries() {
 
 void TSolveRun::RemoveUnconnectedNodes() {
   ReportStage(ssRemoveUnconnected);
-  std::erase_if(FObjects.Nodes, [this](TBaseNode* node) {
+  // What is not joined is easily overlooked in a large drawing, and a valve that lies on a pipe
+  // looks built in. Of a circuit with a pump it is told that it lacks a pressure.
+  const bool isFed = std::ranges::any_of(FObjects.Nodes, [](const TBaseNode* node) {
+    return node->FConnected && (IsBoundaryKind(node->FKind) || IsBoosterKind(node->FKind));
+  });
+  if (!isFed)
+    for (const TResistancePipe* pipe : FObjects.Pipes)
+      if (pipe->FStatus != esClosed) FClosed.AddPipe(*pipe, swElementIgnored);
+  std::erase_if(FObjects.Nodes, [&](TBaseNode* node) {
+    // A boundary that is switched off is not missed, and a joint belongs to its pipes.
+    const bool isOff = node->FStatus == esClosed && IsBoundaryKind(node->FKind);
+    const bool isJoint = node->FConnected && node->FKind == ekConnector;
+    if (!(isFed && node->FConnected) && !isOff && !isJoint) FClosed.AddIgnored(*node);
     if (node->FConnected) return false;
-    // A sprinkler without a pipe is easily overlooked in a large drawing. Of a known flow it is
-    // told that it cannot be had.
-    const TElementRow element = RowOf(*node);
-    if (node->FStatus != esClosed && ElementGroup(element.Kind()) == egBoundaries &&
-        element.Kind() != ekKnownFlow)
-      node->AddWarning(swElementIgnored);
-    node->AssignDefaultResults(element);
+    node->AssignDefaultResults(RowOf(*node));
     return true;
   });
 }
@@ -195,7 +201,7 @@ bool TSolveRun::RemoveClosedPipes() {
 void TSolveRun::RemoveIdleNodes() {
   std::erase_if(FObjects.Nodes, [this](TBaseNode* node) {
     if (!node->FAttachedPipes.empty()) return false;
-    if (FParts.empty() && IsOpenEnd(*node)) FClosed.AddDryEnd(*node);
+    if (FParts.empty() && IsOpenEnd(*node)) FClosed.AddIgnored(*node);
     if (!node->HasOwnResults()) return true;
     const bool isTee = IsTeeKind(node->FOriginalKind);
     // The last iteration may have left it at any temperature.

@@ -126,6 +126,22 @@ TEST(IdleParts, MayStandUnderTooHighPressure) {
   }
 }
 
+// A valve that lies on a pipe looks built in. Only what is switched off at an end is not missed.
+TEST(IdleParts, AreNamedWhenNothingJoinsThem) {
+  TElementFixture net;
+  net.Pressure("s", 5).Flow("user", 1);
+  net.Line("s", "user", 10, 80);
+  net.Pressure("forgotten", 1).Pressure("off", 1, {{fmStatus, 0}}).Junction("joint");
+  for (const char* valve : {"beside", "between"}) net.Node(valve, 604, {{fmStatus, 0}});
+  net.Junction("a").Junction("b");
+  net.Line("a", "between", 1, 80).Line("between", "b", 1, 80);
+  net.Solve();
+  for (const char* ignored : {"forgotten", "joint", "beside", "between", "a-between"})
+    EXPECT_EQ(net.Warnings(ignored), "79") << ignored;
+  for (const char* other : {"s", "user", "off", "a", "b"})
+    EXPECT_EQ(net.Warnings(other), "") << other;
+}
+
 // That nothing flows is a result like others.
 TEST(IdleParts, MayBeAllThereIs) {
   TElementFixture still;
@@ -140,14 +156,6 @@ TEST(IdleParts, MayBeAllThereIs) {
   shut.Solve();
   EXPECT_NEAR(shut.Result("s-v", fmOutStagnationPressure), 5e5, 1);
   EXPECT_NEAR(shut.Result("v-t", fmStagnationPressure), 3e5, 1);
-
-  // What no pipe leads to is told.
-  TElementFixture alone;
-  alone.Pressure("s", 5).Flow("user", 1).Pressure("forgotten", 1);
-  alone.Pressure("off", 1, {{fmStatus, 0}});
-  alone.Line("s", "user", 10, 80).Solve();
-  EXPECT_EQ(alone.Warnings("forgotten"), "79");
-  EXPECT_EQ(alone.Warnings("off"), "");
 
   // But not where somebody wants something, which nobody does of a hydrant that is shut.
   for (const int valve : {604, 620})

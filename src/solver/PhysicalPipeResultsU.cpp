@@ -198,6 +198,7 @@ bool TPhysicalPipe::IsBeyondChoking() const {
 bool TPhysicalPipe::MissesLiquidInRise() const {
   constexpr double much = 0.2;  // of what the pipe takes from the pressure
   const TTwoPhaseInput pipe = TwoPhaseInput();
+  if (pipe.Correlation == tmBeggsBrill) return false;  // it is what the warning advises
   const double weight = pipe.Gravity * pipe.ElevationChange;
   if (!(weight > 0 && FTwoPhaseDensity > 0)) return false;
   return weight * (RisingColumnDensity(pipe) - FTwoPhaseDensity) >

@@ -172,6 +172,20 @@ TEST(Phases, ARiserHoldsTheLiquidThatItsGasLeavesBehind) {
   EXPECT_FALSE(net.Warnings("in-out").contains("119"));
 }
 
+// Where a film of water creeps up the wall, Drift Flux takes it to be as fast as the air. Beggs and
+// Brill, which the warning advises, differs by less from what is measured.
+TEST(Phases, TheMethodThatAWarningAdvisesHasNone) {
+  TMixtureFixture net;
+  const TPropertyValues fluid = net.Mixture({{"water", 0.9}, {"air", 0.1}}, 20, false);
+  net.Pressure("in", 2, fluid).Flow("out", 0.2, fluid + TPropertyValues{{fmElevation, 10.0}});
+  net.Pipe("in", "out", {{fmPipeLength, 10.0}, {fmPipeDiameter, 50.0}});
+  for (const auto& [method, isWarned] : {std::pair(2, true), {3, false}}) {
+    net.Solver.Options().TwoPhaseCorrelation = method;
+    net.Solve();
+    EXPECT_EQ(net.Warnings("in-out").contains("119"), isWarned) << method;
+  }
+}
+
 TEST(Phases, WaterWeighsWhatItDoesUpToWhereAirJoinsIt) {
   TMixtureFixture net;
   const TPropertyValues air = net.Mixture({{"air", 1}}, 20);

@@ -123,10 +123,12 @@ QString Bare(QString text) {
   return text;
 }
 
+// What stands in some window. Element kinds have several names, of which the palette shows one, and
+// some kinds can no longer be placed.
 QSet<QString> TermsOfTheProgram() {
   QSet<QString> terms;
   for (const QString& line : ReadText(SourcePath("data/languages/ENGLISH.SIB")).split('\n'))
-    terms += Bare(line.section('=', 1));
+    if (!line.startsWith("strKind")) terms += Bare(line.section('=', 1));
   const QString properties = ReadText(SourcePath("src/dictionary/properties.tbl"));
   const QString names = properties.section("\n[names]", 1).section("\n[", 0, 0);
   for (const QString& line : names.split('\n'))
@@ -134,9 +136,9 @@ QSet<QString> TermsOfTheProgram() {
   for (int list = 0; IsElementPickListIndex(list); ++list)
     for (int value = -1; value < 100; ++value)
       terms += Bare(GetElementPickListLabel(list, value, {}));
-  for (const QString& line : ReadText(SourcePath("data/source/palette.csv")).split('\n'))
-    terms += Bare(line.section(',', 3, 3));
-  for (const int kind : ElementKinds()) terms += Bare(ElementKindName(kind));
+  for (const int kind : ElementKinds())
+    if (!IsUnlistedElementKind(kind) && !IsDeprecatedElementKind(kind))
+      terms += Bare(ElementKindName(kind));
   for (const QString& example : QDir(SourcePath("data/default/examples")).entryList(QDir::Files))
     terms += QFileInfo(example).completeBaseName();
   for (int group = 1; group < 15; ++group) terms += Bare(ElementGroupName(group));

@@ -32,8 +32,12 @@ TEST_F(TFlowsheetCharts, FollowWhatTheyShow) {
   const auto insertPath = [&] {
     Document().SelectOnly({Id("River"), Id("Hill tank")});
     Run("mShowEGLPlot");
+    QDialog* form = nullptr;
     for (QDialog* dialog : Main->findChildren<QDialog*>())
-      if (dialog->isVisible()) Button(*dialog, "&Insert in Flowsheet").click();
+      if (dialog->isVisible()) form = dialog;
+    ASSERT_TRUE(form);
+    Button(*form, "&Insert in Flowsheet").click();
+    EXPECT_FALSE(form->isVisible());  // it would lie over the chart
   };
   double elevation = 12;
   const auto expectToFollow = [&](const std::function<void()>& insert, int top) {
@@ -41,6 +45,13 @@ TEST_F(TFlowsheetCharts, FollowWhatTheyShow) {
     const int chart = Selected();
     ASSERT_EQ(Network().Row(chart).Kind(), tcChart);
     EXPECT_EQ(Main->CurrentTool(), tcResize);
+    TakeScreenshot(*Main, "flowsheet-chart-new");
+    const QRect place = ToQRect(Network().Layout().GetElementBoundsById(chart));
+    EXPECT_GE(place.width() * 100 / Network().Layout().ScalePercent(), 400);
+    for (const int other : Network().GetElementNumbers())
+      EXPECT_TRUE(other == chart ||
+                  !place.intersects(ToQRect(Network().Layout().GetElementBoundsById(other))))
+          << other;
     Document().Edit(TUndoOp::uoResize, [&](TNetwork& network) {
       network.Layout().SetElementBoundsById(chart, {60, top, 460, top + 220}, true);
     });

@@ -82,6 +82,7 @@ class TCompositeChartForm : public TDialog, public TDocumentListener {
     object.Source = TChartObject::Composite;
     object.CompositeSetUp = FDocument->CompositeChart();
     InsertChartInFlowsheet(FFlowsheet, object);
+    close();  // it would hide the chart there
   }
 
   TFlowsheet& FFlowsheet;

@@ -42,6 +42,36 @@ TChart ChartOfSource(TDocument& document, const TChartObject& object) {
   return chart;
 }
 
+// Where nothing lies yet, as near to the middle of what the window shows as there is room; else
+// below everything.
+QRect FreePlace(TFlowsheet& flowsheet, QSize size) {
+  constexpr int step = 20;  // also what is left free around it
+  const TFlowsheetLayout& layout = flowsheet.Network().Layout();
+  const QRect view = flowsheet.VisibleArea();
+  std::vector<QRect> taken;
+  int bottom = view.top();
+  for (const int id : flowsheet.Network().GetElementNumbers()) {
+    const QRect place = ToQRect(layout.GetElementBoundsById(id)).normalized();
+    bottom = std::max(bottom, place.bottom());
+    taken.push_back(place.adjusted(-step, -step, step, step));
+  }
+  std::erase_if(taken, [&](const QRect& place) { return !place.intersects(view); });
+  const QPoint middle = view.center() - QRect({}, size).center();
+  const auto distance = [&](QPoint corner) { return (corner - middle).manhattanLength(); };
+  std::optional<QPoint> best;
+  for (int y = view.top() + step; y + size.height() < view.bottom(); y += step)
+    for (int x = view.left() + step; x + size.width() < view.right(); x += step) {
+      const QPoint corner(x, y);
+      if (best && distance(corner) >= distance(*best)) continue;
+      const QRect place(corner, size);
+      if (std::ranges::none_of(taken, [&](const QRect& other) { return other.intersects(place); }))
+        best = corner;
+    }
+  if (best) return {*best, size};
+  const QRect below(QPoint(std::max(middle.x(), 0), bottom + step), size);
+  return layout.IsOnSheet(ToElementRect(below)) ? below : QRect(middle, size);
+}
+
 }  // namespace
 
 TChart ChartOfObject(TDocument& document, const TChartObject& object) {
@@ -81,16 +111,16 @@ TPicture CreateChartBitmap(TDocument& document, const QString& properties, QSize
 }
 
 void InsertChartInFlowsheet(TFlowsheet& flowsheet, const TChartObject& object) {
-  constexpr int size = 64;
-  const QPoint corner = flowsheet.Center() - QPoint(size / 2, size / 2);
+  constexpr QSize readable(420, 280);  // at 100 %
+  const TElementRect bounds =
+      ToElementRect(FreePlace(flowsheet, readable * flowsheet.Settings().ScalePercent / 100));
   int id = 0;
   flowsheet.Document().Edit(TUndoOp::uoAddGraphicObject, [&](TNetwork& network) {
-    id = network.AddGraphicObject(tcChart,
-                                  {corner.x(), corner.y(), corner.x() + size, corner.y() + size},
-                                  flowsheet.Settings().TextFont, {});
+    id = network.AddGraphicObject(tcChart, bounds, flowsheet.Settings().TextFont, {});
     network.EditRow(id).SetProperty(fmChartNodeProperties, object.ToJson());
   });
   if (id == 0) return;
   flowsheet.Document().SelectOnly({id});
+  flowsheet.ScrollTo(id);
   flowsheet.Host().SetCurrentTool(tcResize);
 }

@@ -18,7 +18,8 @@ TChart ChartOfObject(TDocument& document, const TChartObject& object);
 // As it lies on the sheet at 100 %. Empty without a content.
 TPicture CreateChartBitmap(TDocument& document, const QString& properties, QSize size);
 
-// Puts a chart in the middle of what the window shows and lets the user size it.
+// Puts a chart beside what the window shows, in a size that can be read, and lets the user change
+// it.
 void InsertChartInFlowsheet(TFlowsheet& flowsheet, const TChartObject& object);
 
 // The new content after OK.

@@ -9,6 +9,7 @@
 #include "datastore/RDBDatabaseU.h"
 #include "dictionary/ResultRowU.h"
 #include "document/BusyGuardU.h"
+#include "document/ClosedWaysU.h"
 #include "document/DocumentObjectsU.h"
 #include "document/DocumentU.h"
 #include "document/ElementEditingU.h"
@@ -21,6 +22,7 @@
 #include "foundation/TextsU.h"
 #include "foundation/UnitServerU.h"
 #include "losses/PipeTypesU.h"
+#include "network/ElementCaptionsU.h"
 #include "platform/StringListU.h"
 #include "program/RVSettingsU.h"
 #include "solver/PrepareNetworkU.h"
@@ -154,6 +156,31 @@ void AddHints(TNetwork& network, const TNetworkPreparation& prepared, TDocumentM
   }
 }
 
+QString ClosedText(TNetwork& network, int elementId) {
+  const TElementRow element = network.Row(elementId);
+  const QString name = element.Text(fmUniqueName);
+  return Text("_ElementIsClosed", "%1 [%2] is off or closed")
+      .arg(name.isEmpty() ? GetPaletteCaption(element.Kind()) : name, QString::number(elementId));
+}
+
+// A pump that works against a closed valve has no other result than a flow of 0.
+void AddBlockedBoosters(TNetwork& network, TDocumentMessages& messages) {
+  TClosedWays closedWays(network);
+  const QVector<int> blocked = network.GetElementNumbers([](const TElementRow& element) {
+    return TClosedWays::IsBooster(element.Kind()) && element.Integer(fmStatus) == esOpen &&
+           element.Float(fmInternalFlow) == 0;
+  });
+  for (const int id : blocked) {
+    const int cause = closedWays.CauseAt(id);
+    const bool isTold = std::ranges::any_of(
+        messages.Items(), [id](const TMessageItem& message) { return message.ElementId == id; });
+    if (cause == 0 || isTold) continue;
+    messages.Add(
+        {CalculationHint, TMessageKind::mkHint,
+         Text("_BoosterIsBlocked", "Nothing flows here: %1").arg(ClosedText(network, cause)), id});
+  }
+}
+
 // Returns the first error that spoils the results, or crSolved.
 int AddErrors(TNetwork& network, TPhysicalPropertiesServer& server, std::vector<TSolveError> errors,
               bool hasScriptFailed, TDocumentMessages& messages) {
@@ -165,6 +192,7 @@ int AddErrors(TNetwork& network, TPhysicalPropertiesServer& server, std::vector<
   if (std::ranges::any_of(errors, saysWhy))
     std::erase_if(errors, [](const auto& error) { return error.Code == ceNotConverged; });
   int worst = crSolved;
+  TClosedWays closedWays(network);
   for (const auto& [code, elementId, reason] : errors) {
     if (worst == crSolved && code != ceTolerancesRelaxed) worst = code;
     // What is wrong with a script is among its own messages.
@@ -174,6 +202,8 @@ int AddErrors(TNetwork& network, TPhysicalPropertiesServer& server, std::vector<
       if (const QStringList missing = MissingComponents(network.Row(elementId), server);
           !missing.isEmpty())
         message.Text += ": " + missing.join(", ");
+    if (const int cause = code == ceNoKnownPressure ? closedWays.CauseAt(elementId) : 0; cause != 0)
+      message.Text += ": " + ClosedText(network, cause);
     messages.Add(message);
   }
   return worst;
@@ -280,6 +310,7 @@ int TDocument::Solve(TCalculationObserver* observer, std::exception_ptr& thrown)
     FNetwork.FNonConvergedList.Add(element.ElementId);
   const int worst =
       AddErrors(FNetwork, solver.Properties(), link.Errors, hasScriptFailed, FMessages);
+  if (solved.Converged) AddBlockedBoosters(FNetwork, FMessages);
   if (solved.Error == ceNoFluid) return UnknownFluidResult(FNetwork, solver.Properties(), link);
   if (solved.Error != ceNone && solved.Error != ceTolerancesRelaxed) return solved.Error;
   return solved.Converged ? worst : ceNotConverged;

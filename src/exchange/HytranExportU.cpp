@@ -193,7 +193,7 @@ class THytranFile {
 
   void AddElement(const TElementRow& node) {
     const int kind = node.Kind();
-    if (node.Integer(fmStatus, 1) == 0) {
+    if (node.Integer(fmStatus, 1) == 0 || IsShutValve(node)) {
       Begin("DEAD", node);
       Add({"1.0"});
     } else if (kind == ekKnownPressure || kind == ekKnownFlow) {

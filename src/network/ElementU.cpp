@@ -323,3 +323,9 @@ void TElementRow::SetUDFFromName(const QString& name, const QVariant& value) con
   }
   SetProperty(fmUserDefinedFields, lines.join("\r\n"));
 }
+
+bool IsShutValve(const TElementRow& element) {
+  const int kind = element.Kind();
+  return ElementGroup(kind) == egValves && kind != ekThreeWayValve &&
+         !element.IsNull(fmManualValveOpening) && element.Float(fmManualValveOpening) == 0;
+}

@@ -106,3 +106,6 @@ class TElementRow final : public TElementProperties {
   TClientDataSet::TRow FRow = TClientDataSet::NoRow;
   bool FRecorded = false;
 };
+
+// A manual valve that is set to 0 %. It is shut, while its switch stays as the user left it.
+bool IsShutValve(const TElementRow& element);

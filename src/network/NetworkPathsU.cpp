@@ -86,8 +86,9 @@ void TNetwork::SetFluidMixture(const QString& fluidName, const QString& mixtureF
 
 std::optional<QVector<int>> TNetwork::ChartPath(int startNode, int endNode) {
   const auto isOn = [this](int id) {
-    const int status = Row(id).Integer(fmStatus);
-    return status == 1 || status == 2;
+    const TElementRow element = Row(id);
+    const int status = element.Integer(fmStatus);
+    return (status == 1 || status == 2) && !IsShutValve(element);
   };
   TNodeGraph graph;
   for (int id : GetNodeNumbers())

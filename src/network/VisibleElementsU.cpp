@@ -14,7 +14,7 @@ TVisibleElementFlags FlagsOf(const TElementRow& element) {
   flags.setFlag(vfSelected, element.Boolean(fmSelected));
   flags.setFlag(vfWarnings, !element.Text(fmComponentWarnings).isEmpty());
   flags.setFlag(vfShowElementText, element.Integer(fmShowElementText) == 1);
-  flags.setFlag(vfStatusOff, element.Integer(fmStatus) == 0);
+  flags.setFlag(vfStatusOff, element.Integer(fmStatus) == 0 || IsShutValve(element));
   flags.setFlag(vfStatusIgnore, element.Integer(fmStatus) == 2);
   return flags;
 }

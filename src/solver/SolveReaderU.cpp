@@ -12,13 +12,6 @@
 
 namespace {
 
-// A manual valve set to 0 % is shut for this solve; its switch stays as the user left it.
-bool IsShutValve(const TElementRow& element) {
-  const int kind = element.Kind();
-  return ElementGroup(kind) == egValves && kind != ekThreeWayValve &&
-         !element.IsNull(fmManualValveOpening) && element.Float(fmManualValveOpening) == 0;
-}
-
 void ClearResults(const TElementRow& element) {
   element.SetInteger(fmInternalStatus, 0);
   element.SetFloats({fmInternalFlow, fmInFlow, fmOutFlow}, 0);

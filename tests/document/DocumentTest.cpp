@@ -235,7 +235,14 @@ TEST_F(TDocumentTest, SaysWhyItCannotBeCalculated) {
       {"no pressure",
        [](auto& d, auto& line) { d.Network().Row(line.Tank).SetProperty(fmStatus, 0); },
        ceNoKnownPressure, csCalculationError,
-       "Known Pressure is missing, unconnected or closed [2]"},
+       "Known Pressure is missing, unconnected or closed: tank [1] is off or closed [2]"},
+      {"shut element",
+       [](auto& d, auto& line) {
+         d.Network().InsertNodeInPipeById(line.Pipe, true, 300, 200, 901);
+         d.Network().Row(3).SetProperties({{fmStatus, 0}, {fmUniqueName, "Strainer"}});
+       },
+       ceNoKnownPressure, csCalculationError,
+       "Known Pressure is missing, unconnected or closed: Strainer [3] is off or closed [2]"},
       {"atmosphere", [](auto& d, auto&) { d.CalculationSettings().AtmosphericPressure = 2e6; }, 27,
        csCalculationError,
        "The value set for atmospheric pressure is incorrect. Correct it in 'Options | "
@@ -262,6 +269,26 @@ TEST_F(TDocumentTest, SaysWhyItCannotBeCalculated) {
     ASSERT_GE(document.Messages().Count(), 1);
     EXPECT_EQ(MessageCaption(document.Messages().Items()[0]).toStdString(), test.Message);
     EXPECT_NE(MessageNote(document.Messages().Items()[0]), QString());
+  }
+}
+
+// A flow of 0 alone would not say why.
+TEST_F(TDocumentTest, NamesTheValveThatAPumpWorksAgainst) {
+  TDocument document;
+  TNetwork& network = document.Network();
+  const TPipeline line(network);
+  network.Row(line.End).SetProperties({{fmComponentKind, 301}, {fmFluid, "water"}});
+  network.InsertNodeInPipeById(line.Pipe, true, 200, 200, 1304);
+  network.InsertNodeInPipeById(line.Pipe, true, 300, 200, 901);
+  network.Row(3).SetInteger(fmStatus, 1);
+  network.Row(4).SetText(fmUniqueName, "Strainer");
+  for (const int status : {1, 0}) {
+    network.Row(4).SetInteger(fmStatus, status);
+    document.Calculate();
+    std::string told;
+    for (const TMessageItem& message : document.Messages().Items())
+      if (message.Kind == TMessageKind::mkHint) told += MessageCaption(message).toStdString();
+    EXPECT_EQ(told, status == 1 ? "" : "Nothing flows here: Strainer [4] is off or closed [3]");
   }
 }
 

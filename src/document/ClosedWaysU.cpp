@@ -1,0 +1,87 @@
+#include "document/ClosedWaysU.h"
+
+#include <vector>
+
+#include "foundation/ElementKindsU.h"
+#include "network/NetworkIntf.h"
+#include "solver/SolverTypesU.h"
+
+static int OtherEnd(const TElementRow& pipe, int node) {
+  const int first = pipe.Integer(fmPipeNode1);
+  return first == node ? pipe.Integer(fmPipeNode2) : first;
+}
+
+bool TClosedWays::IsBooster(int kind) {
+  return ElementGroup(kind) == egBoosters || kind == ekSimpleBooster;
+}
+
+int TClosedWays::CauseAt(int elementId) {
+  QVector<int> pipes = FNetwork.GetAttachedPipeNumbers(elementId);
+  const TElementRow element = FNetwork.Row(elementId);
+  if (!IsBooster(element.Kind())) return Find(elementId, pipes, false);
+  const int exit = element.Integer(fmDirectionalExitPipeNumber);
+  if (const int closed = Find(elementId, {exit}, true); closed != 0) return closed;
+  pipes.removeAll(exit);
+  return Find(elementId, pipes, true);
+}
+
+int TClosedWays::Find(int elementId, const QVector<int>& pipes, bool mayReturn) {
+  QSet<int> searched = {elementId};
+  std::vector<int> nodes = {elementId};
+  int closed = 0;
+  bool isDone = false;
+  for (size_t i = 0; i < nodes.size() && !isDone; ++i) {
+    const int node = nodes[i];
+    if (!mayReturn && FBeforeUsers.contains(node)) {
+      closed = FBeforeUsers[node];
+      break;
+    }
+    for (const int id : i == 0 ? pipes : FNetwork.GetAttachedPipeNumbers(node)) {
+      const TElementRow pipe = FNetwork.Row(id);
+      const int next = OtherEnd(pipe, node);
+      // Where something flows it is not for want of a way.
+      isDone = isDone || pipe.Float(fmInternalFlow) != 0;
+      if (isDone || searched.contains(next)) continue;
+      const int shut = IsClosed(id) ? id : IsClosed(next) ? next : 0;
+      if (shut != 0) {
+        isDone = LeadsOn(id, next, searched, mayReturn);
+        if (isDone) closed = shut;
+        continue;
+      }
+      searched.insert(next);
+      if (!IsEnd(next)) nodes.push_back(next);
+    }
+  }
+  if (!mayReturn)
+    for (const int node : nodes) FBeforeUsers.insert(node, closed);
+  return closed;
+}
+
+bool TClosedWays::LeadsOn(int pipe, int node, const QSet<int>& searched, bool mayReturn) const {
+  QSet<int> seen = {node};
+  std::vector<int> nodes = {node};
+  for (size_t i = 0; i < nodes.size(); ++i) {
+    if (IsEnd(nodes[i])) return true;
+    for (const int id : FNetwork.GetAttachedPipeNumbers(nodes[i])) {
+      const int next = OtherEnd(FNetwork.Row(id), nodes[i]);
+      if (id == pipe || seen.contains(next)) continue;
+      if (searched.contains(next)) {
+        if (mayReturn) return true;
+        continue;
+      }
+      seen.insert(next);
+      nodes.push_back(next);
+    }
+  }
+  return false;
+}
+
+bool TClosedWays::IsClosed(int elementId) const {
+  const TElementRow element = FNetwork.Row(elementId);
+  return element.Integer(fmStatus) == esClosed || IsShutValve(element);
+}
+
+bool TClosedWays::IsEnd(int nodeId) const {
+  const int kind = FNetwork.Row(nodeId).Kind();
+  return ElementGroup(kind) == egBoundaries && kind != ekKnownFlow;
+}

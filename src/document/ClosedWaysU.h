@@ -1,0 +1,31 @@
+// Finds what was switched off or shut by hand where nothing flows, so that a message can name the
+// cause beside those that suffer. Needs the results of a calculation.
+#pragma once
+
+#include <QHash>
+#include <QSet>
+#include <QVector>
+
+class TNetwork;
+
+class TClosedWays {
+ public:
+  explicit TClosedWays(TNetwork& network) : FNetwork(network) {}
+
+  // Of a pump or the like it bars the way of its flow, which may go round in a circuit; of others
+  // the way to a pressure. 0 when it is something else.
+  int CauseAt(int elementId);
+  static bool IsBooster(int kind);
+
+ private:
+  // What it was that ended a search: a closed element, or 0 for something else.
+  int Find(int elementId, const QVector<int>& pipes, bool mayReturn);
+  // Whether a way that begins with a closed pipe or node ends at a boundary, whatever else is shut
+  // on it, or leads back to where the search has been.
+  bool LeadsOn(int pipe, int node, const QSet<int>& searched, bool mayReturn) const;
+  bool IsClosed(int elementId) const;
+  bool IsEnd(int nodeId) const;  // a known pressure or the like
+
+  TNetwork& FNetwork;
+  QHash<int, int> FBeforeUsers;  // by the nodes on the way
+};

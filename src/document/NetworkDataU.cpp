@@ -316,6 +316,18 @@ void StoreFluidsAndSolids(TNetwork& network) {
   network.FTakenRecords.clear();
 }
 
+namespace {
+
+// An editor writes 640 as 640.0, which is no change.
+void WriteNumbersAlike(TJson& json) {
+  if (json.is_structured())
+    for (TJson& part : json) WriteNumbersAlike(part);
+  else if (json.is_number_integer())
+    json = json.get<double>();
+}
+
+}  // namespace
+
 QByteArray GetDataInUse(TNetwork& network) {
   const TRDBDatabase& database = AppDocumentObjects().Database;
   TJson data = TJson::array({GetNetworkFluidRecords(network), GetNetworkSolidRecords(network)});
@@ -323,6 +335,7 @@ QByteArray GetDataInUse(TNetwork& network) {
     const TRDBFileLink file = TRDBFileLink::Of(database.GetFilename(kind));
     data.push_back({file.Age, file.Size, file.Number});
   }
+  WriteNumbersAlike(data);
   return JsonToText(data);
 }
 

@@ -398,6 +398,13 @@ TEST_F(TDocumentTest, IsOutOfDateWhenTheDatabasesChangeWhatItUses) {
   TDocument drawn;
   TPipeline line(drawn.Network());
   ASSERT_EQ(drawn.Calculate(), crSolved);
+  // The editor writes 640 as 640.0.
+  ChangeFluid("water", [](TJson& record) {
+    for (TJson& value : record)
+      if (value.is_number_integer()) value = value.get<double>();
+  });
+  drawn.RefreshFromDatabases();
+  EXPECT_TRUE(drawn.IsCalculated());
   drawn.Save(Path("Line.RV3"));
   TDocument opened;
   opened.Open(Path("Line.RV3"));

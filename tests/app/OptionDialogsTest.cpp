@@ -150,6 +150,7 @@ TEST_F(OptionDialogs, FlowsheetOptionsChangeOnlyWhatTheUserDid) {
   TRVFlowsheetSettings& settings = document.FlowsheetSettings();
   settings.BackgroundColor = ColorWindow;  // the desktop's
   settings.MinimizedKindIds = {501, 402};
+  settings.ScalePercent = 65;  // typed, since no list has it
   const TRVFlowsheetSettings before = settings;
   std::optional<TFlowsheetChoice> choice;
   const auto open = [&] { choice = ShowFlowsheetOptionsForm(&document, nullptr); };
@@ -160,10 +161,9 @@ TEST_F(OptionDialogs, FlowsheetOptionsChangeOnlyWhatTheUserDid) {
   ASSERT_TRUE(choice);
   EXPECT_EQ(Bytes(choice->Settings), Bytes(before));
   EXPECT_FALSE(choice->SortOrderChanged);
-  settings.ScalePercent = 65;
   settings.FlyByWindowAlignment = 5;
   WithDialog(open, [&](QDialog& form) {
-    EXPECT_EQ(At<QComboBox>(form, "Scale:").currentText(), "100%");
+    EXPECT_EQ(At<QComboBox>(form, "Scale:").currentText(), "65%");
     auto& width = At<TNumberField>(form, "Width:");
     width.selectAll();
     width.insert("500");

@@ -2,6 +2,8 @@
 
 #include <QFileInfo>
 #include <QVBoxLayout>
+#include <functional>
+#include <set>
 
 #include "app/controls/DialogU.h"
 #include "app/controls/OptionTableU.h"
@@ -67,8 +69,6 @@ class TFlowsheetOptionsForm : public TDialog {
     FWidth->SetValue(settings.Width());
     FHeight->SetValue(settings.Height());
     FMinimizedKinds = settings.MinimizedKindIds;
-    // Values that the lists lack.
-    if (FScale->currentIndex() < 0) FScale->setCurrentIndex(std::max(0, FScale->findData(100)));
     if (FFlyByPlace->currentIndex() < 0) FFlyByPlace->setCurrentIndex(0);
   }
 
@@ -77,8 +77,10 @@ class TFlowsheetOptionsForm : public TDialog {
     settings.ShowPipeNumbers = false;
     settings.AlwaysCreateBackup = true;
     Load(settings);
-    constexpr int standardScale = 7;  // of the list, which is the user's
-    FScale->setCurrentIndex(std::min(standardScale, FScale->count() - 1));
+    constexpr size_t standardScale = 7;  // of the list, which is the user's
+    const auto& scales = FOld.ScalePercents.Values();
+    if (!scales.empty())
+      FScale->setCurrentIndex(FScale->findData(scales[std::min(standardScale, scales.size() - 1)]));
     FSortByName->setChecked(false);
   }
 
@@ -93,8 +95,9 @@ class TFlowsheetOptionsForm : public TDialog {
     FWidth = addSize(Text("_FlowWidth", "Width:"));
     FHeight = addSize(Text("_FlowHeight", "Height:"));
     TStringIntList scales;
-    for (const int percent : FOld.ScalePercents.Values())
-      scales.Add(QString::number(percent) + u'%', percent);
+    std::set<int, std::greater<>> percents = {FOld.ScalePercent};  // which may have been typed
+    for (const int percent : FOld.ScalePercents.Values()) percents.insert(percent);
+    for (const int percent : percents) scales.Add(QString::number(percent) + u'%', percent);
     FScale = FOptions.List(*sheet, Text("_FlowScale", "Scale:"), &TSettings::ScalePercent, scales);
     FOptions.List(*sheet, Text("_FlowGrid", "Grid:"), &TSettings::GridThickness,
                   {{Text("_FlowGridNone", "None"), 0},

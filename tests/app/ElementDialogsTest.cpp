@@ -48,6 +48,15 @@ TEST_F(ElementDialogs, ChangeComponentFindsAKindByItsName) {
   EXPECT_FALSE(choice->KeepsCommonValues);
   WithDialog(open, [&](QDialog& form) { EXPECT_FALSE(Button(form, "Keep").isChecked()); });
 
+  // The arrow goes on from what is in hand.
+  WithDialog(open, [&](QDialog& form) {
+    Type("b");
+    Press(Qt::Key_Down);
+    EXPECT_EQ(form.findChild<QListWidget*>()->currentItem()->text(), "Mitre Bend");
+    Press(Qt::Key_Return);
+  });
+  EXPECT_EQ(choice->Kind, 404);
+
   // A double-click takes a kind, unless Ctrl makes its first press take the selection away.
   choice.reset();
   WithDialog(open, [&](QDialog& form) {

@@ -188,7 +188,8 @@ TEST_F(InputEditor, IsWorkedWithTheKeyboardAlone) {
 }
 
 TEST(TypedChoice, IsWhatTheLettersSay) {
-  const QStringList choices = {"ft", "km", "m", "mile", "mm", "mm Water", "Off or Closed", "On"};
+  const QStringList choices = {
+      "ft", "km", "m", "mile", "mm", "mm Water", "Off or Closed", "On", "External Fire (21%)"};
   const struct {
     const char *Chosen, *Typed, *Found;
   } cases[] = {
@@ -199,6 +200,7 @@ TEST(TypedChoice, IsWhatTheLettersSay) {
       {"mile", "mmm", "mm Water"},
       {"On", "o", "Off or Closed"},
       {"On", "ox", ""},
+      {"On", "fire", "External Fire (21%)"},
   };
   for (const auto& [chosen, typed, found] : cases) {
     TTypedChoice choice;

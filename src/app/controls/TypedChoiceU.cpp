@@ -22,7 +22,14 @@ int TTypedChoice::Find(const QStringList& choices, int chosen, const QString& le
   if (const auto whole = choices.indexOf(FWord); whole >= 0) return static_cast<int>(whole);
   if (const int item = next(FWord, goesOn ? chosen : chosen + 1); item >= 0) return item;
   const bool isRepeated = FWord.count(letters, Qt::CaseInsensitive) == FWord.size();
-  return isRepeated ? next(letters, chosen + 1) : -1;
+  if (isRepeated)
+    if (const int item = next(letters, chosen + 1); item >= 0) return item;
+  const auto hasWord = [&](const QString& choice) {
+    return choice.contains(u' ' + FWord, Qt::CaseInsensitive) ||
+           choice.contains(u'(' + FWord, Qt::CaseInsensitive);
+  };
+  const auto found = std::ranges::find_if(choices, hasWord);
+  return found == choices.end() ? -1 : static_cast<int>(found - choices.begin());
 }
 
 QString TypedLetters(const QKeyEvent& event) {

@@ -1,6 +1,7 @@
 // Finds what is typed among choices. Letters typed quickly make a word, and one letter again and
 // again goes through the choices that begin with it. But "mm" is a unit and not the second one with
-// an m, and "m" is no mile where metres are chosen already.
+// an m, and "m" is no mile where metres are chosen already. What begins no choice may begin a word
+// in one: "fire" is "External Fire".
 #pragma once
 
 #include <QElapsedTimer>

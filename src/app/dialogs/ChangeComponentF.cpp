@@ -1,5 +1,6 @@
 #include "app/dialogs/ChangeComponentF.h"
 
+#include <QApplication>
 #include <QCheckBox>
 #include <QKeyEvent>
 #include <QLineEdit>
@@ -60,18 +61,14 @@ class TChangeComponentForm : public TDialog {
   }
 
  protected:
-  // The arrows go from the filter into the list.
+  // The arrows move in the list while the user goes on typing.
   bool eventFilter(QObject* object, QEvent* event) override {
-    if (object == FFilter && event->type() == QEvent::KeyPress &&
-        static_cast<QKeyEvent*>(event)->key() == Qt::Key_Down) {
-      for (int i = 0; i < FList->count(); ++i) {
-        if (FList->item(i)->isHidden()) continue;
-        FList->setCurrentRow(i);
-        FList->setFocus();
-        return true;
-      }
-    }
-    return TDialog::eventFilter(object, event);
+    if (object != FFilter || event->type() != QEvent::KeyPress)
+      return TDialog::eventFilter(object, event);
+    const int key = static_cast<QKeyEvent*>(event)->key();
+    if (key != Qt::Key_Up && key != Qt::Key_Down) return false;
+    QApplication::sendEvent(FList, event);
+    return true;
   }
 
  private:

@@ -35,6 +35,7 @@ class TChartPage : public TDocumentPanel {
 
 TChartPage::TChartPage(TPanelHost& host) : TDocumentPanel(host) {
   FNothing->setAlignment(Qt::AlignCenter);
+  FNothing->setMargin(8);
   FNothing->setWordWrap(true);
   FPages->addWidget(FNothing);
   auto* page = new QWidget;

@@ -59,6 +59,7 @@ TInputEditorPanel::TInputEditorPanel(TPanelHost& host)
   layout->addWidget(FEditor);
   FNothing->setText(Text("_NoElementForInputs", "Select an element to see its inputs"));
   FNothing->setAlignment(Qt::AlignCenter);
+  FNothing->setMargin(8);
   FNothing->setWordWrap(true);
   layout->addWidget(FNothing);
   setFocusProxy(FEditor);

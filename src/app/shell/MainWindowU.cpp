@@ -248,7 +248,7 @@ void TRVMain::SetActive(TFlowsheet* flowsheet) {
     FActive->AddListener(*this);
     FActive->Activate();
     // A tool, such as Paste, may have been taken for this window and says what to do next.
-    if (FCurrentTool == tcSelector) SetStatus(spHint, {});
+    SetStatus(spHint, FCurrentTool == tcSelector ? QString() : FHint);
     flowsheet->Activated();
   } else {
     FHint.clear();

@@ -264,14 +264,14 @@ void TTeeJunction::RefreshTee() {
 }
 
 void TTeeJunction::FindIdleLeg() {
-  constexpr int mostChanges = 6;
-  const auto found = std::ranges::find_if(FLegs, [](const TResistancePipe* leg) {
-    return leg->FStatus == esClosed || leg->PassesNothing();
-  });
-  const auto idle =
-      found == FLegs.end() ? std::nullopt : std::optional(TLeg(found - FLegs.begin()));
-  if (idle == FIdleLeg || FIdleChanges > mostChanges) return;
-  FIdleLeg = ++FIdleChanges > mostChanges ? std::nullopt : idle;
+  if (!Context().IncludeTeeJunctionLoss) return;
+  const auto isClosed = [](const TResistancePipe* leg) { return leg->FStatus == esClosed; };
+  const bool hadClosedLeg = std::exchange(FHasClosedLeg, std::ranges::any_of(FLegs, isClosed));
+  FHasReopened = FHasReopened || (hadClosedLeg && !FHasClosedLeg);
+  const auto idle = std::ranges::find_if(
+      FLegs, [&](const TResistancePipe* leg) { return isClosed(leg) || leg->PassesNothing(); });
+  FIdleLeg.reset();
+  if (idle != FLegs.end() && !FHasReopened) FIdleLeg = TLeg(idle - FLegs.begin());
 }
 
 void TTeeJunction::GiveUp() {

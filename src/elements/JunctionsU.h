@@ -105,10 +105,11 @@ class TTeeJunction final : public TBaseNode {
   std::array<const TResistancePipe*, LegCount> FPipes = {};
   std::array<TTeeJunctionResistancePipe*, LegCount> FLinks = {};
   int FTeeHeatModel = 0;
-  // In which nothing flows. Where it would open and shut by turns for what that changes, it counts
-  // as one that flows.
+  // In which nothing flows. One that has opened again would do so by turns for what that changes,
+  // so it counts as one that flows from then on.
   std::optional<TLeg> FIdleLeg;
-  int FIdleChanges = 0;
+  bool FHasClosedLeg = false;
+  bool FHasReopened = false;
 
   int FIterationCount = 0;
   int FRound = 0;

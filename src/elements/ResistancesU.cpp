@@ -5,6 +5,7 @@
 
 #include "elements/EquipmentDataU.h"
 #include "elements/ResistanceInputU.h"
+#include "foundation/SearchU.h"
 #include "foundation/SolverWarningIdsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"

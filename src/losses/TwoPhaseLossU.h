@@ -80,6 +80,7 @@ TTwoPhaseLossResult CalculateTwoPhasePressureLoss(const TTwoPhaseInput& pipe,
 struct TChokedEnd {
   double Pressure = 0;        // stagnation
   double SecondPressure = 0;  // with SecondFlowRatio times the flow
+  double StaticPressure = 0;
   double Density = 0;
   bool IsLiquid = false;  // that boils as soon as it has left
 };

@@ -15,6 +15,14 @@ namespace {
 
 constexpr double LeastExitShare = 0.01;  // of the inlet pressure
 
+// What speed takes of the pressure at rest. It takes its energy, and the fluid expands meanwhile,
+// so the mean of the volumes tells; that of their roots is near it both for what hardly boils and
+// for vapour.
+double FallToSpeed(double flux, double restVolume, double volume) {
+  const double root = (std::sqrt(restVolume) + std::sqrt(volume)) / 2;
+  return Square(flux * volume / root) / 2;
+}
+
 // Two phases in a pipe lose at least what either of them would without the other, and a trace of
 // one adds next to nothing to the loss of the other: no more than Chisholm's form of Lockhart and
 // Martinelli's relation has for it. Where one phase is nearly gone, most methods fall below the
@@ -158,10 +166,9 @@ class TExpandingFlow {
     const double flux = std::abs(FPipe.MassFlow) / FPipe.Area;
     result.LiquidVelocity = (1 - FPipe.Quality) * flux / FPipe.Fluid.LiquidDensity;
     result.GasVelocity = FPipe.Quality * flux / FPipe.Fluid.GasDensity;
-    result.PressureLoss = 0;
+    result.PressureLoss = Loss();
     for (const TPiece& piece : FPieces) {
       const double share = piece.Length / FPipe.Length;
-      result.PressureLoss += share * piece.Whole.PressureLoss;
       result.ColumnDensity += share * piece.ColumnDensity;
       result.IsChoked = result.IsChoked || piece.IsChoked;
     }
@@ -206,13 +213,21 @@ class TExpandingFlow {
     TTwoPhaseInput faster = middle.Input;
     faster.MassFlow *= SecondFlowRatio;
     constexpr double most = 1.1;
-    const double growth = WholePipeLoss(faster).PressureLoss / middle.Whole.PressureLoss;
+    const double growth =
+        middle.Expansion * WholePipeLoss(faster).PressureLoss / middle.Whole.PressureLoss;
     return DampedSecondLoss(loss,
                             loss * (growth < most ? growth : SecondFlowRatio * SecondFlowRatio));
   }
 
   double SecondLossOf(const TTwoPhaseLossResult& result) const {
     const double loss = result.PressureLoss;
+    // Near the speed of sound what a piece loses grows with more than the square of the flow.
+    constexpr double fast = 1.15;
+    if (FPieces.back().Expansion > fast) {
+      TTwoPhaseInput faster = FPipe;
+      faster.MassFlow *= SecondFlowRatio;
+      return DampedSecondLoss(loss, TExpandingFlow(faster, FStates).Loss());
+    }
     const double second = GrownLossOf(result);
     if (FPipe.Heat != 0) return second;
     // What loses less than the rest, with its weight, takes the more of the way for it.
@@ -226,12 +241,21 @@ class TExpandingFlow {
     return loss + (second / loss - 1) * grows;
   }
 
+  double Loss() const {
+    double loss = 0;
+    for (const TPiece& piece : FPieces)
+      loss += piece.Length / FPipe.Length * piece.Whole.PressureLoss;
+    return loss;
+  }
+
   struct TPiece {
     double Length = 0;
     double Pressure = 0;  // stagnation, in the middle
     double Fall = 0;      // of it, between the ends
     TPipeProfilePoint State;
     double ColumnDensity = 0;  // of what stands in the pipe
+    double RestDensity = 0;    // at that pressure
+    double Expansion = 1;      // of its volume, by its speed
     bool IsChoked = false;
     TTwoPhaseInput Input;       // as if all of the pipe were like this
     TTwoPhaseLossResult Whole;  // of it
@@ -408,11 +432,13 @@ class TExpandingFlow {
     piece.Pressure = pressure;
     piece.Fall = fall;
     piece.State.Position = position;
+    piece.RestDensity = DensityAt(pressure, position / FPipe.Length);
     double flowing = pressure;
     for (int i = 0; i < steps; ++i) {
       piece.State.Density = DensityAt(flowing, position / FPipe.Length);
-      const double last = std::exchange(
-          flowing, FlowingPressure(pressure, flux * flux / (2 * piece.State.Density)));
+      const double last =
+          std::exchange(flowing, FlowingPressure(pressure, FallToSpeed(flux, 1 / piece.RestDensity,
+                                                                       1 / piece.State.Density)));
       if (std::abs(flowing - last) <= settled * pressure) break;
     }
     Visit(piece);
@@ -437,12 +463,20 @@ class TExpandingFlow {
       expanded.GasDensity *= piece.Pressure / FPipe.StagnationPressure;
       state.Density = CalculateHomogeneousDensity(expanded, FPipe.Quality);
     }
-    const double head = flux * flux / (2 * state.Density);
+    const double way = state.Position / FPipe.Length;
+    if (FPipe.Heat != 0 || piece.RestDensity == 0)
+      piece.RestDensity = DensityAt(piece.Pressure, way);
+    const double head = FallToSpeed(flux, 1 / piece.RestDensity, 1 / state.Density);
     piece.IsChoked = IsChokedBy(head, piece.Pressure);
     state.Pressure = FlowingPressure(piece.Pressure, head);
-    piece.Input = InputAt(state.Pressure, state.Position / FPipe.Length);
+    piece.Input = InputAt(state.Pressure, way);
     piece.Input.StagnationPressure = piece.Pressure;
     piece.Whole = WholePipeLoss(piece.Input);
+    // What friction takes at that speed would fill less room at rest, and so takes more pressure
+    // there. What chokes has expanded by a half.
+    constexpr double most = 1.5;
+    piece.Expansion = std::clamp(FiniteOr(piece.RestDensity / piece.Input.Density, 1), 1.0, most);
+    piece.Whole.PressureLoss *= piece.Expansion;
     state.Temperature = piece.Input.Temperature;
     state.Quality = piece.Input.Quality;
     state.Density = piece.Input.Density;
@@ -605,7 +639,11 @@ std::optional<TChokedEnd> FindChokedEnd(const TTwoPhaseInput& pipe, const TPipeF
     // One that is hardly as fast as sound once it has boiled does not need all of it.
     constexpr double fast = 0.2;
     const double head = std::min(excessOutside / fast, 1.0) * flux * flux * volume / 2;
-    return TChokedEnd{high + head, high + head * Square(SecondFlowRatio), 1 / volume, true};
+    return TChokedEnd{.Pressure = high + head,
+                      .SecondPressure = high + head * Square(SecondFlowRatio),
+                      .StaticPressure = high,
+                      .Density = 1 / volume,
+                      .IsLiquid = true};
   }
   // The thinner the fluid is, the more the pressure grows with the flow; that of a gas as much as
   // it.
@@ -613,8 +651,16 @@ std::optional<TChokedEnd> FindChokedEnd(const TTwoPhaseInput& pipe, const TPipeF
   const double perPressure = (exit.Excess - at((1 + step) * high).Excess) / step;
   const double growth =
       std::clamp(FiniteOr((SecondFlowRatio - 1) / perPressure, 0), 0.0, SecondFlowRatio - 1);
+  const auto atRest = [&](double pressure, double volume, double ofFlux) {
+    constexpr int steps = 3;
+    double rest = pressure;
+    for (int i = 0; i < steps; ++i)
+      rest = pressure + FallToSpeed(ofFlux, volumeAt(rest, pipe.Heat), volume);
+    return rest;
+  };
   const double second = (1 + growth) * high;
-  return TChokedEnd{high + flux * flux * exit.Volume / 2,
-                    second + Square(SecondFlowRatio * flux) * at(second).Volume / 2,
-                    1 / exit.Volume};
+  return TChokedEnd{.Pressure = atRest(high, exit.Volume, flux),
+                    .SecondPressure = atRest(second, at(second).Volume, SecondFlowRatio * flux),
+                    .StaticPressure = high,
+                    .Density = 1 / exit.Volume};
 }

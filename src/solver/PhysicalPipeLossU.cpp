@@ -34,7 +34,7 @@ double TPhysicalPipe::TakePipeLoss(const TPipeLossResult& result) {
   if (FSpecial && FSpecial->Phases.ChokedDensity > 0) {
     FOut.Density = FOut.StaticDensity = FSpecial->Phases.ChokedDensity;
     FExitVelocity = VelocityOf(FMassFlow, FOutCSA, FOut.Density);
-    FExitStaticPressure = FSpecial->Phases.ChokedPressure - OutVelocityPressure();
+    FExitStaticPressure = FSpecial->Phases.ChokedPressure;
   }
   return FPressureLoss;
 }

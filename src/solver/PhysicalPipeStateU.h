@@ -15,7 +15,7 @@ struct TPhysicalPipe::TSpecialState {
     TFlowPattern FlowPattern = TFlowPattern::Homogeneous;
     bool IsChoked = false;
     double ChokedDensity = 0;   // at its end; 0 where no pressures limit the flow to that
-    double ChokedPressure = 0;  // stagnation, likewise
+    double ChokedPressure = 0;  // static, likewise
     double LiquidVelocity = 0;  // superficial, at the inlet
     double GasVelocity = 0;
   };

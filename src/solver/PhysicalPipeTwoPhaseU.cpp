@@ -226,7 +226,7 @@ double TPhysicalPipe::TwoPhaseGradient(const TPipeLossInput& pipe) const {
 }
 
 // Of the pressures that join where a boiling flow chokes: the higher, the more of a bend they make.
-static constexpr double ChokingPower = 20;
+static constexpr double ChokingPower = 60;
 
 // What a choked flow loses outside grows with it, and the pressure there has next to no part in
 // that.
@@ -264,6 +264,7 @@ std::optional<TChokedEnd> TPhysicalPipe::ChokeAtEnd(TTwoPhaseInput& pipe) {
   };
   TChokedEnd joined{.Pressure = join(choked->Pressure),
                     .SecondPressure = join(choked->SecondPressure),
+                    .StaticPressure = choked->StaticPressure,
                     .Density = choked->Density,
                     .IsLiquid = choked->IsLiquid};
   // With enough pressure it leaves as a liquid, and just below that it needs no more.
@@ -274,13 +275,14 @@ std::optional<TChokedEnd> TPhysicalPipe::ChokeAtEnd(TTwoPhaseInput& pipe) {
     if (ofLiquid < joined.Pressure)
       joined = {.Pressure = ofLiquid,
                 .SecondPressure = std::max(end, boiling + Square(SecondFlowRatio) * head),
+                .StaticPressure = ofLiquid - head,
                 .Density = pipe.Density,
                 .IsLiquid = true};
   }
   pipe.EndPressure = joined.Pressure;
   if (phases.IsChoked) {
     phases.ChokedDensity = joined.Density;
-    phases.ChokedPressure = joined.Pressure;
+    phases.ChokedPressure = joined.StaticPressure;
   }
   return joined;
 }

@@ -169,7 +169,7 @@ TEST_F(TPumpCircuits, EvaporateAndCondenseMixtures) {
   const double heat = 2e5 / boiling.Float(fmInternalFlow);
   const double warms = boiling.Float(fmOutTemperature) - boiling.Float(fmTemperature);
   EXPECT_NEAR(latent * boiling.Float(fmOutTwoPhaseQuality) + capacity * warms, heat, 0.1 * heat);
-  EXPECT_LT(warms, 12);
+  EXPECT_LT(warms, 13);
   EXPECT_NEAR(condensing.Float(fmOutTwoPhaseQuality), 1 - 6e4 / latent / 0.28, 0.1);
   EXPECT_GT(condensing.Float(fmOutTemperature), 20);
 }

@@ -358,6 +358,30 @@ TEST(Phases, NoMoreBoilsOutThanChokes) {
   EXPECT_EQ(riser.TrySolve().Error, ceChokedFlow);
 }
 
+// By a homogeneous equilibrium with friction and the steam tables, up to where it is as fast as
+// sound
+TEST(Phases, WetSteamChokesAsMuchInPieces) {
+  struct TCase {
+    double Bar, Quality, Bore, Length, Flow;
+  };
+  for (const TCase& c : {TCase{10, 0.1, 50, 5, 5.00}, TCase{10, 0.1, 50, 100, 1.79},
+                         TCase{10, 0.5, 50, 2, 3.15}, TCase{3, 0.02, 100, 20, 9.34}})
+    for (const int pieces : {1, 5}) {
+      SCOPED_TRACE(testing::Message() << c.Quality << " over " << c.Length << " m in " << pieces);
+      const auto name = [](int i) { return "n" + std::to_string(i); };
+      TSolverFixture net;
+      net.Solver.Options().TwoPhaseCorrelation = 8;
+      net.Pressure(name(0), c.Bar, {{fmFluidType, 9}, {fmTwoPhaseFlowInputQuality, c.Quality}});
+      for (int i = 1; i < pieces; ++i) net.Junction(name(i));
+      net.Pressure(name(pieces), 1.013);
+      for (int i = 0; i < pieces; ++i)
+        net.Pipe(name(i), name(i + 1),
+                 {{fmPipeDiameter, c.Bore}, {fmPipeLength, c.Length / pieces}});
+      net.Solve();
+      EXPECT_NEAR(net.FlowOf("n0-n1") / c.Flow, 1, 0.03);
+    }
+}
+
 // As much of it as its heat allows, however little flows.
 TEST(Phases, WarmWaterBoilsInAVacuum) {
   constexpr double latentPerHeat = 580;  // °C

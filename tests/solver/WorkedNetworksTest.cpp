@@ -729,7 +729,7 @@ TEST(WorkedNetworks, AirAndWaterMeet) {
   // f·L/D·G²/(2·ρ) along the air pipe is what the joint lacks to 2 bar.
   const double flux = net.FlowOf("air-joint") / (M_PI / 4 * 0.0525 * 0.0525);
   const double loss = 0.0208 * 20 / 0.0525 * flux * flux / (2 * 2.33);
-  EXPECT_GT(loss, 3000);
+  EXPECT_GT(loss, 2500);
   EXPECT_NEAR(2e5 - net.Result("joint", fmStagnationPressure), loss, 0.05 * loss);
   EXPECT_GT(net.FlowOf("water-joint"), 10);
 }

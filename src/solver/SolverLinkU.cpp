@@ -533,11 +533,11 @@ void TResistancePipe::UpdateLinkOutletState(bool forceGas) {
 }
 
 void TResistancePipe::LeaveWithoutHeat() {
-  // A liquid above its vapour pressure has nothing to boil off. That of a mixture is known less
-  // well.
+  // A liquid above its vapour pressure has nothing to boil off, nor has one that the search leaves
+  // a trifle below it. That of a mixture is known less well.
   const TFluidState& in = Inlet();
   const TPPMixture& mixture = FSupplyNode->FFluid->Mixture();
-  const double nearBoiling = mixture.Count() == 1 ? 1 : 1.1;
+  const double nearBoiling = mixture.Count() == 1 ? 1 - 1e-5 : 1.1;
   const bool staysLiquid =
       in.PhaseState == psLiquid && !FollowsEnthalpy(mixture, in.Temperature, in.PhaseState) &&
       FDemandNode->PhasePressure(FOut.StagnationPressure) >= nearBoiling * in.VaporPressure;

@@ -85,7 +85,7 @@ TEST_F(TTexts, GasesAreNotCountedInGallons) {
   // So it is with steam that has begun to condense.
   Document.Network().Row(gas.Pipe).SetProperty(fmPhaseState, psTwoPhasePure);
   EXPECT_EQ(ResultOf(gas.Pipe, fmInternalFlow), "396.8 lb/h");
-  Reader.KeepsUnits = true;  // for studies, whose cases may condense
+  Reader.KeepsUnits = true;  // for tables, which are sorted by it
   EXPECT_NE(ResultOf(gas.Pipe, fmInternalFlow).find(" usgpm"), std::string::npos);
 }
 

@@ -591,7 +591,7 @@ QVector<TFlyByRow> TRVMain::FlyByRows(TDocument& document, int elementId) {
   for (const TElementLine& line : reader.GetFlyByInputs(elementId))
     rows.append({line.Name, line.Text});
   for (const TElementLine& line : reader.GetFlyByResults(elementId))
-    rows.append({line.Name, line.Text, !document.IsCalculated()});
+    rows.append({line.Name, line.Text, !document.IsCalculated() && !line.Name.startsWith("--")});
   return rows;
 }
 

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "foundation/RegressionFitU.h"
+#include "foundation/SearchU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 
@@ -108,14 +109,10 @@ void TBoosterAffinityCorrection::FindEnd() {
     FLastHead = head;
   }
 
-  double low = 0;
-  double high = FLastFlow + std::max(FLastHead - LeastHead(), 0.0) / FMaxHead * FMaxFlow;
+  const double high = FLastFlow + std::max(FLastHead - LeastHead(), 0.0) / FMaxHead * FMaxFlow;
   constexpr int halvings = 40;
-  for (int i = 0; i < halvings; ++i) {
-    const double middle = (low + high) / 2;
-    (ContinuedHead(middle) > LeastHead() ? low : high) = middle;
-  }
-  FFlowAtLeastHead = high;
+  FFlowAtLeastHead = FindBorder(
+      0, high, halvings, [this](double flow) { return !(ContinuedHead(flow) > LeastHead()); });
 }
 
 double TBoosterAffinityCorrection::ContinuedHead(double flow) const {

@@ -187,10 +187,11 @@ inline TPropertyValues FanFor(double flow) {
                                                   {fmBoosterOperatingSpeed, fan.Speed}};
 }
 // With filter, coil and silencer behind it, as one resistance.
-inline int AddFan(TPlant& plant, int from, double flow, double bore) {
-  const int fan = plant.Behind(
-      from, ekFan, bore, FanFor(flow) + TPropertyValues{{fmStatus, plant.Chance(0.1) ? 0 : 1}},
-      plant.Between(1, 10));
+inline int AddFan(TPlant& plant, int from, double flow, double bore, double shareOfIdle) {
+  const int fan =
+      plant.Behind(from, ekFan, bore,
+                   FanFor(flow) + TPropertyValues{{fmStatus, plant.Chance(shareOfIdle) ? 0 : 1}},
+                   plant.Between(1, 10));
   const int unit = plant.Node(ekGenericK, plant.Height(from), {{fmEnteredKorKfValue, 12.0}});
   plant.Leave(fan, unit, 1, bore);
   return unit;
@@ -209,7 +210,7 @@ inline TPlant ExhaustAir(unsigned seed) {
     plant.JoinByValve(plant.Supply(0, 3), duct, ekButterflyValve, plant.Between(2, 8), branch, 0.1);
   }
   const double rise = plant.Between(1, 20);
-  plant.Pipe(AddFan(plant, duct, rooms * each, main), plant.Outlet(0, 3 + rise),
+  plant.Pipe(AddFan(plant, duct, rooms * each, main, 0.1), plant.Outlet(0, 3 + rise),
              rise + plant.Between(0, 10), main);
   return plant;
 }
@@ -222,7 +223,7 @@ inline TPlant SupplyAir(unsigned seed) {
   const double each = plant.Between(0.1, 0.8), roof = 3.5 * floors + 1;
   const double main = BoreFor(floors * each, 1.2, 7), branch = BoreFor(each, 1.2, 5);
   int duct = plant.Joint(roof);
-  plant.Pipe(AddFan(plant, plant.Supply(0, roof), floors * each, main), duct, 2, main);
+  plant.Pipe(AddFan(plant, plant.Supply(0, roof), floors * each, main, 0), duct, 2, main);
   for (int floor = floors - 1; floor >= 0; --floor) {
     duct = plant.Extend(duct, 3.5 * floor + 3, 4, main);
     const int room = plant.Chance(0.7)
@@ -689,27 +690,27 @@ struct TPlantClass {
 };
 
 inline constexpr TPlantClass PlantClasses[] = {
-    {"line", Line, false},
-    {"exhaust air", ExhaustAir, false},
-    {"supply air", SupplyAir, false},
-    {"chimney", Chimney, false},
-    {"gas main", GasMain, false},
-    {"gas to tanks", GasToTanks, false},
-    {"vacuum", Vacuum, false},
-    {"compressed air", CompressedAirDrops, false},
+    {"line", Line, true},
+    {"exhaust air", ExhaustAir, true},
+    {"supply air", SupplyAir, true},
+    {"chimney", Chimney, true},
+    {"gas main", GasMain, true},
+    {"gas to tanks", GasToTanks, true},
+    {"vacuum", Vacuum, true},
+    {"compressed air", CompressedAirDrops, true},
     {"flare", Flare, false},
-    {"cooled steam", CooledSteam, false},
-    {"tank farm", TankFarm, false},
-    {"oil", OilSupply, false},
+    {"cooled steam", CooledSteam, true},
+    {"tank farm", TankFarm, true},
+    {"oil", OilSupply, true},
     {"cooling water", CoolingCircuit, true},
     {"pump station", PumpStation, true},
-    {"fire main", FireMain, false},
+    {"fire main", FireMain, true},
     {"condensate", Condensate, true},
-    {"refrigerant", Refrigerant, false},
-    {"solids", Solids, false},
-    {"dosing", Dosing, false},
+    {"refrigerant", Refrigerant, true},
+    {"solids", Solids, true},
+    {"dosing", Dosing, true},
     {"heating circuit", HeatingCircuit, false},
-    {"oil pump", OilPump, false},
+    {"oil pump", OilPump, true},
     {"mixed flare", MixedFlare, false},
-    {"burners", Burners, false},
+    {"burners", Burners, true},
 };

@@ -57,8 +57,7 @@ class TTwins {
     if (LargestDifference(FAsItComes.Flows(), FEntered.Flows()) > 1e-3) return TJudgement::Flow;
     if (Differ(true, HasOtherPressure)) return TJudgement::Pressure;
     if (Differ(true, HasOtherTemperature)) return TJudgement::Temperature;
-    if (Differ(false, HasOtherPressure) || Differ(false, HasOtherTemperature))
-      return TJudgement::CutOff;
+    if (Differ(false, HasOtherWeight)) return TJudgement::CutOff;
     return BrokenLaw() ? TJudgement::Law : TJudgement::Same;
   }
 
@@ -115,6 +114,13 @@ class TTwins {
     return std::abs(one - other) > tolerance + share * std::abs(other);
   }
   static bool HasOtherPressure(const TElementRow& one, const TElementRow& other) {
+    return AreApart(one, other, 1e-4);
+  }
+  // A tank behind a shut valve is as warm as it was left, which changes its weight a little.
+  static bool HasOtherWeight(const TElementRow& one, const TElementRow& other) {
+    return AreApart(one, other, 1e-3);
+  }
+  static bool AreApart(const TElementRow& one, const TElementRow& other, double share) {
     const auto pressures = [](const TElementRow& row) {
       std::pair ends(row.Float(fmStagnationPressure), row.Float(fmOutStagnationPressure));
       // At rest either end of a pipe may be shown as its inlet.
@@ -125,7 +131,7 @@ class TTwins {
     };
     const auto [in, out] = pressures(one);
     const auto [otherIn, otherOut] = pressures(other);
-    return IsOther(in, otherIn, 2, 1e-4) || IsOther(out, otherOut, 2, 1e-4);
+    return IsOther(in, otherIn, 2, share) || IsOther(out, otherOut, 2, share);
   }
   static bool HasOtherTemperature(const TElementRow& one, const TElementRow& other) {
     return IsOther(one.Float(fmTemperature), other.Float(fmTemperature), 0.1, 0);

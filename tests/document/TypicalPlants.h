@@ -683,6 +683,86 @@ inline TPlant Burners(unsigned seed) {
   return plant;
 }
 
+// Machines of which only the flow is known yet, from a low pressure into one or more higher ones.
+inline TPlant Sized(unsigned seed) {
+  struct TCarried {
+    const char* Name;
+    double Celsius, Bar, Highest, Flow;  // kg/s
+    int Machine;
+  };
+  TPlant plant(seed);
+  const auto carried = plant.OneOf<TCarried>({{"air", 20, 0, 7, 0.1, ekFan},
+                                              {"natural gas", 15, 1, 4, 0.1, ekFan},
+                                              {"nitrogen", 15, -0.5, 0, 0.03, ekFan},
+                                              {"gasoline", 15, 0, 4, 8, ekPump},
+                                              {"ammonia", -10, 2.2, 12, 2, ekPump},
+                                              {"water", 95, 0, 12, 3, ekPump}});
+  plant.Carry(carried.Name, carried.Celsius);
+  const int count = plant.Chance(0.7) ? 1 : 2;
+  const double flow = carried.Flow * plant.Between(0.5, 1.5);
+  const double bore = 2 * BoreFor(flow, carried.Machine == ekFan ? 5 : 800, 3);
+  int line = plant.Joint(1);
+  const int machine = plant.Behind(plant.Supply(carried.Bar, plant.Between(2, 6)), carried.Machine,
+                                   bore, TPlan::Passes(flow) + TPropertyValues{{fmAutoSize, 1}}, 8);
+  const int check = plant.Node(ekSwingCheckValve, 1, TPlan::Named("Swing Check K = 2"));
+  plant.Leave(machine, check, 1, bore);
+  plant.Leave(check, line, 2, bore);
+  for (int end = 0; end < count; ++end) {
+    line = plant.Extend(line, 1, plant.Between(2, 20), bore);
+    const double height = plant.Between(0, 12);
+    plant.JoinByValve(line, plant.Outlet(carried.Highest * plant.Between(0.97, 1), height),
+                      ekGateValve, height + plant.Between(2, 20), bore, end > 0 ? 0.2 : 0);
+  }
+  return plant;
+}
+
+// Regulators in a street main, behind which users have a low pressure.
+inline TPlant GasRegulators(unsigned seed) {
+  TPlant plant(seed);
+  plant.Carry(plant.OneOf({"methane", "propane", "hydrogen"}), 12);
+  int main = plant.Extend(plant.Supply(plant.Between(1, 4), 0), 0, 50, 80);
+  for (int house = 0, count = 1 + plant.Below(3); house < count; ++house) {
+    main = plant.Extend(main, 0, plant.Between(20, 100), 80);
+    const int regulator =
+        plant.Behind(main, ekGasRegulator, 50,
+                     TPlan::Named("Spring Loaded DN 50") +
+                         TPropertyValues{{fmComponentDesignPressure, 0.05},
+                                         {fmComponentDesignPressureUnit, utBarGauge}},
+                     5);
+    int rising = plant.Joint(1);
+    plant.Leave(regulator, rising, 2, 65);
+    for (int floor = 0, floors = 1 + plant.Below(4); floor < floors; ++floor) {
+      rising = plant.Extend(rising, 3.0 * floor + 1, 4, 50);
+      const double height = 3.0 * floor + 1;
+      plant.JoinByValve(rising,
+                        plant.Chance(0.6) ? plant.Outlet(plant.Between(0.02, 0.04), height)
+                                          : plant.User(plant.Between(0.0001, 0.001), height),
+                        ekBallValve, plant.Between(2, 10), 25, 0.2);
+    }
+  }
+  return plant;
+}
+
+// Steam that condenses in exchangers, and traps that let its water into a vented tank.
+inline TPlant SteamTraps(unsigned seed) {
+  TPlant plant(seed, "water", 170);
+  const double bar = plant.Between(2, 5);
+  int main = plant.Extend(plant.Supply(bar, 5), 5, plant.Between(5, 20), 100),
+      back = plant.Joint(1);
+  plant.Pipe(back, plant.Outlet(0, plant.Between(1, 3)), plant.Between(5, 20), 80);
+  for (int user = 0, count = 1 + plant.Below(4); user < count; ++user) {
+    main = plant.Extend(main, 5, plant.Between(5, 20), 100);
+    const double flow = plant.Between(0.02, 0.08);
+    const int exchanger =
+        plant.Behind(main, ekShellAndTubeExchanger, 50,
+                     TPlan::Loses(flow, 0.05, 2) + TPlan::GivesOff(2.25e6 * flow), 2);
+    const int trap = plant.Node(ekGenericKv, 2, TPlan::Loses(flow, bar - 0.3, 910));
+    plant.Leave(exchanger, trap, 4, 25);
+    plant.Pipe(trap, back, plant.Between(3, 15), 40);
+  }
+  return plant;
+}
+
 struct TPlantClass {
   const char* Name;
   TPlant (*Draw)(unsigned seed);
@@ -713,4 +793,7 @@ inline constexpr TPlantClass PlantClasses[] = {
     {"oil pump", OilPump, true},
     {"mixed flare", MixedFlare, false},
     {"burners", Burners, true},
+    {"sized", Sized, false},
+    {"gas regulators", GasRegulators, false},
+    {"steam traps", SteamTraps, false},
 };

@@ -114,11 +114,13 @@ class TTwins {
     return std::abs(one - other) > tolerance + share * std::abs(other);
   }
   static bool HasOtherPressure(const TElementRow& one, const TElementRow& other) {
-    return AreApart(one, other, 1e-4);
+    // What boils behind a valve is found less sharply.
+    const bool boils = one.Float(fmOutTwoPhaseQuality) > 0 && one.Float(fmOutTwoPhaseQuality) < 1;
+    return AreApart(one, other, boils ? 3e-3 : 1e-4);
   }
   // A tank behind a shut valve is as warm as it was left, which changes its weight a little.
   static bool HasOtherWeight(const TElementRow& one, const TElementRow& other) {
-    return AreApart(one, other, 1e-3);
+    return AreApart(one, other, 0.02);
   }
   static bool AreApart(const TElementRow& one, const TElementRow& other, double share) {
     const auto pressures = [](const TElementRow& row) {

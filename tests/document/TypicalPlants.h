@@ -707,11 +707,11 @@ inline TPlant Sized(unsigned seed) {
   const int check = plant.Node(ekSwingCheckValve, 1, TPlan::Named("Swing Check K = 2"));
   plant.Leave(machine, check, 1, bore);
   plant.Leave(check, line, 2, bore);
+  const double height = plant.Between(0, 12), bar = carried.Highest * plant.Between(0.8, 1);
   for (int end = 0; end < count; ++end) {
     line = plant.Extend(line, 1, plant.Between(2, 20), bore);
-    const double height = plant.Between(0, 12);
-    plant.JoinByValve(line, plant.Outlet(carried.Highest * plant.Between(0.97, 1), height),
-                      ekGateValve, height + plant.Between(2, 20), bore, end > 0 ? 0.2 : 0);
+    plant.JoinByValve(line, plant.Outlet(bar, height), ekGateValve, height + plant.Between(2, 20),
+                      bore, end > 0 ? 0.2 : 0);
   }
   return plant;
 }
@@ -793,7 +793,7 @@ inline constexpr TPlantClass PlantClasses[] = {
     {"oil pump", OilPump, true},
     {"mixed flare", MixedFlare, false},
     {"burners", Burners, true},
-    {"sized", Sized, false},
-    {"gas regulators", GasRegulators, false},
-    {"steam traps", SteamTraps, false},
+    {"sized", Sized, true},
+    {"gas regulators", GasRegulators, true},
+    {"steam traps", SteamTraps, true},
 };

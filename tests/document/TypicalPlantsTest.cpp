@@ -2,8 +2,9 @@
 // outlets are left as new elements have them or are told what comes to them, and how warm.
 //
 // RIVULET_SEEDS=0-3000 draws more of them than the tests do every day, of all classes, and lists
-// those that differ; RIVULET_PLANT="gas main" those of one class; with RIVULET_SHRINK=1, too, each
-// is printed as small as it still differs, as it comes and entered.
+// those that differ; RIVULET_PLANT="gas main" those of one class. With RIVULET_SHRINK=1, too, each
+// is printed as small as it still differs, as it comes and entered, and with RIVULET_SHRINK=0
+// whole.
 #include <gtest/gtest.h>
 
 #include <cstring>
@@ -74,11 +75,11 @@ class TTwins {
     return text;
   }
 
-  // Whether every user may get something.
-  bool FeedsAll() const {
+  // Whether something comes at all, and may reach every user.
+  bool IsFed() const {
     for (size_t i = 0; i < FPlant.Nodes.size(); ++i)
       if (FPlant.Nodes[i].Kind == ekKnownFlow && !FIsReached[i]) return false;
-    return true;
+    return std::ranges::count(FIsReached, true) > 0;
   }
 
   // First as it comes.
@@ -180,11 +181,12 @@ class TTwins {
 
 class TTypicalPlants : public ::testing::Test, protected TDocumentFixture {
  protected:
-  static void PrintSmallest(const TPlant& plant, unsigned order) {
+  static void Print(const TPlant& plant, unsigned order) {
+    if (qgetenv("RIVULET_SHRINK") == "0") return TTwins(plant, order).Print();
     const std::string failure = TTwins(plant, order).Failure(false);
     const TSmallestNetwork smallest(plant, [&](const TDraft& smaller) {
       TTwins twins(smaller, order);
-      return twins.FeedsAll() && twins.Failure(false) == failure;
+      return twins.IsFed() && twins.Failure(false) == failure;
     });
     TTwins(smallest.Draft(), order).Print();
   }
@@ -196,7 +198,7 @@ class TTypicalPlants : public ::testing::Test, protected TDocumentFixture {
       const TJudgement judgement = TTwins(plant, seed).Judge();
       seeds[judgement].push_back(seed);
       if (judgement > TJudgement::Fed && qEnvironmentVariableIsSet("RIVULET_SHRINK"))
-        PrintSmallest(plant, seed);
+        Print(plant, seed);
     }
     const size_t right = seeds[TJudgement::Same].size() + seeds[TJudgement::Fed].size();
     std::cout << plants.Name << ": " << end - first - right << " of " << end - first << " differ\n";

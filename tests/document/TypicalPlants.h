@@ -248,6 +248,38 @@ inline TPlant Chimney(unsigned seed) {
   return plant;
 }
 
+// Air that a machine and a heater or a cooler bring to several equal openings or vessels.
+inline TPlant WarmedGas(unsigned seed) {
+  struct TCarried {
+    const char* Name;
+    double Celsius, Bar, Highest, Flow, Warmed;  // kg/s, K
+  };
+  TPlant plant(seed);
+  const auto carried = plant.OneOf<TCarried>({{"air", -5, 0, 0, 1, 40},
+                                              {"air", 30, 0, 0, 1, -15},
+                                              {"nitrogen", 20, 4, 3.9, 0.1, 100},
+                                              {"natural gas", 5, 2, 1.95, 0.1, 30}});
+  plant.Carry(carried.Name, carried.Celsius);
+  const double flow = carried.Flow * plant.Between(0.3, 1.5);
+  const double bore = BoreFor(flow, 1.2 * (1 + carried.Bar), 6);
+  int line = plant.Joint(2);
+  int from = plant.Supply(carried.Bar, plant.Between(0, 10));
+  if (carried.Bar == 0) from = AddFan(plant, from, flow, bore, 0);
+  const int heater = plant.Behind(from, ekShellAndTubeExchanger, bore,
+                                  TPlan::Loses(flow, 0.001, 1.2 * (1 + carried.Bar)) +
+                                      TPlan::GivesOff(-flow * 1005 * carried.Warmed),
+                                  12);
+  plant.Leave(heater, line, 10, bore);
+  const double height = plant.Between(2, 15);
+  for (int end = 0, count = 2 + plant.Below(4); end < count; ++end) {
+    line = plant.Extend(line, 2, plant.Between(2, 20), bore);
+    plant.JoinByValve(line, plant.Outlet(carried.Highest, height), ekButterflyValve,
+                      height + plant.Between(0, 10), BoreFor(flow / 2, 1.2 * (1 + carried.Bar), 6),
+                      end > 0 ? 0.2 : 0);
+  }
+  return plant;
+}
+
 // Houses along a street, of which some keep a pressure and others take a flow.
 inline TPlant GasMain(unsigned seed) {
   TPlant plant(seed);
@@ -774,6 +806,7 @@ inline constexpr TPlantClass PlantClasses[] = {
     {"exhaust air", ExhaustAir, true},
     {"supply air", SupplyAir, true},
     {"chimney", Chimney, true},
+    {"warmed gas", WarmedGas, true},
     {"gas main", GasMain, true},
     {"gas to tanks", GasToTanks, true},
     {"vacuum", Vacuum, true},

@@ -143,6 +143,18 @@ inline TDraft InUSUnits(TDraft draft) {
   return draft;
 }
 
+// Set in bar above the air; its orifices begin with D, which is 0.
+inline void AddReliefValve(TPlant& plant, int from, int to, const char* name, double set,
+                           double bore, int orifice) {
+  const TPropertyValues data{{fmComponentDesignPressure, set},
+                             {fmComponentDesignPressureUnit, utBarGauge},
+                             {fmAutoSize, 0},
+                             {fmReliefValveRole, 0},
+                             {fmReliefValveOrificeLetter, orifice}};
+  const int device = plant.Behind(from, ekReliefValve, bore, TPlan::Named(name) + data, 1);
+  plant.Leave(device, to, plant.Between(5, 20), 1.3 * bore);
+}
+
 // --- Gases
 
 // A single line down or up, between two pressures that are known.
@@ -367,16 +379,8 @@ inline TPlant Flare(unsigned seed) {
     if (vessel > 0) header = plant.Extend(header, 6, plant.Between(10, 60), 300);
     const double set = plant.Between(2, 15);
     const double share = plant.Chance(blowing) ? plant.Between(1.05, 1.2) : plant.Between(0.4, 0.9);
-    const int device =
-        plant.Behind(plant.Supply(set * share, 8), ekReliefValve, 80,
-                     TPlan::Named("Spring Loaded, gas and steam") +
-                         TPropertyValues{{fmComponentDesignPressure, set},
-                                         {fmComponentDesignPressureUnit, utBarGauge},
-                                         {fmAutoSize, 0},
-                                         {fmReliefValveRole, 0},
-                                         {fmReliefValveOrificeLetter, 2 + plant.Below(5)}},
-                     1);
-    plant.Leave(device, header, plant.Between(5, 20), 100);
+    AddReliefValve(plant, plant.Supply(set * share, 8), header, "Spring Loaded, gas and steam", set,
+                   80, 2 + plant.Below(5));
   }
   return plant;
 }
@@ -417,6 +421,24 @@ inline TPlant TankFarm(unsigned seed) {
     const double level = plant.Between(2, 12);
     const int end = plant.Chance(0.3) ? plant.Node(ekOpenPipe, level) : plant.Outlet(0, level);
     plant.JoinByValve(line, end, ekGateValve, level + plant.Between(5, 100), 100, 0.2);
+  }
+  return plant;
+}
+
+// Liquids whose vessels are relieved into one drain.
+inline TPlant Drain(unsigned seed) {
+  TPlant plant(seed);
+  plant.Carry(plant.OneOf({"water", "diesel fuel", "toluene", "ethanol"}), 30);
+  const double blowing = plant.OneOf({0.0, 0.25, 0.5, 1.0});
+  int header = plant.Joint(4);
+  plant.Pipe(header, plant.Chance(0.5) ? plant.Outlet(0, 1) : plant.Node(ekOpenPipe, 1),
+             plant.Between(10, 60), 150);
+  for (int vessel = 0, count = 1 + plant.Below(4); vessel < count; ++vessel) {
+    if (vessel > 0) header = plant.Extend(header, 4, plant.Between(5, 30), 150);
+    const double set = plant.Between(3, 12);
+    const double share = plant.Chance(blowing) ? 1.1 : plant.Between(0.4, 0.9);
+    AddReliefValve(plant, plant.Supply(set * share, 6), header, "Spring Loaded, liquid", set, 50,
+                   2 + plant.Below(5));
   }
   return plant;
 }
@@ -614,17 +636,9 @@ inline TPlant HeatingCircuit(unsigned seed) {
   plant.Leave(pump, boiler, 1, main);
   int supply = plant.Joint(0);
   plant.Leave(boiler, supply, 1, main);
-  if (plant.Chance(0.5)) {
-    const int safety = plant.Behind(supply, ekReliefValve, 20,
-                                    TPlan::Named("Spring Loaded, liquid") +
-                                        TPropertyValues{{fmComponentDesignPressure, 3.0},
-                                                        {fmComponentDesignPressureUnit, utBarGauge},
-                                                        {fmAutoSize, 0},
-                                                        {fmReliefValveRole, 0},
-                                                        {fmReliefValveOrificeLetter, 1}},
-                                    1);
-    plant.Leave(safety, plant.Outlet(0, plant.Between(-1, 1)), 3, 25);
-  }
+  if (plant.Chance(0.5))
+    AddReliefValve(plant, supply, plant.Outlet(0, plant.Between(-1, 1)), "Spring Loaded, liquid", 3,
+                   20, 1);
   for (int floor = 0; floor < floors; ++floor) {
     const double height = 3.0 * floor;
     supply = plant.Extend(supply, height, 4, main);
@@ -649,15 +663,7 @@ inline TPlant OilPump(unsigned seed) {
   plant.Pipe(plant.Supply(0, 1), pump, 3, 80);
   int line = plant.Joint(0);
   plant.Leave(pump, line, 1, 50);
-  const int relief = plant.Behind(line, ekReliefValve, 50,
-                                  TPlan::Named("Spring Loaded, liquid") +
-                                      TPropertyValues{{fmComponentDesignPressure, 6.0},
-                                                      {fmComponentDesignPressureUnit, utBarGauge},
-                                                      {fmAutoSize, 0},
-                                                      {fmReliefValveRole, 0},
-                                                      {fmReliefValveOrificeLetter, 5}},
-                                  1);
-  plant.Leave(relief, plant.Outlet(0, 1), 4, 50);
+  AddReliefValve(plant, line, plant.Outlet(0, 1), "Spring Loaded, liquid", 6, 50, 5);
   for (int user = 0, count = 1 + plant.Below(3); user < count; ++user) {
     line = plant.Extend(line, 0, plant.Between(2, 20), 40);
     const double height = plant.Between(0, 5);
@@ -681,16 +687,8 @@ inline TPlant MixedFlare(unsigned seed) {
     if (vessel > 0) header = plant.Extend(header, 6, plant.Between(10, 60), 300);
     const double set = plant.Between(2, 12);
     const double share = vessel == blowing ? 1.1 : plant.Between(0.4, 0.9);
-    const int device =
-        plant.Behind(plant.Supply(set * share, 8), ekReliefValve, 80,
-                     TPlan::Named("Spring Loaded, gas and steam") +
-                         TPropertyValues{{fmComponentDesignPressure, set},
-                                         {fmComponentDesignPressureUnit, utBarGauge},
-                                         {fmAutoSize, 0},
-                                         {fmReliefValveRole, 0},
-                                         {fmReliefValveOrificeLetter, 2 + plant.Below(5)}},
-                     1);
-    plant.Leave(device, header, plant.Between(5, 20), 100);
+    AddReliefValve(plant, plant.Supply(set * share, 8), header, "Spring Loaded, gas and steam", set,
+                   80, 2 + plant.Below(5));
   }
   return plant;
 }
@@ -814,6 +812,7 @@ inline constexpr TPlantClass PlantClasses[] = {
     {"flare", Flare, false},
     {"cooled steam", CooledSteam, true},
     {"tank farm", TankFarm, true},
+    {"drain", Drain, true},
     {"oil", OilSupply, true},
     {"cooling water", CoolingCircuit, true},
     {"pump station", PumpStation, true},

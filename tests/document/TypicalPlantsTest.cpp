@@ -111,9 +111,6 @@ class TTwins {
 
  private:
   std::optional<std::string> BrokenLaw() { return TPipeLaws(FPlant, FEntered).Broken(); }
-  static bool IsOther(double one, double other, double tolerance, double share) {
-    return std::abs(one - other) > tolerance + share * std::abs(other);
-  }
   static bool HasOtherPressure(const TElementRow& one, const TElementRow& other) {
     // What boils behind a valve is found less sharply.
     const bool boils = one.Float(fmOutTwoPhaseQuality) > 0 && one.Float(fmOutTwoPhaseQuality) < 1;
@@ -134,10 +131,12 @@ class TTwins {
     };
     const auto [in, out] = pressures(one);
     const auto [otherIn, otherOut] = pressures(other);
-    return IsOther(in, otherIn, 2, share) || IsOther(out, otherOut, 2, share);
+    // A valve is settled when its loss is, however little is left behind it.
+    const double tolerance = 2 + share * std::max(otherIn, otherOut);
+    return std::abs(in - otherIn) > tolerance || std::abs(out - otherOut) > tolerance;
   }
   static bool HasOtherTemperature(const TElementRow& one, const TElementRow& other) {
-    return IsOther(one.Float(fmTemperature), other.Float(fmTemperature), 0.1, 0);
+    return std::abs(one.Float(fmTemperature) - other.Float(fmTemperature)) > 0.1;
   }
 
   // From where a fluid was entered, along all that is open.

@@ -72,11 +72,7 @@ class TPipeLaws {
     const bool isTurned = pipe.Integer(fmCalculatedExitNodeNumber) == end;
     const bool isForwards = isTurned != (FDrawn.Node(drawn.From).Id() == end);
     const int from = isForwards ? drawn.From : drawn.To, to = isForwards ? drawn.To : drawn.From;
-    double in = pipe.Float(fmStagnationPressure), out = pipe.Float(fmOutStagnationPressure);
-    // At rest either end may be shown as its inlet.
-    if (flow == 0 &&
-        HasOther(from, in) + HasOther(to, out) > HasOther(from, out) + HasOther(to, in))
-      std::swap(in, out);
+    const double in = pipe.Float(fmStagnationPressure), out = pipe.Float(fmOutStagnationPressure);
     if (HasOther(from, in) || HasOther(to, out)) return "Another pressure than at its end";
 
     const double before = pipe.Float(fmCalculatedDensity);
@@ -101,7 +97,7 @@ class TPipeLaws {
     const double expanding = flux * flux * std::abs(1 / behind - 1 / before);
     // Fast gas takes its pressure to gain speed, too.
     if (expanding > 0.1 * loss) return {};
-    const double off = flow == 0 ? std::abs(in - out) - std::abs(column) : in - out - column - loss;
+    const double off = in - out - column - loss;
     if (std::abs(off) > Least + 0.05 * loss + 0.01 * std::abs(column) + expanding)
       return "Pressure is " + std::to_string(in - out) + " less behind, by hand " +
              std::to_string(column + loss) + " Pa,";

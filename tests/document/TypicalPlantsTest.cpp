@@ -76,7 +76,7 @@ class TTwins {
   }
 
   // Whether something comes at all, and may reach every user.
-  bool IsFed() const {
+  bool ReachesUsers() const {
     for (size_t i = 0; i < FPlant.Nodes.size(); ++i)
       if (FPlant.Nodes[i].Kind == ekKnownFlow && !FIsReached[i]) return false;
     return std::ranges::count(FIsReached, true) > 0;
@@ -123,7 +123,7 @@ class TTwins {
   static bool AreApart(const TElementRow& one, const TElementRow& other, double share) {
     const auto pressures = [](const TElementRow& row) {
       std::pair ends(row.Float(fmStagnationPressure), row.Float(fmOutStagnationPressure));
-      // At rest either end of a pipe may be shown as its inlet.
+      // At rest a pipe begins where it was drawn from.
       const bool isPipe = row.Kind() / 100 == egPipes;
       if (isPipe && row.Float(fmInternalFlow) == 0 && ends.first > ends.second)
         std::swap(ends.first, ends.second);
@@ -185,7 +185,7 @@ class TTypicalPlants : public ::testing::Test, protected TDocumentFixture {
     const std::string failure = TTwins(plant, order).Failure(false);
     const TSmallestNetwork smallest(plant, [&](const TDraft& smaller) {
       TTwins twins(smaller, order);
-      return twins.IsFed() && twins.Failure(false) == failure;
+      return twins.ReachesUsers() && twins.Failure(false) == failure;
     });
     TTwins(smallest.Draft(), order).Print();
   }
@@ -200,6 +200,7 @@ class TTypicalPlants : public ::testing::Test, protected TDocumentFixture {
         Print(plant, seed);
     }
     const size_t right = seeds[TJudgement::Same].size() + seeds[TJudgement::Fed].size();
+    if (right == end - first && !qEnvironmentVariableIsSet("RIVULET_SEEDS")) return;
     std::cout << plants.Name << ": " << end - first - right << " of " << end - first << " differ\n";
     for (const auto& [judgement, list] : seeds) {
       if (judgement == TJudgement::Same || list.empty()) continue;

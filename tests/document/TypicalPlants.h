@@ -315,6 +315,32 @@ inline TPlant GasMain(unsigned seed) {
   return plant;
 }
 
+// Wells, digesters or pumps whose flows are known, into a main that ends at a pressure.
+inline TPlant Collected(unsigned seed) {
+  struct TCarried {
+    const char* Name;
+    double Celsius, Flow, Density, Bar;  // kg/s, kg/m³
+  };
+  TPlant plant(seed);
+  const auto carried = plant.OneOf<TCarried>({{"biogas", 35, 0.03, 1.2, 0.02},
+                                              {"natural gas", 30, 0.5, 15, 20},
+                                              {"crude oil 35 API", 40, 5, 850, 5},
+                                              {"air", 120, 0.3, 2, 0.6}});
+  plant.Carry(carried.Name, carried.Celsius);
+  const int wells = 1 + plant.Below(4);
+  const double bore = BoreFor(wells * carried.Flow, carried.Density, carried.Density > 100 ? 1 : 8);
+  const double height = plant.Between(-5, 15);
+  int main = plant.Joint(1);
+  plant.Pipe(main, plant.Outlet(carried.Bar, height), plant.Between(20, 200), bore);
+  for (int well = 0; well < wells; ++well) {
+    if (well > 0) main = plant.Extend(main, plant.Between(0, 3), plant.Between(10, 100), bore);
+    plant.JoinByValve(
+        plant.Inflow(carried.Name, carried.Flow * plant.Between(0.3, 1), carried.Celsius, 0), main,
+        ekBallValve, plant.Between(5, 40), bore, 0);
+  }
+  return plant;
+}
+
 // Nitrogen on top of the liquid in tanks, or air under the water of basins.
 inline TPlant GasToTanks(unsigned seed) {
   TPlant plant(seed);
@@ -806,6 +832,7 @@ inline constexpr TPlantClass PlantClasses[] = {
     {"chimney", Chimney, true},
     {"warmed gas", WarmedGas, true},
     {"gas main", GasMain, true},
+    {"collected", Collected, true},
     {"gas to tanks", GasToTanks, true},
     {"vacuum", Vacuum, true},
     {"compressed air", CompressedAirDrops, true},

@@ -167,7 +167,7 @@ inline TPlant Line(unsigned seed) {
   const auto fluid = plant.OneOf<TCarried>({{"methane", 15, 0.1, 0.3},
                                             {"methane", 10, 4, 0.1},
                                             {"air", 30, 7, 0.05},
-                                            {"water", 165, 4, 0.1},
+                                            {"water", 175, 4, 0.1},
                                             {"gasoline", 15, 3, 0.3},
                                             {"propane", 40, 1, 0.2},
                                             {"nitrogen", 20, 6, 0.1},

@@ -1,5 +1,6 @@
 #include "document/DocumentMessagesU.h"
 
+#include <QRegularExpression>
 #include <QStringTokenizer>
 #include <algorithm>
 #include <cstdlib>
@@ -8,6 +9,7 @@
 #include "document/MessageTextsU.h"
 #include "foundation/ElementKindsU.h"
 #include "foundation/JsonValueU.h"
+#include "foundation/SolverWarningIdsU.h"
 #include "foundation/TextsU.h"
 #include "network/NetworkIntf.h"
 #include "platform/ErrorU.h"
@@ -171,6 +173,15 @@ TMessageItem SolverWarningMessage(int warning, int elementId) {
   return {warning, mkWarning, SolverWarningText(warning), elementId};
 }
 
+// The names of what was found to flow or stand in an element.
+static QString FluidsIn(const TElementRow& element) {
+  static const QRegularExpression byMass(QStringLiteral("\"([^\"]*) \\(m\\)="));
+  QStringList names;
+  auto found = byMass.globalMatch(element.Text(fmResultFluid));
+  while (found.hasNext()) names += found.next().captured(1);
+  return names.join(", ");
+}
+
 std::vector<TMessageItem> GetSolverWarnings(TNetwork& network) {
   std::vector<TMessageItem> messages;
   QHash<int, QString> texts;
@@ -182,7 +193,9 @@ std::vector<TMessageItem> GetSolverWarnings(TNetwork& network) {
       const int warning = part.toInt();
       QString& text = texts[warning];
       if (text.isEmpty()) text = SolverWarningText(warning);
-      messages.push_back({warning, mkWarning, text, id});
+      const bool namesFluid = warning == swHoldsFluidOfNetwork;
+      messages.push_back(
+          {warning, mkWarning, namesFluid ? text + ": " + FluidsIn(network.Row(id)) : text, id});
     }
   }
   return messages;

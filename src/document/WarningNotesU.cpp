@@ -497,6 +497,14 @@ constexpr TWarningNote Notes[] = {
      "not boil. If its vapour is to flow, enter the temperature at which it boils under the "
      "surface "
      "pressure."},
+    {swHoldsFluidOfNetwork,
+     "The weight of its own fluid in the pipe would drive that into the network. As a rule a fluid "
+     "was left as it is in a new element, where it only leaves: then all is well, and entering "
+     "what flows there ends this warning. If its own fluid is to feed the network, draw it as a "
+     "Known Flow into the network, or with a pump."},
+    {swFeedsWater,
+     "The pressure here is high enough to feed the network. If this is an outlet, its pressure or "
+     "height is wrong, or a check valve is missing. If it feeds, enter its fluid."},
 };
 
 }  // namespace

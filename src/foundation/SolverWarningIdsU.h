@@ -139,5 +139,7 @@ enum TSolverWarningId : int {
   swHazenWilliamsNotWater = 133,
   swSourceAtBoilingPoint = 134,
   swAirAboveLiquid = 135,
+  swHoldsFluidOfNetwork = 136,
+  swFeedsWater = 137,
   swLast = swAirAboveLiquid
 };

@@ -254,6 +254,21 @@ bool TBoundaryNode::FeedsBorrowed() const {
   return FOwn && FMassFlow < -Context().Options.AssumedZeroFlow;
 }
 
+bool TBoundaryNode::HoldsBackItsOwn() const {
+  if (!FOwn || FOwn->Fluid == FOriginal.Fluid) return false;
+  // With its weight as far as the pipe leads without branching.
+  const TBaseNode* node = this;
+  const TResistancePipe* way = nullptr;
+  while (node->FAttachedPipes.size() == (way ? 2 : 1)) {
+    way = node->FAttachedPipes[node->FAttachedPipes[0] == way ? 1 : 0];
+    node = &way->OtherEnd(*node);
+    if (!way->IsPhysicalPipe() || node == this) break;
+  }
+  const double column =
+      FOwn->Density * Context().Options.Gravity * (FTrueElevation - node->FTrueElevation);
+  return FState.StagnationPressure + column > node->FState.StagnationPressure;
+}
+
 std::optional<TBaseNode::TStock> TBoundaryNode::Stock() const {
   const bool isEnd =
       FKind == ekKnownPressure && !FVirtual && !FIsSonic && FAttachedPipes.size() == 1;
@@ -522,6 +537,8 @@ void TBoundaryNode::AssignLargestSizes(const TElementRow& element) const {
 void TBoundaryNode::AssignResults(const TElementRow& element) {
   if (FDecomposedKind == TDecomposedKind::dkCirculator) return;
   if (FeedsAtBoilingPoint()) AddWarning(swSourceAtBoilingPoint);
+  if (HoldsBackItsOwn()) AddWarning(swHoldsFluidOfNetwork);
+  if (FIsUnlikelyFeeder && FMassFlow < 0) AddWarning(swFeedsWater);
   TBaseNode::AssignResults(element);
   const TResistancePipe* pipe = FAttachedPipes.empty() ? nullptr : &MainPipe();
   int direction = -1;

@@ -54,6 +54,13 @@ TFluidSources::TFluidSources(const TSolverNetwork& network,
       ends.push_back(boundary);
   }
   for (TArea& area : FAreas) area.Choose();
+  for (TBaseNode* node : FNodes)
+    if (auto* boundary = dynamic_cast<TBoundaryNode*>(node);
+        boundary && feeders.contains(boundary->ElementId()) && boundary->FFluid) {
+      const TBoundaryNode* expected = At(*node).Owner;
+      boundary->FIsUnlikelyFeeder = std::get<int>(rankOf(*boundary)) == 0 && expected &&
+                                    std::get<int>(rankOf(*expected)) > 0;
+    }
   // A relief device has its vessel where the pressure is higher, whatever stands there. A shut valve
   // tells nothing of the kind, but what stands behind it is hardly water if that before it is not.
   const auto isVessel = [](const TArea& from, const TArea& to) {

@@ -143,6 +143,8 @@ constexpr TSolverWarning Warnings[] = {
     {swHazenWilliamsNotWater, "Hazen Williams with another fluid than water"},
     {swSourceAtBoilingPoint, "Liquid or vapour? This fluid is at its boiling point"},
     {swAirAboveLiquid, "Air flows out from above the liquid"},
+    {swHoldsFluidOfNetwork, "Filled with the fluid of the network, and not with its own"},
+    {swFeedsWater, "Water flows in here, though the network carries another fluid"},
 };
 
 }  // namespace

@@ -61,13 +61,13 @@ TFluidSources::TFluidSources(const TSolverNetwork& network,
       boundary->FIsUnlikelyFeeder = std::get<int>(rankOf(*boundary)) == 0 && expected &&
                                     std::get<int>(rankOf(*expected)) > 0;
     }
-  // A relief device has its vessel where the pressure is higher, whatever stands there. A shut valve
-  // tells nothing of the kind, but what stands behind it is hardly water if that before it is not.
+  // A relief device has its vessel where the pressure is higher, whatever stands there. Behind a shut
+  // valve there is hardly water that nobody feeds, if there is any other before it.
   const auto isVessel = [](const TArea& from, const TArea& to) {
     return from.HighestPressure > std::max(to.HighestPressure, to.VesselPressure);
   };
-  const auto isLessLikeWater = [](const TArea& from, const TArea& to) {
-    return std::get<int>(from.Rank) > std::get<int>(to.Rank);
+  const auto isLikelier = [](const TArea& from, const TArea& to) {
+    return std::get<int>(to.Rank) == 0 && (from.IsFed || std::get<int>(from.Rank) > 0);
   };
   std::vector<TResistancePipe*> reliefDevices, shut;
   for (const std::span<TResistancePipe* const> links : {std::span(network.Pipes), idleLinks})
@@ -76,7 +76,7 @@ TFluidSources::TFluidSources(const TSolverNetwork& network,
     }
   while (FillUnfed(reliefDevices, isVessel)) {
   }
-  while (FillUnfed(shut, isLessLikeWater)) {
+  while (FillUnfed(shut, isLikelier)) {
   }
   std::ranges::copy_if(ends, std::back_inserter(FBorrowers), [this](const TBoundaryNode* end) {
     return At(*end).Owner != end && At(*end).Source;
@@ -122,6 +122,7 @@ bool TFluidSources::FillUnfed(std::span<TResistancePipe* const> barriers, const 
       to->Source = from->Source;
       to->Rank = from->Rank;
       to->Owner = nullptr;
+      if (!link->IsReliefDevice()) to->IsFed = from->IsFed;
       to->VesselPressure = from->HighestPressure;
       if (to->HighestPressure == 0) to->HighestPressure = from->HighestPressure;
       hasChanged = true;

@@ -33,6 +33,15 @@ void TSolveRun::Rebuild() {
   InitializeEquations();
 }
 
+void TSolveRun::BeginAnew(int junctionPatience) {
+  for (int part = 0; part < int(FParts.size()); ++part) ForgetTurns(part);
+  for (TResistancePipe* pipe : FObjects.Pipes) pipe->FHoldsOneFluid = false;
+  FTolerances = FFirstTolerances;
+  FContext.JunctionSettling.BeginAnew(junctionPatience);
+  FNoConvergeCount = 2;
+  Rebuild();
+}
+
 void TSolveRun::RemoveCutOffParts() {
   if (const int element = CloseCutOffParts(FindPlaces(FObjects), false)) {
     ReportError(ceNotSolvable, element);

@@ -29,13 +29,8 @@ void TSolveRun::ChangeDone() {
 bool TSolveRun::CutOffUsers() {
   if (!FAllotment.CutOffWaiting()) {
     if (!FAllotment.ForceLinks()) return false;
-    if (FAllotment.YieldToUsers()) {
-      ResetSolvedSubNetworks();
-      return true;
-    }
-    const TBaseNode* user = FAllotment.CutOffForcing();
-    if (!user) return false;
-    PartOf(*user).IsSolved = false;
+    if (FAllotment.YieldToUsers()) return true;
+    if (!FAllotment.CutOffForcing()) return false;
   }
   Rebuild();
   return true;
@@ -50,7 +45,6 @@ bool TSolveRun::CloseTurned(TOneWay kind) {
     } else {
       pipe->FStatus = esClosed;
     }
-    PartOf(*pipe).IsSolved = false;
     hasChanged = true;
   }
   return hasChanged;
@@ -65,7 +59,6 @@ bool TSolveRun::CloseBackFlowElements() {
 bool TSolveRun::CloseReversedBoosters() {
   const bool hasChanged = CloseTurned(TOneWay::Booster);
   if (hasChanged) Rebuild();
-  ResetSolvedSubNetworks();
   return hasChanged;
 }
 
@@ -86,7 +79,6 @@ bool TSolveRun::SeparateFluidsAtTanks() {
   });
   if (found == FObjects.Pipes.end()) return false;
   (*found)->FHoldsOneFluid = true;
-  PartOf(**found).IsSolved = false;
   return true;
 }
 
@@ -103,17 +95,13 @@ bool TSolveRun::HeatTransferIterationsDone() const {
 bool TSolveRun::LetGasIn() {
   if (!FContext.KeepsGasOut) return false;
   FContext.KeepsGasOut = false;
-  for (int part = 0; part < int(FParts.size()); ++part) ForgetTurns(part);
-  ResetSolvedSubNetworks();
-  InitializeEquations();
-  FNoConvergeCount = 2;
+  BeginAnew();
   return true;
 }
 
 bool TSolveRun::IncludeTeeJunctionLosses() {
   if (FContext.IncludeTeeJunctionLoss) return false;
   FContext.IncludeTeeJunctionLoss = true;
-  ResetSolvedSubNetworks();
   ReportStage(ssTeeLosses);
   return true;
 }
@@ -141,7 +129,6 @@ bool TSolveRun::CloseFailedPressureControllers() {
     hasChanged = true;
   }
   if (hasChanged) Rebuild();
-  ResetSolvedSubNetworks();
   return hasChanged;
 }
 
@@ -174,23 +161,17 @@ bool TSolveRun::UpdateReliefDevices() {
     const TBaseNode* vessel = device->FSupplyNode->FRestsOn;
     device->Lift(vessel && FControllers.IsPushed(*vessel));
   }
-  FFlowOrder.Forget();
   if (lifted.front()->FStatus == esClosed) Reopen({lifted.front()});
   for (const TResistancePipe* device : lifted) {
     FAllotment.AskAgainBehind(*device);
     CutOffGreediest();
-    ForgetTurns(device->FSubnetNumber);
   }
-  for (TResistancePipe* pipe : FObjects.Pipes) pipe->FHoldsOneFluid = false;  // as it flows now
-  InitializeEquations();
-  FTolerances = FFirstTolerances;
-  FContext.JunctionSettling.BeginAnew();
+  BeginAnew();
   // Nothing but rounding may have shut what stood idle behind it.
   for (const TResistancePipe* device : lifted) FControllers.OpenShut(device->FSubnetNumber);
   FAllotment.YieldToUsers();  // those behind it have waited so far
   FAllotment.StopMachines();
   if (FIsHeated) SetTemperatureLevels(FObjects, FIsHeated);
-  FNoConvergeCount = 2;
   return true;
 }
 
@@ -214,22 +195,17 @@ void TSolveRun::Reopen(std::vector<TResistancePipe*> links) {
   FClosed.Forget(FIdle.Reopen(std::move(links)));
   // The others may have been numbered anew while these stood still.
   NumberSubNetworks(FindPlaces(FObjects));
-  ResetSolvedSubNetworks();
-  FContext.JunctionSettling.BeginAnew(ReopenedJunctionPatience);
   // Who was closed with the others has lost his flow.
   for (TBoundaryNode* user : FKnownFlows)
     if (user->FKind == ekKnownFlow && user->FMassFlow == 0 && !user->FAttachedPipes.empty())
       user->TakeEnteredFlow();
-  Rebuild();
+  BeginAnew(ReopenedJunctionPatience);
 }
 
 bool TSolveRun::GiveUpTasks() {
   bool hasChanged = false;
-  for (TResistancePipe* pipe : FObjects.Pipes) {
-    if (!pipe->GivesUpWhenSettled()) continue;
-    PartOf(*pipe).IsSolved = false;
-    hasChanged = true;
-  }
+  for (TResistancePipe* pipe : FObjects.Pipes)
+    hasChanged = pipe->GivesUpWhenSettled() || hasChanged;
   return hasChanged;
 }
 
@@ -247,7 +223,6 @@ bool TSolveRun::TrySiltedWays() {
   if (!next) return failed != nullptr;
   next->FStatus = esClosed;
   FClosed.AddPipe(*next, swSaltationOrBlockage);
-  ResetSolvedSubNetworks();
   Rebuild();
   return true;
 }
@@ -255,6 +230,5 @@ bool TSolveRun::TrySiltedWays() {
 bool TSolveRun::CloseReversedControlValves() {
   const bool hasChanged = CloseTurned(TOneWay::OpenControlValve);
   if (hasChanged) ChangeDone();
-  ResetSolvedSubNetworks();
   return hasChanged;
 }

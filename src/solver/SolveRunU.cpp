@@ -51,8 +51,10 @@ void TSolveRun::ReportError(int code, int elementId, const QString& reason) {
 }
 
 bool TSolveRun::Changes(const char* change, bool hasChanged) {
-  if (hasChanged) FTrace.ChangeNetwork(change, FIdle.All());
-  return hasChanged;
+  if (!hasChanged) return false;
+  FTrace.ChangeNetwork(change, FIdle.All());
+  ResetSolvedSubNetworks();
+  return true;
 }
 
 void TSolveRun::Read() {

@@ -75,7 +75,8 @@ class TSolveRun {
   void ReportStage(int stage, int value = 0);
   void ReportError(const TSolveError& error);
   void ReportError(int code, int elementId = 0, const QString& reason = {});
-  bool Changes(const char* change, bool hasChanged);  // tells of it, and returns the same
+  // Tells of a change, after which all parts have to settle again. Returns the same.
+  bool Changes(const char* change, bool hasChanged);
 
   // --- Building (SolveBuildU.cpp). The steps return false when the network cannot be solved; the
   // error is then reported.
@@ -110,6 +111,9 @@ class TSolveRun {
 
   // --- What the equations are set up for, and what comes of them (SolveEquationsU.cpp)
   void Rebuild();  // after every structural change
+  // After one that lets the flows look for other ways: all that the search has learnt of the former
+  // ones is forgotten.
+  void BeginAnew(int junctionPatience = JunctionPatience);
   void RemoveCutOffParts();
   void OrderNodesAndPipes();
   void InitializeEquations();

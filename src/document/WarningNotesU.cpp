@@ -502,9 +502,10 @@ constexpr TWarningNote Notes[] = {
      "was left as it is in a new element, where it only leaves: then all is well, and entering "
      "what flows there ends this warning. If its own fluid is to feed the network, draw it as a "
      "Known Flow into the network, or with a pump."},
-    {swFeedsWater,
-     "The pressure here is high enough to feed the network. If this is an outlet, its pressure or "
-     "height is wrong, or a check valve is missing. If it feeds, enter its fluid."},
+    {swHoldsWater,
+     "The pressure here is high enough to feed the network, with the water that every new element "
+     "has. Enter the fluid that is there. If this is an outlet, look at its pressure and height, "
+     "too: a check valve may be missing."},
 };
 
 }  // namespace

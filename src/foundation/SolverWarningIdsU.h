@@ -140,6 +140,6 @@ enum TSolverWarningId : int {
   swSourceAtBoilingPoint = 134,
   swAirAboveLiquid = 135,
   swHoldsFluidOfNetwork = 136,
-  swFeedsWater = 137,
+  swHoldsWater = 137,
   swLast = swAirAboveLiquid
 };

@@ -250,10 +250,6 @@ void TBoundaryNode::Borrow(const TBoundaryNode& source) {
   TakeEnteredState();
 }
 
-bool TBoundaryNode::FeedsBorrowed() const {
-  return FOwn && FMassFlow < -Context().Options.AssumedZeroFlow;
-}
-
 bool TBoundaryNode::HoldsBackItsOwn() const {
   if (!FOwn || FOwn->Fluid == FOriginal.Fluid) return false;
   // With its weight as far as the pipe leads without branching.
@@ -538,7 +534,7 @@ void TBoundaryNode::AssignResults(const TElementRow& element) {
   if (FDecomposedKind == TDecomposedKind::dkCirculator) return;
   if (FeedsAtBoilingPoint()) AddWarning(swSourceAtBoilingPoint);
   if (HoldsBackItsOwn()) AddWarning(swHoldsFluidOfNetwork);
-  if (FIsUnlikelyFeeder && FMassFlow < 0) AddWarning(swFeedsWater);
+  if (FIsUnlikelyFeeder && !FOwn) AddWarning(swHoldsWater);
   TBaseNode::AssignResults(element);
   const TResistancePipe* pipe = FAttachedPipes.empty() ? nullptr : &MainPipe();
   int direction = -1;

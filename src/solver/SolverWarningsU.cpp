@@ -144,7 +144,7 @@ constexpr TSolverWarning Warnings[] = {
     {swSourceAtBoilingPoint, "Liquid or vapour? This fluid is at its boiling point"},
     {swAirAboveLiquid, "Air flows out from above the liquid"},
     {swHoldsFluidOfNetwork, "Filled with the fluid of the network, and not with its own"},
-    {swFeedsWater, "Water flows in here, though the network carries another fluid"},
+    {swHoldsWater, "Water presses into a network that carries another fluid"},
 };
 
 }  // namespace

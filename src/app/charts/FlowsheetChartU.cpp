@@ -45,7 +45,7 @@ TChart ChartOfSource(TDocument& document, const TChartObject& object) {
 // Where nothing lies yet, as near to the middle of what the window shows as there is room; else
 // below everything.
 QRect FreePlace(TFlowsheet& flowsheet, QSize size) {
-  constexpr int step = 20;  // also what is left free around it
+  constexpr int step = 20, margin = 40;  // names and values stand beside the elements
   const TFlowsheetLayout& layout = flowsheet.Network().Layout();
   const QRect view = flowsheet.VisibleArea();
   std::vector<QRect> taken;
@@ -53,7 +53,7 @@ QRect FreePlace(TFlowsheet& flowsheet, QSize size) {
   for (const int id : flowsheet.Network().GetElementNumbers()) {
     const QRect place = ToQRect(layout.GetElementBoundsById(id)).normalized();
     bottom = std::max(bottom, place.bottom());
-    taken.push_back(place.adjusted(-step, -step, step, step));
+    taken.push_back(place.adjusted(-margin, -margin, margin, margin));
   }
   std::erase_if(taken, [&](const QRect& place) { return !place.intersects(view); });
   const QPoint middle = view.center() - QRect({}, size).center();
@@ -68,7 +68,7 @@ QRect FreePlace(TFlowsheet& flowsheet, QSize size) {
         best = corner;
     }
   if (best) return {*best, size};
-  const QRect below(QPoint(std::max(middle.x(), 0), bottom + step), size);
+  const QRect below(QPoint(std::max(middle.x(), 0), bottom + margin), size);
   return layout.IsOnSheet(ToElementRect(below)) ? below : QRect(middle, size);
 }
 

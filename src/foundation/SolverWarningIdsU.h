@@ -141,5 +141,5 @@ enum TSolverWarningId : int {
   swAirAboveLiquid = 135,
   swHoldsFluidOfNetwork = 136,
   swHoldsWater = 137,
-  swLast = swAirAboveLiquid
+  swLast = swHoldsWater
 };

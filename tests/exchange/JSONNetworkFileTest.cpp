@@ -628,8 +628,9 @@ TEST_F(TJSONPipeline, HoldResultsWhenAsked) {
   Original.Network().Row(Line->Tank).SetInteger(fmStatus, esClosed);
   Original.Calculate();
   EXPECT_TRUE(resultsOf({.AddResults = true}).is_null());
-  EXPECT_EQ(outcome(), R"({"status":"failed","errors":[{"error":1,"text":"Known Pressure is )"
-                       R"(missing, unconnected or closed [2]","element":2}]})");
+  EXPECT_EQ(outcome(),
+            R"({"status":"failed","errors":[{"error":1,"text":"Known Pressure is missing, )"
+            R"(unconnected or closed: tank [1] is off or closed [2]","element":2}]})");
   Original.Save(Path("line.json"));
   const QByteArray file = ReadWholeFile(Path("line.json"));
   EXPECT_TRUE(file.startsWith("\xEF\xBB\xBF{\"header\":{\"info\":"));

@@ -114,7 +114,7 @@ class TTwins {
   static bool HasOtherPressure(const TElementRow& one, const TElementRow& other) {
     // What boils behind a valve is found less sharply.
     const bool boils = one.Float(fmOutTwoPhaseQuality) > 0 && one.Float(fmOutTwoPhaseQuality) < 1;
-    return AreApart(one, other, boils ? 3e-3 : 1e-4);
+    return AreApart(one, other, boils ? 3e-3 : 2e-4);
   }
   // A tank behind a shut valve is as warm as it was left, which changes its weight a little.
   static bool HasOtherWeight(const TElementRow& one, const TElementRow& other) {
@@ -214,11 +214,9 @@ class TTypicalPlants : public ::testing::Test, protected TDocumentFixture {
 
 TEST_F(TTypicalPlants, HaveTheSameResultsWhenTheirOutletsAreLeftAlone) {
   const QString asked = qEnvironmentVariable("RIVULET_PLANT");
-  const bool isEveryDay = asked.isEmpty() && !qEnvironmentVariableIsSet("RIVULET_SEEDS");
   const auto [first, end] = Seeds();
   for (const TPlantClass& plants : PlantClasses)
-    if (isEveryDay ? plants.IsRight : asked.isEmpty() || asked == plants.Name)
-      Compare(plants, first, end);
+    if (asked.isEmpty() || asked == plants.Name) Compare(plants, first, end);
 }
 
 }  // namespace

@@ -250,19 +250,32 @@ void TBoundaryNode::Borrow(const TBoundaryNode& source) {
   TakeEnteredState();
 }
 
-bool TBoundaryNode::HoldsBackItsOwn() const {
-  if (!FOwn || FOwn->Fluid == FOriginal.Fluid) return false;
-  // With its weight as far as the pipe leads without branching.
+const TBaseNode& TBoundaryNode::EndOfItsPipes() const {
   const TBaseNode* node = this;
   const TResistancePipe* way = nullptr;
   while (node->FAttachedPipes.size() == (way ? 2 : 1)) {
     way = node->FAttachedPipes[node->FAttachedPipes[0] == way ? 1 : 0];
     node = &way->OtherEnd(*node);
-    if (!way->IsPhysicalPipe() || node == this) break;
+    if (way->IsBooster() || node == this) break;
   }
-  const double column =
-      FOwn->Density * Context().Options.Gravity * (FTrueElevation - node->FTrueElevation);
-  return FState.StagnationPressure + column > node->FState.StagnationPressure;
+  return *node;
+}
+
+double TBoundaryNode::DrivingPressure(double density) const {
+  const TBaseNode& end = EndOfItsPipes();
+  const double column = density * Context().Options.Gravity * (FTrueElevation - end.FTrueElevation);
+  return FState.StagnationPressure + column - end.FState.StagnationPressure;
+}
+
+bool TBoundaryNode::BringsItsOwn() const {
+  if (!(FMassFlow < -Context().Options.AssumedZeroFlow)) return false;
+  if (!FOwn || !FIsUnlikelyFeeder) return true;
+  constexpr double leastShare = 1e-4;  // of the pressure
+  return DrivingPressure(EndOfItsPipes().FState.Density) > leastShare * FState.StagnationPressure;
+}
+
+bool TBoundaryNode::HoldsBackItsOwn() const {
+  return FOwn && FOwn->Fluid != FOriginal.Fluid && DrivingPressure(FOwn->Density) > 0;
 }
 
 std::optional<TBaseNode::TStock> TBoundaryNode::Stock() const {

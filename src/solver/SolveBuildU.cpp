@@ -257,16 +257,12 @@ bool TSolveRun::PropagateFluids() {
 }
 
 bool TSolveRun::FindFeeders() {
-  // Who was left with water, and gives a little of what he got back, does not feed that.
-  constexpr double leastShareOfWater = 0.01;  // of the largest flow
   bool bringsOther = false;
   for (const TBaseNode* node : FObjects.Nodes) {
     const auto* boundary = dynamic_cast<const TBoundaryNode*>(node);
-    if (!boundary || boundary->FKind != ekKnownPressure || boundary->FVirtual) continue;
-    const double least = boundary->FIsUnlikelyFeeder && boundary->HasBorrowed()
-                             ? leastShareOfWater * PartOf(*node).LargestFlow
-                             : 0;
-    if (-boundary->FMassFlow <= std::max(least, FContext.Options.AssumedZeroFlow)) continue;
+    if (!boundary || boundary->FKind != ekKnownPressure || boundary->FVirtual ||
+        !boundary->BringsItsOwn())
+      continue;
     Feeders.insert(boundary->ElementId());
     bringsOther = bringsOther || boundary->HasBorrowed();
   }

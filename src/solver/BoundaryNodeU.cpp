@@ -534,6 +534,14 @@ void TBoundaryNode::AssignDefaultResults(const TElementRow& element) {
   if (isReservoir) element.SetFloat(fmAccumulatorNetFlow, 0);
 }
 
+void TBoundaryNode::AssignRestResults(const TElementRow& element) const {
+  TBaseNode::AssignRestResults(element);
+  if (!HoldsUnlikelyWater()) return;
+  const QString others = element.Text(fmComponentWarnings);
+  element.SetText(fmComponentWarnings,
+                  (others.isEmpty() ? others : others + ';') + QString::number(swHoldsWater));
+}
+
 void TBoundaryNode::AssignLargestSizes(const TElementRow& element) const {
   // They depend neither on the pipe nor on the density.
   constexpr double anyD015 = 1;
@@ -547,7 +555,7 @@ void TBoundaryNode::AssignResults(const TElementRow& element) {
   if (FDecomposedKind == TDecomposedKind::dkCirculator) return;
   if (FeedsAtBoilingPoint()) AddWarning(swSourceAtBoilingPoint);
   if (HoldsBackItsOwn()) AddWarning(swHoldsFluidOfNetwork);
-  if (FIsUnlikelyFeeder && !FOwn) AddWarning(swHoldsWater);
+  if (HoldsUnlikelyWater()) AddWarning(swHoldsWater);
   TBaseNode::AssignResults(element);
   const TResistancePipe* pipe = FAttachedPipes.empty() ? nullptr : &MainPipe();
   int direction = -1;

@@ -47,6 +47,9 @@ void TSolveRun::AssignAllResults() {
     // Rounding may take their fluid for one that comes from a shut device.
     if (!FCarriesOneLiquid) WarmStandingLegs(FObjects, [](const TBaseNode&) { return true; });
     CalculatePressureLosses();
+    // What a boiling column loses goes with the weight that was found with it.
+    for (TResistancePipe* pipe : FObjects.Pipes)
+      if (pipe->FTwoPhaseDensity > 0) pipe->UpdateWeight();
     FIdle.Settle();
   }
   if (IsCancelled) ReportUnsettled();

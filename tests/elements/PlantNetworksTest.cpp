@@ -389,6 +389,26 @@ TEST(Plants, WarmWaterIsLiftedIntoAVacuumAsALiquid) {
         }
 }
 
+// No more gets over its top than leaves that the pressure at which it boils, whatever sucks below.
+TEST(Plants, ASiphonPassesWhatItsTopDoes) {
+  struct TCase {
+    double Temperature, Top, Flow;
+  };
+  for (const auto& [temperature, top, flow] : {TCase{50, 6, 15.61}, {70, 4, 15.80}, {70, 6, 9.91}})
+    for (const int end : {301, 303})
+      for (const double below : {0, -3})
+        for (const double vacuum : {0.05, 0.15}) {
+          SCOPED_TRACE(testing::Message() << temperature << " °C over " << top << " m, to " << end
+                                          << " at " << vacuum << " bar and " << below << " m");
+          TElementFixture net;
+          net.Pressure("0", Atmosphere, {{fmBoundaryTemperature, temperature}}).Junction("1", top);
+          net.Element("2", end, WaterAt(vacuum, temperature) + At(below));
+          net.Line("0", "1", 20, 80).Line("1", "2", 20, 80);
+          EXPECT_EQ(net.TrySolve().Error, 0);
+          EXPECT_NEAR(net.FlowOf("0-1"), flow, 0.01 * flow);
+        }
+}
+
 // Such a line is full only below.
 TEST(Plants, CondensateFallsIntoAHotWellFromItsBoilingPressure) {
   for (const double well : {0.15, 0.35})

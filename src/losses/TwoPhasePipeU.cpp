@@ -448,11 +448,8 @@ class TExpandingFlow {
   static bool IsChokedBy(double head, double pressure) {
     return !(head < (1 - LeastStaticShare) * pressure);
   }
-  double FlowingPressure(double pressure, double head) const {
-    // A liquid boils by the pressure that it has at rest, here as at the nodes, so only what makes
-    // its vapour faster takes of that. Else nothing would lead over from one to the other.
-    const double ofLiquid = Square(FPipe.MassFlow / FPipe.Area) / (2 * FPipe.Fluid.LiquidDensity);
-    return std::max(LeastStaticShare * pressure, pressure - std::max(head - ofLiquid, 0.0));
+  static double FlowingPressure(double pressure, double head) {
+    return std::max(LeastStaticShare * pressure, pressure - head);
   }
 
   void Visit(TPiece& piece) const {

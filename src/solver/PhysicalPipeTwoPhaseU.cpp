@@ -28,22 +28,20 @@ bool TPhysicalPipe::MayBoil(double boiling) const {
   return boiling > vacuum || EndsAtKnownPressure(vacuum);
 }
 
-// What a liquid needs at the end of its pipe above the pressure at which it boils, or it would do
-// so for the speed with which it leaves. A flow that was asked for is what it is.
-double TPhysicalPipe::HeadToLeaveWith(double end) const {
-  const TFluidState& in = Inlet();
-  const double head = Square(FMassFlow / FCSA) / (2 * in.Density);
+// What a liquid with this pressure at rest would need, or it boils for its speed. Cold ones, which
+// would only do so in a vacuum, are let through with a warning.
+double TPhysicalPipe::PressureToStayLiquid(double pressure) const {
   const double boiling = BoilingPressure();
-  return end < boiling + head && EndsAtKnownPressure() && MayBoil(boiling) ? head : 0;
+  const double least = boiling + Square(FMassFlow / FCSA) / (2 * Inlet().Density);
+  return pressure < least && MayBoil(boiling) ? least : boiling;
 }
 
-bool TPhysicalPipe::BoilsAsItFalls(double end, double head) const {
+bool TPhysicalPipe::BoilsAsItFalls(double end) const {
   if (!(WeightOf(1) > 0)) return false;
-  const double boiling = BoilingPressure();
-  const double inlet = end + FPressureLoss - WeightOf(Inlet().Density);
+  const double lowest = std::min(end, end + FPressureLoss - WeightOf(Inlet().Density));
   const bool boilsByHeat =
       HeatTaken(FMassFlow) > 0 && (IsTwoPhase(FOut.PhaseState) || IsGasPhase(FOut.PhaseState));
-  return (inlet < boiling || end < boiling + head || boilsByHeat) && MayBoil(boiling);
+  return (lowest < PressureToStayLiquid(lowest) || boilsByHeat) && MayBoil(BoilingPressure());
 }
 
 // It weighs what a liquid does on all of the way.
@@ -66,15 +64,15 @@ void TPhysicalPipe::BoilOnTheWay() {
   const TFluidState& in = Inlet();
   const double end = FDemandNode->PhasePressure(FDemandNode->FState.StagnationPressure);
   const bool isHeated = HeatTaken(FMassFlow) > 0;
-  const double head = isHeated ? 0 : HeadToLeaveWith(end);
-  if (BoilsAsItFalls(end, head)) {
+  if (BoilsAsItFalls(end)) {
     GetTwoPhasePressureLoss();
     return;
   }
   const bool arrivesBoiling = IsTwoPhase(FOut.PhaseState) || IsGasPhase(FOut.PhaseState);
   const double inlet = in.StagnationPressure;
   const double boiling = isHeated ? inlet : BoilingPressure();
-  if (isHeated ? !arrivesBoiling : end >= boiling + head) return;
+  const double least = isHeated ? inlet : PressureToStayLiquid(end);
+  if (isHeated ? !arrivesBoiling : end >= least) return;
 
   const TMixtureFluid fluid(*FSupplyNode->FFluid);
   SetPipeOrientation();
@@ -82,8 +80,7 @@ void TPhysicalPipe::BoilOnTheWay() {
   pipe.EndPressure = end;
   const std::optional<TChokedEnd> choked = ChokeAtEnd(pipe);
   if (choked && choked->Pressure >= boiling) return BoilWhereItLeaves(*choked);
-  if (!isHeated && end >= boiling) return;
-  pipe.StagnationPressure = std::clamp(boiling, end, std::max(inlet, end));
+  pipe.StagnationPressure = std::clamp(least, end, std::max(inlet, end));
   pipe.Fluid = fluid.TwoPhaseProperties(in.Temperature, pipe.StagnationPressure);
   const TTwoPhaseLossResult boils = CalculateTwoPhasePressureLoss(pipe, fluid);
 

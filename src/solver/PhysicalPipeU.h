@@ -114,8 +114,8 @@ class TPhysicalPipe final : public TResistancePipe {
   void BoilOnTheWay();
   double BoilingPressure() const;  // of the liquid that enters
   bool MayBoil(double boiling) const;
-  double HeadToLeaveWith(double end) const;
-  bool BoilsAsItFalls(double end, double head) const;
+  double PressureToStayLiquid(double pressure) const;
+  bool BoilsAsItFalls(double end) const;
   void BoilWhereItLeaves(const TChokedEnd& end);
   bool IsMostlyLiquid() const;
   bool ChangesByEnthalpy() const;

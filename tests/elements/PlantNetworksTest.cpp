@@ -409,7 +409,7 @@ TEST(Plants, ASiphonPassesWhatItsTopDoes) {
         }
 }
 
-// Such a line is full only below.
+// Such a line is full only below, and needs that of its speed above.
 TEST(Plants, CondensateFallsIntoAHotWellFromItsBoilingPressure) {
   for (const double well : {0.15, 0.35})
     for (const int pieces : {1, 5}) {
@@ -421,7 +421,34 @@ TEST(Plants, CondensateFallsIntoAHotWellFromItsBoilingPressure) {
       for (int i = 0; i < pieces; ++i)
         net.Line(std::to_string(i), std::to_string(i + 1), 40.0 / pieces, 80);
       EXPECT_TRUE(net.TrySolve().Converged);
-      EXPECT_NEAR(net.Bar("0"), 0.312, 0.002);
+      EXPECT_NEAR(net.Bar("0"), 0.317, 0.002);
+    }
+}
+
+// By a homogeneous equilibrium with friction and the steam tables. What is near its boiling point
+// boils for the speed with which it enters, also where it falls.
+TEST(Plants, HotWaterBoilsForItsSpeed) {
+  struct TCase {
+    double Bar, Temperature, Fall, Length, Bore, Flow;
+  };
+  for (const TCase& c :
+       {TCase{10, 175, 0, 20, 50, 9.39}, TCase{10, 179, 0, 5, 50, 10.05},
+        TCase{10, 179.8, 0, 20, 50, 6.91}, TCase{4.762, 150, 20, 30, 80, 16.85},
+        TCase{9.98, 179.8, 20, 30, 80, 23.56}, TCase{9.98, 179.8, 20, 200, 80, 11.82}})
+    for (const int pieces : {1, 10}) {
+      SCOPED_TRACE(testing::Message() << c.Temperature << " °C, " << c.Length << " m, falls "
+                                      << c.Fall << " m in " << pieces << " pieces");
+      TElementFixture net;
+      net.Solver.Options().TwoPhaseCorrelation = 8;
+      net.Pressure("0", c.Bar,
+                   At(c.Fall) + TPropertyValues{{fmBoundaryTemperature, c.Temperature}});
+      for (int i = 1; i < pieces; ++i)
+        net.Junction(std::to_string(i), c.Fall * (pieces - i) / pieces);
+      net.Pressure(std::to_string(pieces), Atmosphere);
+      for (int i = 0; i < pieces; ++i)
+        net.Line(std::to_string(i), std::to_string(i + 1), c.Length / pieces, c.Bore);
+      EXPECT_EQ(net.TrySolve().Error, 0);
+      EXPECT_NEAR(net.FlowOf("0-1") / c.Flow, 1, 0.05);
     }
 }
 

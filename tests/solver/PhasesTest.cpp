@@ -429,7 +429,7 @@ TEST(Phases, WaterThatBoilsWhereItBeginsToFallSettles) {
 }
 
 // Where it weighs more than it loses on its way down, only the lower part of the pipe is full. The
-// pressure at the top stays near boiling, so neither the pressure at the end nor the pipes that are
+// pressure at the top stays near boiling, with that of its speed, so neither the pressure at the end nor the pipes that are
 // drawn decide how much gets there.
 TEST(Phases, AFallingPipeIsFullOnlyBelow) {
   const TPropertyValues hot{{fmBoundaryTemperature, 112.0}};  // boils at 1.53 bar
@@ -448,7 +448,7 @@ TEST(Phases, AFallingPipeIsFullOnlyBelow) {
       EXPECT_LE(net.Solve().TotalIterations, 40);
       if (flow == 0) flow = net.FlowOf("in-n0");
       EXPECT_NEAR(net.FlowOf("in-n0") / flow, 1, 1e-3);
-      EXPECT_NEAR(net.Result("n0", fmStagnationPressure), 1.56e5, 5e3);
+      EXPECT_NEAR(net.Result("n0", fmStagnationPressure), 1.61e5, 5e3);
     }
 }
 

@@ -142,9 +142,14 @@ void ExpectBalances(TNetwork& network) {
     const double density = (ofNodes + ofPipe) / 2;
     // Pipes report how dense a gas is as it flows, and nodes how dense it would be at rest.
     const double share = IsGasPhase(pipe.Integer(fmPhaseState)) ? 0.05 : 1e-3;
-    // A liquid that its gas leaves behind weighs more than what flows.
-    const bool hasGas =
-        IsTwoPhase(pipe.Integer(fmPhaseState)) || IsTwoPhase(pipe.Integer(fmOutPhaseState));
+    // A liquid that its gas leaves behind weighs more than what flows. One that is about to boil
+    // does so on its way, for its speed.
+    const double head = ofPipe * std::pow(pipe.Float(fmVelocity), 2) / 2;
+    const double lowest =
+        std::min(from.Float(fmStagnationPressure), to.Float(fmStagnationPressure));
+    const bool hasGas = IsTwoPhase(pipe.Integer(fmPhaseState)) ||
+                        IsTwoPhase(pipe.Integer(fmOutPhaseState)) ||
+                        lowest < pipe.Float(fmInVaporPressure) + 1.01 * head;
     const double held = hasGas ? 1000 : 0;
     const double range = share * density + std::abs(ofNodes - ofPipe) / 2 + held;
     EXPECT_NEAR(drop - density * gravity * rise, loss,

@@ -104,7 +104,9 @@ void TReliefSearch::Consider(TResistancePipe& device) {
   if (!KnowsItsVessel(device)) {
     if (!(behind > 0)) {
       if (!(device.UrgeToLift() > 0) && IsShutIn(*device.FDemandNode)) return;
-      if (FControllers.IsPushed(*device.FDemandNode)) return FUndecided.push_back(&device);
+      // What another device has let in may yet be less than what comes from the other side.
+      if (FControllers.IsPushed(*device.FDemandNode) || IsShutIn(*device.FSupplyNode))
+        return FUndecided.push_back(&device);
     }
     // Between equal pressures nothing tells yet where its vessel is, nor is there anything to
     // relieve.

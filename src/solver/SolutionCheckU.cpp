@@ -37,7 +37,10 @@ class TSolutionCheck {
   }
 
   std::vector<TSolver::TFlaw> Find() {
-    for (const TBaseNode* node : FNetwork.Nodes) WhatFlowsInFlowsOut(*node);
+    for (const TBaseNode* node : FNetwork.Nodes) {
+      WhatFlowsInFlowsOut(*node);
+      PressuresStayWithinReason(*node);
+    }
     for (const TResistancePipe* link : FetchAhead(FNetwork.Pipes)) {
       TheEndsDifferByTheLoss(*link);
       NothingFlowsBackThroughOneWays(*link);
@@ -59,10 +62,18 @@ class TSolutionCheck {
   // How far a relief device that has not lifted is above its set pressure, as a multiple of what
   // it may be.
   double LiftingShare(const TResistancePipe& link) const {
-    const double urge = KnowsPressure(*link.FSupplyNode) ? link.UrgeToLift() : 0;
     constexpr double tolerance = 0.03;  // of the set pressure, which no device keeps better
+    const double missing = link.MissingToLift();
+    if (std::isinf(missing) || !KnowsPressure(*link.FSupplyNode)) return 0;
+    const double urge = link.UrgeToLift();
     // Where nothing leads on from it, it may as well stand open.
-    return urge > 0 && LeadsOn(link) ? (urge - 1) / tolerance : 0;
+    if (urge > 0) return LeadsOn(link) ? (urge - 1) / tolerance : 0;
+    // Then its vessel is on the other side.
+    const double set = link.Inlet().StagnationPressure + missing;
+    const double behind = link.FDemandNode->FState.StagnationPressure;
+    const bool isTurned =
+        behind > set && KnowsPressure(*link.FDemandNode) && !IsBlownInto(*link.FDemandNode);
+    return isTurned ? (behind / set - 1) / tolerance : 0;
   }
 
   // What would drive a flow through an idle link, as a multiple of what may be left there.
@@ -106,6 +117,24 @@ class TSolutionCheck {
     if (!on || on->FAttachedPipes.empty()) return on;
     if (FIsFed.empty()) FIsFed = FindFedNodes(FNetwork);
     return FIsFed[on->FInternalNumber];
+  }
+
+  // A header may have any pressure while other devices blow into it.
+  bool IsBlownInto(const TBaseNode& node) const {
+    if (node.FRestsOn->FAttachedPipes.empty()) return false;
+    if (FIsBlownInto.empty())
+      FIsBlownInto = SpreadFrom(
+          FNetwork,
+          [this](const TBaseNode& start) {
+            return std::ranges::any_of(start.FAttachedPipes, [&](const TResistancePipe* link) {
+              return link->IsReliefDevice() && link->FDemandNode == &start &&
+                     link->FMassFlow > FTrickle;
+            });
+          },
+          [](const TResistancePipe& link, const TBaseNode& from) {
+            return !link.IsReliefDevice() && from.FKind != ekKnownPressure;
+          });
+    return FIsBlownInto[node.FRestsOn->FInternalNumber];
   }
 
   const TIdleWays& IdleWays() const {  // which few networks need
@@ -168,6 +197,13 @@ class TSolutionCheck {
       largest = std::max(largest, std::abs(link->FMassFlow));
     }
     Expect(Expected::InIsOut, std::abs(excess) / AllowedFlow(largest), node);
+  }
+
+  // In a search that has run away, columns as heavy as that hold each other.
+  void PressuresStayWithinReason(const TBaseNode& node) {
+    constexpr double most = 1e12;  // Pa
+    if (node.FKind != ekKnownPressure)
+      Expect(Expected::PressureStays, node.FState.StagnationPressure / most, node);
   }
 
   void TheEndsDifferByTheLoss(const TResistancePipe& link) {
@@ -398,7 +434,7 @@ class TSolutionCheck {
   const std::span<TResistancePipe* const> FIdleLinks;
   const TSolveContext& FContext;
   mutable std::optional<TIdleWays> FIdleWays;
-  mutable std::vector<char> FIsFed;  // once a relief device asks
+  mutable std::vector<char> FIsFed, FIsBlownInto;  // once a relief device asks
   double FLargestFlow = 0;
   double FNegligibleFlow = 0;
   double FTrickle = 0;  // up to which controllers take a flow for none

@@ -167,6 +167,12 @@ bool TSolveRun::UpdateReliefDevices() {
     CutOffGreediest();
   }
   BeginAnew();
+  // What stands before a device has no drop yet that tells what may flow there.
+  constexpr double leastDrop = 0.01;  // of the pressure
+  const bool isLiquid = std::ranges::any_of(lifted, [](const TResistancePipe* device) {
+    return IsLiquidPhase(device->Inlet().PhaseState);
+  });
+  if (isLiquid && FStart.LeastDrop == 0) FStart.LeastDrop = leastDrop;
   // Nothing but rounding may have shut what stood idle behind it.
   for (const TResistancePipe* device : lifted) FControllers.OpenShut(device->FSubnetNumber);
   FAllotment.YieldToUsers();  // those behind it have waited so far

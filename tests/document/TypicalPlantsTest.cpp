@@ -219,4 +219,11 @@ TEST_F(TTypicalPlants, HaveTheSameResultsWhenTheirOutletsAreLeftAlone) {
     if (asked.isEmpty() || asked == plants.Name) Compare(plants, first, end);
 }
 
+// Propane near its boiling point, which a relief valve lets go from rest: the first flow was a
+// thousand times too large, and pressures beyond all reason held each other in the end.
+TEST_F(TTypicalPlants, RelieveWhatIsAboutToBoil) {
+  const auto flare = std::ranges::find(PlantClasses, std::string_view("flare"), &TPlantClass::Name);
+  for (const unsigned seed : {39, 3685}) Compare(*flare, seed, seed + 1);
+}
+
 }  // namespace

@@ -152,7 +152,9 @@ void TPhysicalPipe::AddWarnings() {
   const int phase = Inlet().PhaseState;
   const double velocity = Velocity();
   if (const TWarningLimits* limits = options.LimitsOf(phase)) {
-    if (velocity < limits->MinVelocity) AddWarning(swLowPipeVelocity);
+    // A part of a ring that stands still shows either no flow at all or the rounding of others.
+    const bool isRounding = std::abs(FMassFlow) <= NegligibleFlowShare * Context().LargestFlow;
+    if (velocity < limits->MinVelocity && !isRounding) AddWarning(swLowPipeVelocity);
     if (limits->MaxVelocity > 0 && velocity > limits->MaxVelocity) AddWarning(swHighPipeVelocity);
   }
   const bool isSinglePhase = phase == psLiquid || phase == psFixedLiquid || IsGasPhase(phase) ||

@@ -50,6 +50,8 @@ void TSolveRun::AssignAllResults() {
     // What a boiling column loses goes with the weight that was found with it.
     for (TResistancePipe* pipe : FObjects.Pipes)
       if (pipe->FTwoPhaseDensity > 0) pipe->UpdateWeight();
+    for (const TResistancePipe* pipe : FObjects.Pipes)
+      FContext.LargestFlow = std::max(FContext.LargestFlow, std::abs(pipe->FMassFlow));
     FIdle.Settle();
   }
   if (IsCancelled) ReportUnsettled();

@@ -551,6 +551,19 @@ TEST(FluidKinds, HaveLimitsOfVelocityOfTheirOwn) {
   }
 }
 
+// Where two ways meet with the same pressure, the pipe between them stands still but for rounding.
+TEST(FluidKinds, TellOfNoLowVelocityWhereNothingFlows) {
+  for (const double surplus : {1e-8, 0.01}) {
+    TSolverFixture net;
+    net.Solver.Options().LiquidLimits = {.MinVelocity = 0.1};
+    net.Pressure("in", 5).Flow("a", 1).Flow("b", 1 + surplus);
+    net.Pipe("in", "a").Pipe("in", "b").Pipe("a", "b");
+    net.Solve();
+    EXPECT_GT(net.FlowOf("a-b"), 0);
+    EXPECT_EQ(net.Warnings("a-b"), surplus < 1e-6 ? "" : "1");
+  }
+}
+
 TEST(FluidKinds, WetSteamThatLosesHeatCondenses) {
   // At its boiling point all the way, whatever it loses
   TSolverFixture net;

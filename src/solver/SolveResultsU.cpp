@@ -1,37 +1,16 @@
 // Writes what was found into the rows of the network.
 
 #include <algorithm>
-#include <optional>
-#include <unordered_set>
+#include <map>
 
 #include "foundation/ElementKindsU.h"
 #include "foundation/SolverWarningIdsU.h"
 #include "network/NetworkIntf.h"
-#include "solver/NetworkWalksU.h"
+#include "solver/ClosedWaysU.h"
 #include "solver/ResultWriterU.h"
 #include "solver/SolutionCheckU.h"
 #include "solver/SolveRunU.h"
 #include "solver/TemperatureLevelsU.h"
-
-namespace {
-
-// The valves that somebody shut on the ways to a flow which nothing reaches.
-std::vector<const TBaseNode*> FindShutValves(const TBaseNode& user, const TIdleWays& ways) {
-  std::vector<const TBaseNode*> reached{&user};
-  std::unordered_set<const TBaseNode*> seen{&user};
-  WalkOn(
-      reached, ways,
-      [](const TResistancePipe& link, const TBaseNode& from) {
-        return link.FOrigStatus != esClosed && from.FOrigStatus != esClosed;
-      },
-      [&](const TBaseNode& node) { return seen.insert(&node).second; });
-  std::erase_if(reached, [](const TBaseNode* node) {
-    return node->FOrigStatus != esClosed || ElementGroup(node->FOriginalKind) != egValves;
-  });
-  return reached;
-}
-
-}  // namespace
 
 TElementRow TSolveRun::RowOf(const TSolverAbstractBase& object) const {
   return FNetwork.Row(object.ElementId());
@@ -138,17 +117,22 @@ void TSolveRun::ReportUnsettled() {
 void TSolveRun::ReportUnmetFlows() {
   // Those whose way chokes come first: others may get nothing for it.
   std::vector<int> cutOff, choked;
-  std::optional<TIdleWays> ways;
+  std::map<int, int> firstBehind;  // what is shut
+  TClosedWays closedWays(FNetwork);
   for (TBoundaryNode* boundary : FKnownFlows) {
     if (boundary->IsCutOff()) {
-      if (!ways) ways.emplace(FIdle.All());
-      const std::vector<const TBaseNode*> valves = FindShutValves(*boundary, *ways);
+      const int cause = closedWays.CauseAt(boundary->ElementId());
       // Nobody wants any water of a hydrant that is shut.
-      if (std::ranges::find(valves, int(ekFireHydrant), &TBaseNode::FOriginalKind) != valves.end())
-        continue;
+      if (cause != 0 && FNetwork.Row(cause).Kind() == ekFireHydrant) continue;
       boundary->AddWarning(swFlowBelowEntered);
       RowOf(*boundary).SetText(fmComponentWarnings, boundary->WarningText());
-      cutOff.push_back(valves.empty() ? boundary->ElementId() : valves[0]->ElementId());
+      const int id = boundary->ElementId();
+      if (cause == 0) {
+        cutOff.push_back(id);
+      } else {
+        int& first = firstBehind.try_emplace(cause, id).first->second;
+        first = std::min(first, id);
+      }
     } else if (std::ranges::find(boundary->Warnings(), int(swFlowBelowEntered)) !=
                boundary->Warnings().end()) {
       choked.push_back(boundary->ElementId());
@@ -156,6 +140,7 @@ void TSolveRun::ReportUnmetFlows() {
   }
   for (const TResistancePipe* pipe : FObjects.Pipes)
     if (pipe->IsBeyondChoking()) choked.push_back(pipe->ElementId());
+  for (const auto& [closed, first] : firstBehind) cutOff.push_back(first);
   cutOff.insert(cutOff.end(), FStrandedBoosters.begin(), FStrandedBoosters.end());
   std::ranges::sort(cutOff);
   cutOff.erase(std::unique(cutOff.begin(), cutOff.end()), cutOff.end());

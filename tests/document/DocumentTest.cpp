@@ -243,6 +243,13 @@ TEST_F(TDocumentTest, SaysWhyItCannotBeCalculated) {
        },
        ceNoKnownPressure, csCalculationError,
        "Known Pressure is missing, unconnected or closed: Strainer [3] is off or closed [2]"},
+      {"shut valve",
+       [](auto& d, auto& line) {
+         d.Network().InsertNodeInPipeById(line.Pipe, true, 300, 200, 604);
+         d.Network().Row(3).SetProperty(fmStatus, 0);
+       },
+       ceNoKnownPressure, csCalculationError,
+       "Known Pressure is missing, unconnected or closed: Gate Valve [3] is off or closed [2]"},
       {"atmosphere", [](auto& d, auto&) { d.CalculationSettings().AtmosphericPressure = 2e6; }, 27,
        csCalculationError,
        "The value set for atmospheric pressure is incorrect. Correct it in 'Options | "

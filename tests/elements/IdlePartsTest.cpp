@@ -168,7 +168,7 @@ TEST(IdleParts, MayBeAllThereIs) {
       const bool isHydrant = valve == 620;
       const TSolveResult result = cutOff.TrySolve();
       EXPECT_EQ(result.Error, isHydrant ? ceNone : ceNoKnownPressure);
-      EXPECT_EQ(result.ElementId, isHydrant ? 0 : cutOff.Id("v"));
+      EXPECT_EQ(result.ElementId, isHydrant ? 0 : cutOff.Id("user"));
       EXPECT_EQ(cutOff.Warnings("user"), isHydrant ? "" : "48");
     }
 }

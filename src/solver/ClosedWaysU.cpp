@@ -1,4 +1,4 @@
-#include "document/ClosedWaysU.h"
+#include "solver/ClosedWaysU.h"
 
 #include <vector>
 

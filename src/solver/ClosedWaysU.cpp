@@ -1,5 +1,6 @@
 #include "solver/ClosedWaysU.h"
 
+#include <algorithm>
 #include <vector>
 
 #include "foundation/ElementKindsU.h"
@@ -28,12 +29,14 @@ int TClosedWays::CauseAt(int elementId) {
 int TClosedWays::Find(int elementId, const QVector<int>& pipes, bool mayReturn) {
   QSet<int> searched = {elementId};
   std::vector<int> nodes = {elementId};
+  std::vector<TBarredWay> barred;
   int closed = 0;
   bool isDone = false;
   for (size_t i = 0; i < nodes.size() && !isDone; ++i) {
     const int node = nodes[i];
     if (!mayReturn && FBeforeUsers.contains(node)) {
       closed = FBeforeUsers[node];
+      isDone = true;
       break;
     }
     for (const int id : i == 0 ? pipes : FNetwork.GetAttachedPipeNumbers(node)) {
@@ -42,33 +45,37 @@ int TClosedWays::Find(int elementId, const QVector<int>& pipes, bool mayReturn) 
       // Where something flows it is not for want of a way.
       isDone = isDone || pipe.Float(fmInternalFlow) != 0;
       if (isDone || searched.contains(next)) continue;
-      const int shut = IsClosed(id) ? id : IsClosed(next) ? next : 0;
-      if (shut != 0) {
-        isDone = LeadsOn(id, next, searched, mayReturn);
-        if (isDone) closed = shut;
+      if (const int shut = IsClosed(id) ? id : IsClosed(next) ? next : 0; shut != 0) {
+        barred.push_back({.Pipe = id, .Node = next, .Closed = shut});
         continue;
       }
       searched.insert(next);
       if (!IsEnd(next)) nodes.push_back(next);
     }
   }
+  // Only now it is known which of them lead nowhere but to what is reached without them.
+  if (!isDone) {
+    const auto cause = std::ranges::find_if(barred, [&](const TBarredWay& way) {
+      return LeadsOn(way, searched, mayReturn ? elementId : 0);
+    });
+    if (cause != barred.end()) closed = cause->Closed;
+  }
   if (!mayReturn)
     for (const int node : nodes) FBeforeUsers.insert(node, closed);
   return closed;
 }
 
-bool TClosedWays::LeadsOn(int pipe, int node, const QSet<int>& searched, bool mayReturn) const {
-  QSet<int> seen = {node};
-  std::vector<int> nodes = {node};
+bool TClosedWays::LeadsOn(const TBarredWay& way, const QSet<int>& searched, int home) const {
+  if (searched.contains(way.Node)) return false;
+  QSet<int> seen = {way.Node};
+  std::vector<int> nodes = {way.Node};
   for (size_t i = 0; i < nodes.size(); ++i) {
     if (IsEnd(nodes[i])) return true;
     for (const int id : FNetwork.GetAttachedPipeNumbers(nodes[i])) {
       const int next = OtherEnd(FNetwork.Row(id), nodes[i]);
-      if (id == pipe || seen.contains(next)) continue;
-      if (searched.contains(next)) {
-        if (mayReturn) return true;
-        continue;
-      }
+      if (id == way.Pipe || seen.contains(next)) continue;
+      if (next == home) return true;
+      if (searched.contains(next)) continue;
       seen.insert(next);
       nodes.push_back(next);
     }

@@ -18,11 +18,15 @@ class TClosedWays {
   static bool IsBooster(int kind);
 
  private:
+  struct TBarredWay {
+    int Pipe = 0;
+    int Node = 0;    // its far end
+    int Closed = 0;  // either of them
+  };
   // What it was that ended a search: a closed element, or 0 for something else.
   int Find(int elementId, const QVector<int>& pipes, bool mayReturn);
-  // Whether a way that begins with a closed pipe or node ends at a boundary, whatever else is shut
-  // on it, or leads back to where the search has been.
-  bool LeadsOn(int pipe, int node, const QSet<int>& searched, bool mayReturn) const;
+  // Whether a barred way ends at a boundary, whatever else is shut on it, or leads back home.
+  bool LeadsOn(const TBarredWay& way, const QSet<int>& searched, int home) const;
   bool IsClosed(int elementId) const;
   bool IsEnd(int nodeId) const;  // a known pressure or the like
 

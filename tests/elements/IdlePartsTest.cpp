@@ -5,6 +5,7 @@
 
 #include "datastore/AddInfoU.h"
 #include "elements/ElementFixture.h"
+#include "solver/ClosedWaysU.h"
 
 namespace {
 
@@ -171,6 +172,21 @@ TEST(IdleParts, MayBeAllThereIs) {
       EXPECT_EQ(result.ElementId, isHydrant ? 0 : cutOff.Id("user"));
       EXPECT_EQ(cutOff.Warnings("user"), isHydrant ? "" : "48");
     }
+}
+
+// A shut branch beside an open one keeps nothing from flowing.
+TEST(IdleParts, AreBlamedOnWhatBarsTheirWay) {
+  for (const bool isMainShut : {true, false}) {
+    TElementFixture net;
+    net.Pressure("s", 5).Junction("fork").Junction("join").Pressure("t", 5);
+    net.Node("pump", 1304).Node("branch", 604, {{fmStatus, 0}});
+    net.Node("main", 604, {{fmStatus, isMainShut ? 0 : 1}});
+    net.Line("s", "pump", 5, 80).Line("pump", "fork", 5, 80);
+    net.Line("fork", "branch", 5, 80).Line("branch", "join", 5, 80).Line("fork", "join", 5, 80);
+    net.Line("join", "main", 5, 80).Line("main", "t", 5, 80);
+    net["pump"].SetInteger(fmDirectionalExitPipeNumber, net.Id("pump-fork"));
+    EXPECT_EQ(TClosedWays(net.Network).CauseAt(net.Id("pump")), isMainShut ? net.Id("main") : 0);
+  }
 }
 
 }  // namespace

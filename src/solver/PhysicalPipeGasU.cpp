@@ -364,7 +364,10 @@ bool TPhysicalPipe::IsLeftOut() {
 
 // A pipe that turned round, or whose fluid is no longer a gas, has let go of its boundary.
 void TPhysicalPipe::ReleaseChokedExit() {
-  if (IsLeftOut()) FCloseRequest = true;
+  if (IsLeftOut()) {
+    FCloseRequest = true;
+    FTimesLeftOut = 0;  // should it open again
+  }
   const bool hasTurned = FSupplyNode->FAttachedPipes.size() == 1 &&
                          (FSupplyNode->FKind == ekKnownPressure) &&
                          static_cast<TBoundaryNode*>(FSupplyNode)->FIsSonic;

@@ -219,11 +219,16 @@ TEST_F(TTypicalPlants, HaveTheSameResultsWhenTheirOutletsAreLeftAlone) {
     if (asked.isEmpty() || asked == plants.Name) Compare(plants, first, end);
 }
 
-// Propane near its boiling point, which a relief valve lets go from rest: the first flow was a
-// thousand times too large, and pressures beyond all reason held each other in the end.
-TEST_F(TTypicalPlants, RelieveWhatIsAboutToBoil) {
-  const auto flare = std::ranges::find(PlantClasses, std::string_view("flare"), &TPlantClass::Name);
-  for (const unsigned seed : {39, 3685}) Compare(*flare, seed, seed + 1);
+TEST_F(TTypicalPlants, StayRightWhereASearchWentAstray) {
+  const auto compare = [](const char* name, unsigned seed) {
+    const auto plants = std::ranges::find(PlantClasses, std::string_view(name), &TPlantClass::Name);
+    Compare(*plants, seed, seed + 1);
+  };
+  // Propane near its boiling point, which a relief valve lets go from rest: the first flow was a
+  // thousand times too large, and pressures beyond all reason held each other in the end.
+  for (const unsigned seed : {39, 3685}) compare("flare", seed);
+  // Users who got nothing for a moment, and were shut again as soon as they were opened.
+  for (const unsigned seed : {267, 682}) compare("gas regulators", seed);
 }
 
 }  // namespace

@@ -369,6 +369,7 @@ class TExpandingFlow {
       double largest = 0;
       for (TPiece& piece : FPieces) {
         const double last = piece.State.Pressure;
+        piece.RestDensity = 0;  // its pressure has changed
         Visit(piece);
         largest = std::max(largest, std::abs(piece.State.Pressure - last));
       }
@@ -432,14 +433,14 @@ class TExpandingFlow {
     piece.Pressure = pressure;
     piece.Fall = fall;
     piece.State.Position = position;
-    piece.RestDensity = DensityAt(pressure, position / FPipe.Length);
+    piece.State.Density = piece.RestDensity = DensityAt(pressure, position / FPipe.Length);
     double flowing = pressure;
-    for (int i = 0; i < steps; ++i) {
-      piece.State.Density = DensityAt(flowing, position / FPipe.Length);
+    for (int i = 1; i <= steps; ++i) {
       const double last =
           std::exchange(flowing, FlowingPressure(pressure, FallToSpeed(flux, 1 / piece.RestDensity,
                                                                        1 / piece.State.Density)));
-      if (std::abs(flowing - last) <= settled * pressure) break;
+      if (i == steps || std::abs(flowing - last) <= settled * pressure) break;
+      piece.State.Density = DensityAt(flowing, position / FPipe.Length);
     }
     Visit(piece);
     return piece;
@@ -461,8 +462,7 @@ class TExpandingFlow {
       state.Density = CalculateHomogeneousDensity(expanded, FPipe.Quality);
     }
     const double way = state.Position / FPipe.Length;
-    if (FPipe.Heat != 0 || piece.RestDensity == 0)
-      piece.RestDensity = DensityAt(piece.Pressure, way);
+    if (piece.RestDensity == 0) piece.RestDensity = DensityAt(piece.Pressure, way);
     const double head = FallToSpeed(flux, 1 / piece.RestDensity, 1 / state.Density);
     piece.IsChoked = IsChokedBy(head, piece.Pressure);
     state.Pressure = FlowingPressure(piece.Pressure, head);

@@ -382,8 +382,7 @@ THeatResult CalculateHeatByEnthalpy(const THeatInput& input, double quality,
     step = std::min(step, all - way);
     const double outlet = pressureAt(double(way + step) / all);
     // It may be throttled past the temperature around it, which then gives some of that back.
-    const TEnthalpyState entering =
-        fluid.Flash(state, pressure, outlet, input.Fall * step / all);
+    const TEnthalpyState entering = fluid.Flash(state, pressure, outlet, input.Fall * step / all);
     piece.Length = input.Length * step / all;
     piece.InletPressure = piece.OutletPressure = outlet;
     piece.InletTemperature = entering.Temperature;

@@ -78,8 +78,8 @@ QSize WrappedTextSize(const TStoredFont& font, const QString& text, int width);
 
 using TTextMeasure = std::function<int(const QString&)>;
 
-// Breaks after blanks, hyphens and the like, within a word only when it is wider than the line. What
-// lies behind the last line that is wanted is not measured.
+// Breaks after blanks, hyphens and the like, within a word only when it is wider than the line.
+// What lies behind the last line that is wanted is not measured.
 QStringList WrapText(const QString& text, int width, const TTextMeasure& measure,
                      int maxLines = std::numeric_limits<int>::max());
 // Keeps as many lines as fit, at least one, and ends the last in an ellipsis.

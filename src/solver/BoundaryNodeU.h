@@ -101,7 +101,7 @@ class TBoundaryNode : public TBaseNode {
   struct TVelocityStep {
     double Taken = 0, Found = 0, Slope = 0;
   } FVelocityStep;
-  const TBaseNode& EndOfItsPipes() const;  // where they branch
+  const TBaseNode& EndOfItsPipes() const;        // where they branch
   double DrivingPressure(double density) const;  // up to there, of what fills them
   // Whether the fluid that was entered would have fed the network.
   bool HoldsBackItsOwn() const;

@@ -61,8 +61,8 @@ TFluidSources::TFluidSources(const TSolverNetwork& network,
                              expected->FFluid != end->FFluid && isWater(*end) &&
                              !isWater(*expected);
   }
-  // A relief device has its vessel where the pressure is higher, whatever stands there. Behind a shut
-  // valve there is hardly water that nobody feeds, if there is any other before it.
+  // A relief device has its vessel where the pressure is higher, whatever stands there. Behind a
+  // shut valve there is hardly water that nobody feeds, if there is any other before it.
   const auto isVessel = [](const TArea& from, const TArea& to) {
     return from.HighestPressure > std::max(to.HighestPressure, to.VesselPressure);
   };
@@ -78,10 +78,9 @@ TFluidSources::TFluidSources(const TSolverNetwork& network,
   }
   while (FillUnfed(shut, isLikelier)) {
   }
-  std::ranges::copy_if(
-      pressures, std::back_inserter(FBorrowers), [&](const TBoundaryNode* end) {
-        return !feeders.contains(end->ElementId()) && At(*end).Owner != end && At(*end).Source;
-      });
+  std::ranges::copy_if(pressures, std::back_inserter(FBorrowers), [&](const TBoundaryNode* end) {
+    return !feeders.contains(end->ElementId()) && At(*end).Owner != end && At(*end).Source;
+  });
 }
 
 void TFluidSources::FindAreas(const TSolverNetwork& network,

@@ -50,7 +50,8 @@ class TStandingFluid {
         FWays(links),
         FGravity(network.Context().Options.Gravity) {}
 
-  // Of the nodes in the equations those that stand still are settled, too, if their links are given.
+  // Of the nodes in the equations those that stand still are settled, too, if their links are
+  // given.
   void Settle(std::span<TBoundaryNode* const> users,
               std::span<TBaseNode* const> standingNodes = {}) {
     Begin(standingNodes);
@@ -320,8 +321,7 @@ std::vector<int> TIdleLinks::StopBlockedMachines() {
 }
 
 void TIdleLinks::WriteLinks(TNetwork& network) const {
-  for (TResistancePipe* link : FLinks)
-    link->AssignDefaultResults(network.Row(link->ElementId()));
+  for (TResistancePipe* link : FLinks) link->AssignDefaultResults(network.Row(link->ElementId()));
 }
 
 void TIdleLinks::WriteNodes(TNetwork& network) const {

@@ -162,8 +162,7 @@ TEST_F(WorkbookTest, TellsOfFormulasWithoutAValue) {
   QByteArray sheet = parts["xl/worksheets/sheet2.xml"];
   const QByteArray cell = "<c r=\"" + length + "\"><v>50</v>";
   ASSERT_TRUE(sheet.contains(cell)) << sheet.toStdString();
-  parts.Set("xl/worksheets/sheet2.xml",
-            sheet.replace(cell, "<c r=\"" + length + "\"><f>40*2</f>"));
+  parts.Set("xl/worksheets/sheet2.xml", sheet.replace(cell, "<c r=\"" + length + "\"><f>40*2</f>"));
   parts.Save(FFile);
   const TWorkbookChanges changes = ReadExcelInputs(FDocument);
   EXPECT_EQ(changes.Count, 0);

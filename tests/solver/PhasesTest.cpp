@@ -429,8 +429,8 @@ TEST(Phases, WaterThatBoilsWhereItBeginsToFallSettles) {
 }
 
 // Where it weighs more than it loses on its way down, only the lower part of the pipe is full. The
-// pressure at the top stays near boiling, with that of its speed, so neither the pressure at the end nor the pipes that are
-// drawn decide how much gets there.
+// pressure at the top stays near boiling, with that of its speed, so neither the pressure at the
+// end nor the pipes that are drawn decide how much gets there.
 TEST(Phases, AFallingPipeIsFullOnlyBelow) {
   const TPropertyValues hot{{fmBoundaryTemperature, 112.0}};  // boils at 1.53 bar
   double flow = 0;

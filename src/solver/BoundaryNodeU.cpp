@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <limits>
 #include <utility>
 
 #include "foundation/PhysicalConstantsU.h"
@@ -250,28 +251,27 @@ void TBoundaryNode::Borrow(const TBoundaryNode& source) {
   TakeEnteredState();
 }
 
-const TBaseNode& TBoundaryNode::EndOfItsPipes() const {
-  const TBaseNode* node = this;
-  const TResistancePipe* way = nullptr;
-  while (node->FAttachedPipes.size() == (way ? 2 : 1)) {
-    way = node->FAttachedPipes[node->FAttachedPipes[0] == way ? 1 : 0];
-    node = &way->OtherEnd(*node);
-    if (way->IsBooster() || node == this) break;
+double TBoundaryNode::DrivingPressure(std::optional<double> density) const {
+  double highest = std::numeric_limits<double>::lowest();
+  for (const TResistancePipe* way : FAttachedPipes) {
+    const TBaseNode* end = &way->OtherEnd(*this);
+    while (end->FAttachedPipes.size() == 2 && !way->IsBooster() && end->FKind != ekKnownPressure) {
+      way = end->FAttachedPipes[end->FAttachedPipes[0] == way ? 1 : 0];
+      end = &way->OtherEnd(*end);
+    }
+    const double column = density.value_or(end->FState.Density) * Context().Options.Gravity *
+                          (FTrueElevation - end->FTrueElevation);
+    highest =
+        std::max(highest, FState.StagnationPressure + column - end->FState.StagnationPressure);
   }
-  return *node;
-}
-
-double TBoundaryNode::DrivingPressure(double density) const {
-  const TBaseNode& end = EndOfItsPipes();
-  const double column = density * Context().Options.Gravity * (FTrueElevation - end.FTrueElevation);
-  return FState.StagnationPressure + column - end.FState.StagnationPressure;
+  return highest;
 }
 
 bool TBoundaryNode::BringsItsOwn() const {
   if (!(FMassFlow < -Context().Options.AssumedZeroFlow)) return false;
   if (!FOwn || !FIsUnlikelyFeeder) return true;
   constexpr double leastShare = 1e-4;  // of the pressure
-  return DrivingPressure(EndOfItsPipes().FState.Density) > leastShare * FState.StagnationPressure;
+  return DrivingPressure() > leastShare * FState.StagnationPressure;
 }
 
 bool TBoundaryNode::HoldsBackItsOwn() const {
@@ -528,18 +528,11 @@ bool TBoundaryNode::FeedsAtBoilingPoint() const {
 void TBoundaryNode::AssignDefaultResults(const TElementRow& element) {
   const bool isReservoir = FOriginalKind == ekAccumulator;
   if (isReservoir && FMassFlow < 0 && FIsAboveLevel) AddWarning(swNoLiquidOutflow);
+  if (HoldsUnlikelyWater()) AddWarning(swHoldsWater);
   TBaseNode::AssignDefaultResults(element);
   element.SetFloats(
       {fmCalculatedQuality, fmResultSolidsDelivered, fmMaximumParticleSizeD100, fmD80Size}, 0);
   if (isReservoir) element.SetFloat(fmAccumulatorNetFlow, 0);
-}
-
-void TBoundaryNode::AssignRestResults(const TElementRow& element) const {
-  TBaseNode::AssignRestResults(element);
-  if (!HoldsUnlikelyWater()) return;
-  const QString others = element.Text(fmComponentWarnings);
-  element.SetText(fmComponentWarnings,
-                  (others.isEmpty() ? others : others + ';') + QString::number(swHoldsWater));
 }
 
 void TBoundaryNode::AssignLargestSizes(const TElementRow& element) const {

@@ -89,7 +89,6 @@ class TBoundaryNode : public TBaseNode {
 
   void AssignResults(const TElementRow& element) override;
   void AssignDefaultResults(const TElementRow& element) override;
-  void AssignRestResults(const TElementRow& element) const override;
 
  protected:
   void RestoreSupplyFluid() override;
@@ -101,8 +100,9 @@ class TBoundaryNode : public TBaseNode {
   struct TVelocityStep {
     double Taken = 0, Found = 0, Slope = 0;
   } FVelocityStep;
-  const TBaseNode& EndOfItsPipes() const;        // where they branch
-  double DrivingPressure(double density) const;  // up to there, of what fills them
+  // By which a fluid of this density would feed the network, as far as its pipes lead without
+  // branching; of what stands there if none is given.
+  double DrivingPressure(std::optional<double> density = {}) const;
   // Whether the fluid that was entered would have fed the network.
   bool HoldsBackItsOwn() const;
   double MeanVelocityPressure() const;  // of all that flows there

@@ -13,6 +13,7 @@
 #include "document/ElementSettersU.h"
 #include "foundation/FileUtilsU.h"
 #include "foundation/JsonValueU.h"
+#include "foundation/SolverWarningIdsU.h"
 #include "foundation/UnitIdsU.h"
 #include "losses/PipeTypesU.h"
 #include "support/DocumentFixture.h"
@@ -551,6 +552,34 @@ TEST_F(TDocumentTest, IsFoundByItsFile) {
   documents.Close(document);
   documents.Close(second);
   EXPECT_EQ(documents.New().FileName(), "Flowsheet1");
+}
+
+// Full of R134a, the end on the right would feed the vessel. With the lighter water of a new
+// element it does not, and nothing flows.
+TEST_F(TDocumentTest, TellsOnceOfWaterWhereAnotherFluidStandsStill) {
+  TDocument document;
+  TNetwork& network = document.Network();
+  const auto end = [&](int x, double height, double bar, const TPropertyValues& fluid) {
+    return network.AddNode(x, 100, ekKnownPressure,
+                           TPropertyValues{{fmStatus, 1},
+                                           {fmElevationUnit, utMetre},
+                                           {fmElevation, height},
+                                           {fmBoundaryTemperatureUnit, utCelsius},
+                                           {fmBoundaryTemperature, 20.0},
+                                           {fmBoundaryPressureUnit, utBarGauge},
+                                           {fmBoundaryPressure, bar}} +
+                               fluid);
+  };
+  const int vessel = end(100, 1, 8, {{fmFluid, "R134a"}});
+  const int left = end(300, 4.9, 7.55, {{fmFluid, "water"}});
+  for (const int y : {50, 150}) {
+    const int joint = network.AddNode(
+        200, y, ekConnector, {{fmStatus, 1}, {fmElevationUnit, utMetre}, {fmElevation, 1.0}});
+    network.AddPipe(vessel, joint, 201, PipeInputs(5, 80));
+    network.AddPipe(joint, left, 201, PipeInputs(10, 40));
+  }
+  EXPECT_EQ(document.Calculate(), crSolved);
+  EXPECT_EQ(network.Row(left).Text(fmComponentWarnings), QString::number(swHoldsWater));
 }
 
 }  // namespace

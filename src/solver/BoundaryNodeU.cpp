@@ -348,12 +348,6 @@ const TBaseNode::TExternalInflow* TBoundaryNode::ExternalInflow() {
   const bool mayFeed =
       FKind == ekKnownFlow || (FKind == ekKnownPressure && FAttachedPipes.size() > 1);
   if (!mayFeed || !(FMassFlow < 0) || FVirtual || !FOriginal.Fluid) return nullptr;
-  const auto bringsLiquid = [this](const TResistancePipe* pipe) {
-    return pipe->FDemandNode == this && IsLiquidPhase(pipe->FOut.PhaseState);
-  };
-  if (Context().KeepsGasOut && IsGasPhase(FOriginal.PhaseState) &&
-      std::ranges::any_of(FAttachedPipes, bringsLiquid))
-    return nullptr;
   if (FExternalInflow.Fluid != FOriginal.Fluid) {
     const TPropertyValue cp =
         FOriginal.Fluid->PP().Cp(IsGasPhase(FOriginal.PhaseState) ? psGas : psLiquid,

@@ -6,29 +6,7 @@
 #include "solver/NetworkWalksU.h"
 #include "solver/SolverNetworkU.h"
 
-bool TFlowOrder::BeginCircle() {
-  if (FSteps.size() == FNetwork.Pipes.size()) return false;
-  FArrivedFlow.assign(FNetwork.Nodes.size(), 0.0);
-  for (const TStep& step : FSteps)
-    FArrivedFlow[step.Pipe->FDemandNode->FInternalNumber] += std::abs(step.Pipe->FMassFlow);
-  int first = -1;
-  double largest = 0;
-  for (size_t i = 0; i < FArrivals.size(); ++i) {
-    if (FArrivals[i] <= 0 || FArrivedFlow[i] <= largest) continue;
-    first = int(i);
-    largest = FArrivedFlow[i];
-  }
-  if (first < 0) return false;
-  const auto last = std::find_if(FSteps.rbegin(), FSteps.rend(), [&](const TStep& step) {
-    return step.Pipe->FDemandNode->FInternalNumber == first;
-  });
-  last->CompletesNode = true;
-  FArrivals[first] = 0;
-  FQueue.push_back(first);
-  return true;
-}
-
-void TFlowOrder::Update(bool takesGasIn, bool isHeated) {
+void TFlowOrder::Update() {
   if (FIsKnown) return;
   const std::vector<TBaseNode*>& nodes = FNetwork.Nodes;
   const std::vector<TResistancePipe*>& pipes = FNetwork.Pipes;
@@ -39,7 +17,7 @@ void TFlowOrder::Update(bool takesGasIn, bool isHeated) {
   FQueue.clear();
   for (size_t i = 0; i < nodes.size(); ++i)
     if (FArrivals[i] == 0) FQueue.push_back(int(i));
-  for (TResistancePipe* pipe : pipes) pipe->FHasChecked = pipe->FOnlyReturns = false;
+  for (TResistancePipe* pipe : pipes) pipe->FHasChecked = false;
 
   size_t next = 0;
   const auto add = [&](TResistancePipe& pipe) {
@@ -56,35 +34,16 @@ void TFlowOrder::Update(bool takesGasIn, bool isHeated) {
         if (pipe->FSupplyNode == nodes[FQueue[next]]) add(*pipe);
   };
   follow();
-  std::vector<int> circles;
-  while (takesGasIn && BeginCircle()) {
-    circles.push_back(FQueue.back());
-    follow();
-  }
+  FStarts.clear();
   // What is left runs in circles.
   for (TResistancePipe* pipe : pipes) {
     if (pipe->FHasChecked) continue;
+    TBaseNode* start = pipe->FSupplyNode;
+    if (std::ranges::find(FStarts, start) == FStarts.end()) FStarts.push_back(start);
     add(*pipe);
     follow();
   }
-  // Heat changes what comes round on its way.
-  if (!isHeated)
-    for (const int start : circles) FindReturns(*nodes[start]);
   FIsKnown = true;
-}
-
-void TFlowOrder::FindReturns(TBaseNode& start) {
-  const auto feeds = [](const TBaseNode& node) {
-    return node.FKind == ekKnownPressure || (node.FKind == ekKnownFlow && node.FMassFlow < 0);
-  };
-  const std::vector<char> isFedBeside = SpreadFrom(
-      FNetwork, [&](const TBaseNode& node) { return &node != &start && feeds(node); },
-      [&](const TResistancePipe& pipe, const TBaseNode& from) {
-        return pipe.FSupplyNode == &from && &from != &start;
-      });
-  for (TResistancePipe* pipe : start.FAttachedPipes)
-    if (pipe->FDemandNode == &start)
-      pipe->FOnlyReturns = !isFedBeside[pipe->FSupplyNode->FInternalNumber];
 }
 
 bool TFlowOrder::IsFedByKnownFlow(const TBaseNode& node) {

@@ -20,31 +20,29 @@ class TFlowOrder {
 
   void Forget() { FIsKnown = FIsFedKnown = false; }
 
-  // Of a network that gas joins while a liquid flows there, and of one that exchanges heat.
-  void Update(bool takesGasIn, bool isHeated);
+  void Update();
   // Each link is followed by the balance of its demand node when it is the last to arrive there.
   struct TStep {
     TResistancePipe* Pipe = nullptr;
     bool CompletesNode = false;
   };
   const std::vector<TStep>& Steps() const { return FSteps; }
+  // Where circles begin: something leaves them before all has arrived.
+  const std::vector<TBaseNode*>& Starts() const { return FStarts; }
+
+  size_t NodeCount() const { return FArrivals.size(); }
 
   bool IsFedByKnownFlow(const TBaseNode& node);
 
  private:
-  bool BeginCircle();  // false when nothing has reached any
-  // What comes back to the start of a circle by ways on which nothing else joins it is the same
-  // fluid as arrives there from elsewhere.
-  void FindReturns(TBaseNode& start);
-
   const TSolverNetwork& FNetwork;
   std::vector<TStep> FSteps;
+  std::vector<TBaseNode*> FStarts;
   bool FIsKnown = false;
   std::vector<char> FIsFedByKnownFlow;
   bool FIsFedKnown = false;
 
   // While it is worked out
-  std::vector<int> FArrivals;        // that are still to come, at each node
-  std::vector<double> FArrivedFlow;  // at each node, kg/s
+  std::vector<int> FArrivals;  // that are still to come, at each node
   std::vector<int> FQueue;
 };

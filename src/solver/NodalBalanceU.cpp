@@ -197,6 +197,16 @@ void TBaseNode::AssignFluidFrom(const TBaseNode& source) {
   }
 }
 
+void TBaseNode::Hold(std::vector<TFluidShare> contents) {
+  const auto solids = std::ranges::find(contents, nullptr, &TFluidShare::Fluid);
+  if (solids != contents.end()) {
+    Solid().DefinedBy = TSolidDefinedBy::sdbWeight;
+    FSolid->Fraction = std::min(solids->Share, 1.0);
+    contents.erase(solids);
+  }
+  if (contents.size() > 1) FFluid = Context().Mixtures.Compose(contents, FBlend);
+}
+
 void TBaseNode::DoNodalBalance(TInPipes inPipes, int& criticalError, double shearRate) {
   FFluidChanged = false;
   if (inPipes.empty()) return;

@@ -78,8 +78,6 @@ class TSolveContext {
   // Starts again with 1 after every change to the structure of the network.
   int IterationCount = 0;
   bool IncludeTeeJunctionLoss = false;
-  // Gas that is fed into a liquid has yet to join it.
-  bool KeepsGasOut = false;
   int CoupledJunctions = 0;  // whose legs are solved for together
   TJunctionSettling JunctionSettling;
   // Set while results are written: every property of an outlet is then worked out, not only what

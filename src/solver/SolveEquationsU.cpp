@@ -200,7 +200,7 @@ bool TSolveRun::MayCloseIdlePipes() const {
                        (FHasReliefDevice && std::ranges::any_of(FObjects.Pipes, hasLifted));
   // A link that is shut now may open again before all have found their range.
   return FContext.IterationCount > (isLater ? CloseLaterIteration : CloseIdleIteration) &&
-         FNoConvergeCount == 0 && !FContext.KeepsGasOut && MayStandStill();
+         FNoConvergeCount == 0 && MayStandStill();
 }
 
 double TSolveRun::NextFlow(int link) const {

@@ -82,8 +82,6 @@ void TSolveRun::Iterate() {
     const bool mayGoOn =
         !isBlocked && !FProgress.HasStopped() &&
         (FContext.IterationCount <= FContext.Options.MaxIterations || IsSearching());
-    const bool mayWait = mayGoOn && FContext.IterationCount <= MostIterationsWithoutGas;
-    if ((isDone || !mayWait) && Changes("gas joins the liquid", LetGasIn())) continue;
     if (Changes("a separator joins or parts", JoinSeparators(isDone)) ||
         (!isDone && Changes("a separator gives up", LetSeparatorsStandAside(false))))
       continue;
@@ -228,7 +226,8 @@ TSolveRun::TLossOutcome TSolveRun::CalculatePressureLosses() {
     if (const std::optional<TLossOutcome> outcome = CalculateOneLiquidLosses()) return *outcome;
     FCarriesOneLiquid = false;
   }
-  FFlowOrder.Update(FTakesGasIn, FIsHeated || FContext.HasFixedHeat);
+  FFlowOrder.Update();
+  FCircles.Begin();
   TLossOutcome result = TLossOutcome::Done;
   FCriticalError = FCriticalElement = 0;
   for (TBaseNode* node : FObjects.Nodes) {
@@ -254,6 +253,7 @@ TSolveRun::TLossOutcome TSolveRun::CalculatePressureLosses() {
     if (FStart.IsSlow) LimitStart(pipe, FStart.LeastDrop);
     if (step.CompletesNode) BalanceDemandNode(*pipe.FDemandNode, pipe.FNNShearRate);
   }
+  if (!FContext.IsFinal) FCircles.End();
   return result;
 }
 
@@ -350,17 +350,6 @@ bool TSolveRun::TakePlainLoss(TResistancePipe& pipe) const {
   return true;
 }
 
-void TSolveRun::LeaveOutReturns() {
-  // It takes as many rounds to fill a circle with what arrives. Few are over soon enough.
-  constexpr double manyRounds = 5;
-  double arriving = 0;
-  double returning = 0;
-  for (const TResistancePipe* pipe : FInPipes)
-    (pipe->FOnlyReturns ? returning : arriving) += std::abs(pipe->FMassFlow);
-  if (arriving > 0 && returning > manyRounds * arriving)
-    std::erase_if(FInPipes, [](const TResistancePipe* pipe) { return pipe->FOnlyReturns; });
-}
-
 void TSolveRun::BalanceDemandNode(TBaseNode& node, double shearRate) {
   // What nothing but rounding moves brings no other fluid.
   const auto brings = [&](const TResistancePipe& pipe) {
@@ -373,12 +362,6 @@ void TSolveRun::BalanceDemandNode(TBaseNode& node, double shearRate) {
   for (TResistancePipe* pipe : node.FAttachedPipes)
     if (brings(*pipe)) FInPipes.push_back(pipe);
   if (FInPipes.empty()) return;
-  LeaveOutReturns();
-  const auto bringsGas = [](const TResistancePipe* pipe) {
-    return IsGasPhase(pipe->FOut.PhaseState);
-  };
-  if (FContext.KeepsGasOut && !std::ranges::all_of(FInPipes, bringsGas))
-    std::erase_if(FInPipes, bringsGas);
   const int errorBefore = FCriticalError;
   node.DoNodalBalance(FInPipes, FCriticalError, shearRate);
   if (FCriticalError != errorBefore) FCriticalElement = node.ElementId();

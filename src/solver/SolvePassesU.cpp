@@ -89,16 +89,6 @@ bool TSolveRun::HeatTransferIterationsDone() const {
          FContext.IterationCount > FContext.HeatTransferStartIteration() + HeatSettlingIterations;
 }
 
-// Where gas joins a liquid in a ring, it may fill one way or another, and the weight of the columns
-// then holds it there. It goes where it would go if the network had been full of liquid before,
-// however that is drawn.
-bool TSolveRun::LetGasIn() {
-  if (!FContext.KeepsGasOut) return false;
-  FContext.KeepsGasOut = false;
-  BeginAnew();
-  return true;
-}
-
 bool TSolveRun::IncludeTeeJunctionLosses() {
   if (FContext.IncludeTeeJunctionLoss) return false;
   FContext.IncludeTeeJunctionLoss = true;

@@ -153,7 +153,7 @@ void TSolveRun::ReportFluidErrors() {
   TImpossibleStates states = ImpossibleStates();
   if (!states.Exist() && FCriticalError == 0) return;
   // In the order in which the fluid gets there, so that the outcome names where it began.
-  FFlowOrder.Update(FTakesGasIn, FIsHeated || FContext.HasFixedHeat);
+  FFlowOrder.Update();
   states.Report();
   if (FCriticalError > 0) ReportError(FCriticalError, FCriticalElement);
   states.ReportFirstPhaseError();

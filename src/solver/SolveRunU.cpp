@@ -27,7 +27,8 @@ TSolveRun::TSolveRun(TSolver& solver, TNetwork& network, TElementModels models,
       FAllotment(FObjects, FParts, FKnownFlows),
       FIdle(FObjects, FKnownFlows),
       FSiltedWays(FObjects),
-      FFlowOrder(FObjects) {
+      FFlowOrder(FObjects),
+      FCircles(FFlowOrder) {
   FFirstTolerances = {.Flow = FContext.Options.FlowTolerance,
                       .Pressure = FContext.Options.PressureTolerance,
                       .Temperature = FContext.Options.TemperatureTolerance};

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "solver/AllotmentU.h"
+#include "solver/CirclesU.h"
 #include "solver/ClosedElementsU.h"
 #include "solver/ControllersU.h"
 #include "solver/ElementModelU.h"
@@ -151,7 +152,6 @@ class TSolveRun {
   // is heated rises and what is cooled sinks.
   void StirIdlePipes();
   void BalanceDemandNode(TBaseNode& node, double shearRate);
-  void LeaveOutReturns();  // of FInPipes
   void UpdateWarmFlows();
   // Whether a part of the network is still solved for step by step.
   bool IsSearching() const;
@@ -201,7 +201,6 @@ class TSolveRun {
   // Whether the pipe leads to a tank that the others can do without.
   bool MayCloseTank(const TResistancePipe& pipe) const;
   bool HeatTransferIterationsDone() const;
-  bool LetGasIn();
   bool IncludeTeeJunctionLosses();
   bool RunReplacementPasses();
   bool CloseFailedPressureControllers();
@@ -257,7 +256,6 @@ class TSolveRun {
   bool FHasFoundFeeders = false;
   bool FHasTee = false;
   bool FHasReliefDevice = false;
-  bool FTakesGasIn = false;  // where a liquid flows
   int FNoConvergeCount = 0;  // convergence tests to come that have to fail
   TTolerances FTolerances;   // what takes long gets wider ones
   TTolerances FFirstTolerances;
@@ -300,6 +298,7 @@ class TSolveRun {
   TSiltedWays FSiltedWays;
 
   TFlowOrder FFlowOrder;
+  TCircles FCircles;
   std::vector<TResistancePipe*> FInPipes;  // of the node in hand, as far as they bring something
   std::vector<double> FImbalance;          // of the nodes of unknown pressure, kg/s
   int FBlockedCount = 0;                   // iterations in a row, see MostBlockedIterations

@@ -101,7 +101,6 @@ class TResistancePipe : public TSolverAbstractBase {
   TSonicState FSonicState = TSonicState::ssBelowSonic;
   bool FCloseRequest = false;
   bool FHasChecked = false;
-  bool FOnlyReturns = false;    // all that it brings has left its demand node before
   bool FHoldsOneFluid = false;  // that which flows in, however slowly
 
   bool FHasSizeChange = false;

@@ -169,6 +169,24 @@ const TNodeMixture* TMixturePool::Compose(const TNodeMixture& mixture,
   return FShares.empty() ? &mixture : Fill(place, 1);
 }
 
+const TNodeMixture* TMixturePool::Compose(std::span<const TFluidShare> shares,
+                                          TNodeMixture*& place) {
+  FShares.clear();
+  double total = 0;
+  for (const TFluidShare& share : shares) {
+    FShares.push_back({share.Fluid, share.Share});
+    total += share.Share;
+  }
+  return Fill(place, total);
+}
+
+TFluidShares SharesOf(const TNodeMixture& mixture) {
+  TFluidShares shares;
+  for (const TPPMixture::TItem& item : mixture.Mixture().Items())
+    shares.push_back({item.Fluid, item.MassFraction});
+  return shares;
+}
+
 const TNodeMixture* TMixturePool::Fill(TNodeMixture*& place, double total) {
   if (!place) place = &New();
   TPPMixture& mixture = place->FMixture;

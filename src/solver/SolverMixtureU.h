@@ -63,6 +63,13 @@ class TNodeMixture {
   mutable std::atomic<int64_t> FTimesAsked = 0;
 };
 
+struct TFluidShare {
+  const TPPFluid* Fluid = nullptr;
+  double Share = 0;  // by mass
+};
+using TFluidShares = std::vector<TFluidShare>;
+TFluidShares SharesOf(const TNodeMixture& mixture);
+
 // Owns the mixtures of one solve.
 class TMixturePool {
  public:
@@ -88,6 +95,7 @@ class TMixturePool {
   // The same fluids in other shares, which add up to 1; likewise in the caller's place.
   const TNodeMixture* Compose(const TNodeMixture& mixture, std::span<const double> shares,
                               TNodeMixture*& place);
+  const TNodeMixture* Compose(std::span<const TFluidShare> shares, TNodeMixture*& place);
   // For how many states the correlations have asked, which takes most of the time where gases and
   // boiling fluids flow.
   int64_t TimesAsked() const;

@@ -11,6 +11,7 @@
 
 class TNodeMixture;
 class TResistancePipe;
+struct TFluidShare;
 struct TLiquidProperties;
 struct TVaporProperties;
 
@@ -98,6 +99,8 @@ class TBaseNode : public TSolverAbstractBase {
   void UpdateGivenState();
   // Takes over fluid, phase and solids.
   void AssignFluidFrom(const TBaseNode& source);
+  // The solids have no fluid, and their share is that of all.
+  void Hold(std::vector<TFluidShare> contents);
   // A carrier with this node's solids in it.
   TSlurryMixture MixSlurry(double carrierDensity, double carrierViscosity) const;
   // Takes what is liquid or gas in the pot.

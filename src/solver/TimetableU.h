@@ -67,9 +67,6 @@ constexpr int UnsettledIteration = 15;
 // After the start of WarmFlowsU, which looks for the flows of warm and cold liquids directly. Those
 // that it has not found by then need its ranges of mixing.
 constexpr int WidenIterations = 14;
-// Gas that is fed into a liquid joins it, at the latest. The liquid should have found its way
-// without the gas, which goes where it would go if the network had been full before.
-constexpr int MostIterationsWithoutGas = 30;
 // A gas that has not settled swings, since warm and cold gas drive each other round, and goes only
 // a share of the way. What still goes round in a ring then, by next to nothing, is no longer
 // stopped.

@@ -1,6 +1,9 @@
 // Pumps with the data that a user gets who places them.
 #include <gtest/gtest.h>
 
+#include <string>
+#include <vector>
+
 #include "datastore/EngineeringRecordsU.h"
 #include "document/CalculationStudiesU.h"
 #include "document/ElementSettersU.h"
@@ -50,6 +53,59 @@ TEST_F(TPumpCircuits, BecomeAsWarmAsTheirSurroundings) {
   // Rounding alone flows there.
   const int toVessel = Document.Network().GetAttachedPipeNumbers(vessel).value(0);
   EXPECT_EQ(Document.Network().Row(toVessel).Float(fmEconomicVelocity), 0);
+}
+
+// Fifty times round and more: each round changes next to nothing, and they hold all of it in the
+// end.
+TEST_F(TPumpCircuits, HoldWhatEntersThemWhereverItDoes) {
+  const struct {
+    const char *First, *Second;
+    double Share, Warmth;
+    int Type;  // of the second; a slurry has a fifth of solids by volume
+    double Density, Temperature;
+  } cases[] = {{"water", "ethanol", 0.3, 15, 0, 942.9, 15},
+               {"water", "air", 0.001, 15, 0, 799.6, 15},
+               {"air", "air", 0.5, 80, 0, 3.422, 36.7},
+               {"water", "water", 0.5, 15, psSlurry, 1089.3, 15}};
+  TNetwork& network = Document.Network();
+  std::vector<int> ends;
+  for (const auto& c : cases)
+    for (const bool isBeforePump : {true, false}) {
+      const int first = Place(ekKnownFlow), second = Place(ekKnownFlow);
+      const int in = Place(ekConnector), out = Place(ekConnector);
+      const int pump = Place(c.First == std::string("air") ? ekFan : ekPump);
+      ends.push_back(Place(ekKnownPressure));
+      Join({first, in, pump, out, ends.back()});
+      Join({out, in});
+      Join({second, isBeforePump ? in : out});
+      SetNodeFluidByName(network, first, c.First);
+      SetNodeFluidByName(network, second, c.Second);
+      for (const int node : {first, second})
+        network.Row(node).SetProperties({{fmBoundaryFlow, node == first ? 1 : c.Share},
+                                         {fmBoundaryFlowUnit, utKilogramPerSecond},
+                                         {fmBoundaryFlowDirection, -1}});
+      network.Row(second).SetProperty(fmBoundaryTemperature, c.Warmth);
+      if (c.Type)
+        network.Row(second).SetProperties({{fmFluidType, c.Type}, {fmNNSolidPercent, 20.0}});
+      network.Row(ends.back()).SetProperty(fmBoundaryPressure, 3.0);
+      network.Row(pump).SetProperties({{fmAutoSize, 1},
+                                       {fmAutoSizeType, 0},
+                                       {fmSelectionDesignFlow, 70.0},
+                                       {fmSelectionDesignFlowUnit, utKilogramPerSecond}});
+    }
+  SetPipes({{fmUsePipeDatabaseProperties, 0},
+            {fmPipeDiameter, 0.3},
+            {fmPipeDiameterUnit, utMetre},
+            {fmPipeLength, 10.0}});
+  EXPECT_EQ(Document.Calculate(), crSolved);
+  for (size_t i = 0; i < ends.size(); ++i) {
+    const auto& c = cases[i / 2];
+    SCOPED_TRACE(std::string(c.First) + " and " + c.Second + (i % 2 ? " behind the pump" : ""));
+    const TElementRow end = network.Row(ends[i]);
+    EXPECT_NEAR(end.Float(fmCalculatedDensity), c.Density, 1e-3 * c.Density);
+    EXPECT_NEAR(end.Float(fmTemperature), c.Temperature, 0.1);
+  }
+  EXPECT_LT(Document.CalculationSettings().ConvergenceCount, 100);
 }
 
 TEST_F(TPumpCircuits, ShowSuctionHeadsOnlyWhereALiquidFlows) {

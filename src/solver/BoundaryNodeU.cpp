@@ -255,8 +255,9 @@ double TBoundaryNode::DrivingPressure(std::optional<double> density) const {
   double highest = std::numeric_limits<double>::lowest();
   for (const TResistancePipe* way : FAttachedPipes) {
     const TBaseNode* end = &way->OtherEnd(*this);
-    while (end->FAttachedPipes.size() == 2 && !way->IsBooster() && end->FKind != ekKnownPressure) {
+    while (end->FAttachedPipes.size() == 2 && end->FKind != ekKnownPressure) {
       way = end->FAttachedPipes[end->FAttachedPipes[0] == way ? 1 : 0];
+      if (way->IsBooster()) break;
       end = &way->OtherEnd(*end);
     }
     const double column = density.value_or(end->FState.Density) * Context().Options.Gravity *

@@ -1,9 +1,7 @@
 #include "solver/FlowOrderU.h"
 
 #include <algorithm>
-#include <cmath>
 
-#include "solver/NetworkWalksU.h"
 #include "solver/SolverNetworkU.h"
 
 void TFlowOrder::Update() {
@@ -44,16 +42,4 @@ void TFlowOrder::Update() {
     follow();
   }
   FIsKnown = true;
-}
-
-bool TFlowOrder::IsFedByKnownFlow(const TBaseNode& node) {
-  if (!FIsFedKnown)
-    FIsFedByKnownFlow = SpreadFrom(
-        FNetwork,
-        [](const TBaseNode& start) { return start.FKind == ekKnownFlow && start.FMassFlow < 0; },
-        [](const TResistancePipe& pipe, const TBaseNode& from) {
-          return pipe.FSupplyNode == &from;
-        });
-  FIsFedKnown = true;
-  return FIsFedByKnownFlow[node.FInternalNumber];
 }

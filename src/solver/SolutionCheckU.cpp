@@ -30,9 +30,7 @@ class TSolutionCheck {
   TSolutionCheck(const TSolverNetwork& network, std::span<TResistancePipe* const> idleLinks,
                  const TSolveContext& context)
       : FNetwork(network), FIdleLinks(idleLinks), FContext(context) {
-    for (const TResistancePipe* link : network.Pipes)
-      FLargestFlow = std::max(FLargestFlow, std::abs(link->FMassFlow));
-    FNegligibleFlow = NegligibleShare * FLargestFlow + context.Options.AssumedZeroFlow;
+    FNegligibleFlow = NegligibleShare * context.LargestFlow + context.Options.AssumedZeroFlow;
     FTrickle = FNegligibleFlow + TControllers::LargestTrickle(network, context.Options);
   }
 
@@ -341,9 +339,10 @@ class TSolutionCheck {
     constexpr double leastShare = 0.01;
     const bool mayTrickle = point.Flow * point.Drop() > -FTrickle * AllowedPressure(link);
     if (controller->Range() == TControllerLink::TRange::Shut && !controller->OpensEitherWay())
-      Expect(Expected::ShutPassesNothing,
-             std::abs(point.Flow) / ((mayTrickle ? leastShare * FLargestFlow : 0) + FTrickle),
-             link);
+      Expect(
+          Expected::ShutPassesNothing,
+          std::abs(point.Flow) / ((mayTrickle ? leastShare * FContext.LargestFlow : 0) + FTrickle),
+          link);
     OpeningsPassWhatTheyCan(*controller);
   }
 
@@ -435,7 +434,6 @@ class TSolutionCheck {
   const TSolveContext& FContext;
   mutable std::optional<TIdleWays> FIdleWays;
   mutable std::vector<char> FIsFed, FIsBlownInto;  // once a relief device asks
-  double FLargestFlow = 0;
   double FNegligibleFlow = 0;
   double FTrickle = 0;  // up to which controllers take a flow for none
   std::unordered_map<const TResistancePipe*, double> FHeldByHeat;  // Pa

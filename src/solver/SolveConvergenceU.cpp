@@ -94,8 +94,6 @@ TMiss TSolveRun::MissOf(const TResistancePipe& pipe, double largestFlow,
     return {&Expected::FlowStays, change, allowedChange};
   const double warming = std::abs(pipe.FOut.Temperature - pipe.FOldTemperature);
   if (warming <= tolerances.Temperature) return {};
-  if (std::isfinite(pipe.FOut.Temperature) && FFlowOrder.IsFedByKnownFlow(*pipe.FSupplyNode))
-    return {};
   return {&Expected::TemperatureStays, warming, tolerances.Temperature};
 }
 

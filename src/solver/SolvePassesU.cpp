@@ -64,8 +64,12 @@ bool TSolveRun::CloseReversedBoosters() {
 
 bool TSolveRun::MayCloseTank(const TResistancePipe& pipe) const {
   if (!IsAtTank(pipe)) return false;
-  // The last one gives the others their pressure.
-  return std::any_of(FObjects.Nodes.begin() + FBalancedCount, FObjects.Nodes.end(),
+  // The last one gives the others their pressure, where there are any.
+  const auto isKnown = [this](const TBaseNode* node) {
+    return node->FInternalNumber >= FBalancedCount;
+  };
+  return (isKnown(pipe.FSupplyNode) && isKnown(pipe.FDemandNode)) ||
+         std::any_of(FObjects.Nodes.begin() + FBalancedCount, FObjects.Nodes.end(),
                      [&pipe](const TBaseNode* node) {
                        return node->FSubnetNumber == pipe.FSubnetNumber &&
                               node != pipe.FSupplyNode && node != pipe.FDemandNode;

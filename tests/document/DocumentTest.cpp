@@ -578,6 +578,9 @@ TEST_F(TDocumentTest, TellsOnceOfWaterWhereAnotherFluidStandsStill) {
     network.AddPipe(vessel, joint, 201, PipeInputs(5, 80));
     network.AddPipe(joint, left, 201, PipeInputs(10, 40));
   }
+  // Water would rise against gasoline, and gasoline falls against water.
+  network.AddPipe(end(100, 0, 1, {{fmFluid, "water"}}), end(300, 11.5, 0, {{fmFluid, "gasoline"}}),
+                  201, PipeInputs(20, 80));
   EXPECT_EQ(document.Calculate(), crSolved);
   EXPECT_EQ(network.Row(left).Text(fmComponentWarnings), QString::number(swHoldsWater));
 }

@@ -283,20 +283,6 @@ TEST_F(Dialog, PickerFindsAmongThousandsInAFewKeys) {
   EXPECT_EQ(picker.result(), QDialog::Accepted);
 }
 
-// Enter went down while it opened.
-TEST_F(Dialog, PickerTakesAnEnterOfWhichItSeesTheEndAlone) {
-  TPicker picker("Pumps", {}, {.Columns = {{"Name"}}}, nullptr);
-  picker.SetRows({{{"P-101"}}, {{"P-102"}}});
-  const auto release = [&] { QTest::keyRelease(&picker.FilterBox(), Qt::Key_Return); };
-  picker.show();
-  release();
-  EXPECT_TRUE(picker.isVisible());
-  picker.GoOnTyping("102");
-  release();
-  EXPECT_EQ(picker.result(), QDialog::Accepted);
-  EXPECT_EQ(picker.SelectedRow(), QVariantList{"P-102"});
-}
-
 TEST_F(Dialog, PickerChoosesRowsOfATreeAndNotItsGroups) {
   TPicker picker("Set Pipe Dimension", {}, {.Columns = {{"Classification"}, {"Inside Diameter"}}},
                  nullptr);

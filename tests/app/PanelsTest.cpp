@@ -726,21 +726,37 @@ TEST_F(Panels, OfferSizesToPipesThatHaveNone) {
   EXPECT_EQ(Network().Row(unknown).Integer(fmUsePipeDatabaseProperties), 1);
 }
 
+// Until the picker has the focus, keys come to the window behind it.
 TEST_F(Panels, OpenAPickerWithWhatIsTyped) {
   const int pipe = Join(Place(301, 200, 200), Place(302, 400, 200));
   Document().SelectOnly({pipe});
-  Enter("Nominal Size");
-  QTimer user;
-  QObject::connect(&user, &QTimer::timeout, [] {
-    auto* picker = dynamic_cast<TPicker*>(QApplication::activeModalWidget());
-    if (!picker || picker->FilterBox().text() != "6") return;
-    QTest::keyClicks(&picker->FilterBox(), " inch");
-    QTest::keyClick(picker, Qt::Key_Return);
-  });
-  user.start(10);
   const auto size = [&] { return Network().Row(pipe).Text(fmPipeDescription); };
-  Type("6");
-  EXPECT_TRUE(QTest::qWaitFor([&] { return size() == "6 inch"; }, 3000));
+  QWindow* behind = FMain->windowHandle();
+  for (const auto& [inches, end] : {std::pair('6', Qt::Key_Return), {'8', Qt::Key_Tab}}) {
+    Enter("Nominal Size");
+    Type(QChar(inches));
+    const auto picker = [&]() -> TPicker* {
+      for (QWidget* window : QApplication::topLevelWidgets())
+        if (auto* shown = dynamic_cast<TPicker*>(window); shown && shown->isVisible()) return shown;
+      return nullptr;
+    };
+    QTimer user;
+    QObject::connect(&user, &QTimer::timeout, [&] {
+      if (!picker()) return;
+      user.stop();
+      EXPECT_EQ(picker()->FilterBox().text(), QString(QChar(inches)));
+      for (const char key : {' ', 'i', 'n', 'c', 'h'}) QTest::keyClick(behind, key);
+      QTest::keyClick(behind, end);
+      QTest::keyClick(behind, Qt::Key_Down);  // on from the cell
+    });
+    user.start(10);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return size() == QString(QChar(inches)) + " inch"; }, 3000));
+    FMain->activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(FMain.get()));
+    const bool staysHere = end == Qt::Key_Return;
+    EXPECT_EQ(Editor().isAncestorOf(QApplication::focusWidget()), staysHere);
+    EXPECT_EQ(Editor().CurrentRow()->Name(), staysHere ? "Classification" : "Nominal Size");
+  }
 }
 
 // In one go, as those type who know the name.
@@ -748,9 +764,13 @@ TEST_F(Panels, TakeAWholeNameWithoutWaitingForThePicker) {
   const int pipe = Join(Place(301, 200, 200), Place(302, 400, 200));
   Document().SelectOnly({pipe});
   Enter("Nominal Size");
-  Type("12 inch");
-  Press(Qt::Key_Return);
-  EXPECT_EQ(Network().Row(pipe).Text(fmPipeDescription), "12 inch");
+  for (const auto& [typed, end] :
+       {std::pair("12 inch", Qt::Key_Return), {"6 inch", Qt::Key_Tab}, {"8 inch", Qt::Key_Down}}) {
+    Enter("Nominal Size");
+    Type(typed);
+    Press(end);
+    EXPECT_EQ(Network().Row(pipe).Text(fmPipeDescription), typed);
+  }
 }
 
 TEST_F(Panels, TakeTheSpeedOfAPumpWhereItIsTyped) {

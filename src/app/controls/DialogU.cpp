@@ -1,16 +1,24 @@
 #include "app/controls/DialogU.h"
 
 #include <QAction>
-#include <QEvent>
+#include <QApplication>
+#include <QEventLoop>
 #include <QHBoxLayout>
+#include <QKeyEvent>
 #include <QPushButton>
 #include <QScrollArea>
 #include <QStyle>
 #include <QTableWidget>
+#include <QTimer>
 #include <QVBoxLayout>
+#include <QWindow>
 #include <algorithm>
+#include <utility>
+#include <vector>
 
+#include "app/controls/InputGuardU.h"
 #include "app/controls/LookU.h"
+#include "app/controls/NumberInputU.h"
 #include "app/controls/TWShadowBoxCU.h"
 #include "app/controls/WindowPosU.h"
 #include "foundation/TextsU.h"
@@ -32,6 +40,92 @@ class TDialogButton : public QPushButton {
   QSize sizeHint() const override {
     return QPushButton::sizeHint().expandedTo({Look::ButtonWidth, 0});
   }
+};
+
+// The keys for a dialog that opens while the user types into a cell behind it. Until it has the
+// focus, they still come to the window of the cell. Tab takes what is in hand as Enter does, and
+// goes on from the cell.
+class TKeysOfCell : public QObject {
+ public:
+  explicit TKeysOfCell(QDialog& dialog)
+      : FDialog(dialog), FWindow(*dialog.parentWidget()->window()) {
+    FDialog.windowHandle()->installEventFilter(this);
+    FWindow.windowHandle()->installEventFilter(this);
+  }
+
+  void Press(int key, const QString& text = {}) {
+    if (!FDialog.isVisible()) return FForCell.push_back({key, text});
+    const bool isTab = key == Qt::Key_Tab || key == Qt::Key_Backtab;
+    const TNumberField* number = FocusedNumber();
+    // One beyond the limits stays in sight.
+    if ((isTab || key == Qt::Key_Return) && number &&
+        number->Limits().Corrected(number->text()) != number->text())
+      return;
+    Send(FDialog, {isTab ? Qt::Key_Return : key, text});
+    if (isTab && !FDialog.isVisible()) FForCell.push_back({key, text});
+  }
+
+  // To be called last: before, the cell has not taken the choice yet.
+  void GoOn() {
+    QTimer::singleShot(0, &FWindow, [&window = FWindow, keys = std::move(FForCell)] {
+      for (const TKey& key : keys) Send(window, key);
+    });
+  }
+
+ protected:
+  bool eventFilter(QObject* window, QEvent* event) override {
+    const auto press = [&] {
+      const auto& key = *static_cast<QKeyEvent*>(event);
+      Press(key.key(), key.text());
+    };
+    const bool isPress = event->type() == QEvent::KeyPress;
+    if (window == FDialog.windowHandle()) {
+      // In the filter of a list. A form has other fields to go to.
+      const bool isTab = isPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Tab &&
+                         !FocusedNumber() && qobject_cast<QLineEdit*>(FDialog.focusWidget());
+      if (isTab || (isPress && !FDialog.isVisible())) press();
+      return isPress && !FDialog.isVisible();
+    }
+    switch (event->type()) {
+      case QEvent::KeyPress:
+        press();
+        return true;
+      case QEvent::ShortcutOverride:
+        event->accept();
+        return true;
+      case QEvent::Close:
+        event->ignore();
+        return true;
+      case QEvent::MouseButtonPress:
+        FDialog.activateWindow();
+        return true;
+      case QEvent::MouseButtonRelease:
+      case QEvent::MouseButtonDblClick:
+      case QEvent::KeyRelease:
+      case QEvent::Wheel:
+        return true;
+      default:
+        return false;
+    }
+  }
+
+ private:
+  struct TKey {
+    int Key;
+    QString Text;
+  };
+
+  static void Send(const QWidget& window, const TKey& key) {
+    QKeyEvent event(QEvent::KeyPress, key.Key, {}, key.Text);
+    if (QWidget* field = window.focusWidget()) QApplication::sendEvent(field, &event);
+  }
+  const TNumberField* FocusedNumber() const {
+    return dynamic_cast<const TNumberField*>(FDialog.focusWidget());
+  }
+
+  QDialog& FDialog;
+  QWidget& FWindow;
+  std::vector<TKey> FForCell;  // pressed after the dialog had closed
 };
 
 }  // namespace
@@ -143,6 +237,24 @@ void TDialog::setVisible(bool visible) {
     if (!FPlace.PosKey.isEmpty()) RestoreWindowPos(*this, FPlace.PosKey);
   }
   QDialog::setVisible(visible);
+}
+
+int TDialog::exec() {
+  QString typed = std::exchange(TypedBefore, {});
+  if (typed.isEmpty() || !GoesOnTyping() || !parentWidget()) return QDialog::exec();
+  // The window behind a modal one would drop the keys that still come to it.
+  const TInputGuard guard;
+  QEventLoop loop;
+  connect(this, &QDialog::finished, &loop, &QEventLoop::quit);
+  show();
+  TKeysOfCell keys(*this);
+  const bool isEntered = typed.endsWith(u'\r');
+  if (isEntered) typed.chop(1);
+  keys.Press(0, typed);
+  if (isEntered) keys.Press(Qt::Key_Return);
+  if (isVisible()) loop.exec();
+  keys.GoOn();
+  return result();
 }
 
 void TDialog::done(int result) {

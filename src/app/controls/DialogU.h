@@ -38,11 +38,18 @@ class TDialog : public QDialog {
   // Shows a topic of the help. Empty while there are no help files, and Help buttons are hidden.
   inline static std::function<void(int topic)> OnShowHelp;
 
+  // What was typed into a cell before it opens the next dialog, which goes on with it; a line end
+  // is Enter.
+  inline static QString TypedBefore;
+
   void setVisible(bool visible) override;
+  int exec() override;
   void done(int result) override;
 
  protected:
   bool event(QEvent* event) override;
+  // Whether the first thing to do is to type what was begun before.
+  virtual bool GoesOnTyping() const { return false; }
   QVBoxLayout& Content() { return *FContent; }  // inside the panel
   TTWShadowBox& Panel() { return *FPanel; }
   // What acts on the content, such as "New" or a "Default" box, stands at the left of the buttons.

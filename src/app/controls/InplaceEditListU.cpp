@@ -10,15 +10,14 @@
 #include <QPainter>
 #include <QScreen>
 #include <QStyle>
-#include <QTimer>
 #include <QVBoxLayout>
 #include <memory>
 #include <utility>
 
+#include "app/controls/DialogU.h"
 #include "app/controls/InputGridU.h"
 #include "app/controls/LookU.h"
 #include "app/controls/NumberInputU.h"
-#include "app/controls/PickerU.h"
 #include "foundation/TextUtilsU.h"
 #include "foundation/TextsU.h"
 #include "platform/ErrorU.h"
@@ -236,27 +235,9 @@ void TRVInplaceEditList::OpenPicker(bool isEntered) {
   FPause.stop();
   ShowRow();
   if (FGrid.OnTypedChoice && FGrid.OnTypedChoice(*FRow, FLetters)) return;
-  // As soon as the dialog that the button opens is there.
-  QTimer::singleShot(0, this, [letters = FLetters, isEntered] {
-    QWidget* dialog = QApplication::activeModalWidget();
-    const auto press = [](QWidget* target, int key, const QString& text = {}) {
-      QApplication::postEvent(target, new QKeyEvent(QEvent::KeyPress, key, {}, text));
-    };
-    if (auto* picker = dynamic_cast<TPicker*>(dialog)) {
-      if (isEntered) {
-        picker->FilterBy(letters);
-        press(picker, Qt::Key_Return);
-      } else {
-        picker->GoOnTyping(letters);
-      }
-    } else if (auto* field =
-                   dynamic_cast<TNumberField*>(dialog ? dialog->focusWidget() : nullptr)) {
-      press(field, 0, letters);
-      // One beyond the limits stays in sight.
-      if (isEntered && field->Limits().Corrected(letters) == letters) press(field, Qt::Key_Return);
-    }
-  });
+  TDialog::TypedBefore = isEntered ? FLetters + u'\r' : FLetters;
   PressButton();
+  TDialog::TypedBefore.clear();  // where there was none
 }
 
 void TRVInplaceEditList::timerEvent(QTimerEvent* event) {
@@ -406,6 +387,14 @@ bool TRVInplaceEditList::TakePickingKey(int key) {
     case Qt::Key_Enter:
       OpenPicker(true);
       return true;
+    case Qt::Key_Up:
+    case Qt::Key_Down:
+    case Qt::Key_PageUp:
+    case Qt::Key_PageDown: {
+      const QPointer<TRVInplaceEditList> self = this;
+      OpenPicker(true);
+      return !self;
+    }
     case Qt::Key_Escape:
       ShowRow();
       return true;
@@ -456,6 +445,12 @@ bool TRVInplaceEditList::TakeGridKey(QKeyEvent& event) {
     default:
       return false;
   }
+}
+
+bool TRVInplaceEditList::focusNextPrevChild(bool next) {
+  const QPointer<TRVInplaceEditList> self = this;
+  if (FPause.isActive()) OpenPicker(true);
+  return !self || QLineEdit::focusNextPrevChild(next);
 }
 
 void TRVInplaceEditList::keyPressEvent(QKeyEvent* event) {

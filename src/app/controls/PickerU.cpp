@@ -382,15 +382,8 @@ void TPicker::ApplyFilter() {
 }
 
 bool TPicker::eventFilter(QObject* object, QEvent* event) {
-  const bool isRelease = event->type() == QEvent::KeyRelease;
-  if (event->type() != QEvent::KeyPress && !isRelease) return TDialog::eventFilter(object, event);
+  if (event->type() != QEvent::KeyPress) return TDialog::eventFilter(object, event);
   auto* key = static_cast<QKeyEvent*>(event);
-  if (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter) {
-    const bool wasMissed = std::exchange(FMayMissEnter, false) && isRelease;
-    if (wasMissed) OkButton().click();
-    return wasMissed;
-  }
-  if (isRelease) return false;
   if (object == FFilterBox) {
     switch (key->key()) {
       case Qt::Key_Up:
@@ -414,14 +407,8 @@ void TPicker::FilterBy(const QString& letters) {
   FFilterBox->setText(letters);
 }
 
-void TPicker::GoOnTyping(const QString& letters) {
-  FilterBy(letters);
-  FMayMissEnter = true;
-}
-
 void TPicker::showEvent(QShowEvent* event) {
   TDialog::showEvent(event);
-  FMayMissEnter = false;
   FFilterBox->setModified(false);  // what was looked for the last time gives way to the next word
   FList->setFocus();
 }

@@ -62,18 +62,16 @@ class TPicker : public TDialog {
   void SetUsualName(const QString& name) { FUsualName = name; }
 
   QLineEdit& FilterBox() { return *FFilterBox; }
-  void FilterBy(const QString& letters);  // which the user goes on typing
-  // The same while the picker opens. What is pressed then reaches no window, but Enter comes up in
-  // this one.
-  void GoOnTyping(const QString& letters);
   QTreeView& List() { return *FList; }
 
  protected:
   bool eventFilter(QObject* object, QEvent* event) override;
   void showEvent(QShowEvent* event) override;
+  bool GoesOnTyping() const override { return true; }
 
  private:
   void HideColumns();
+  void FilterBy(const QString& letters);  // which the user goes on typing
   void ApplyFilter();
   QModelIndex RowNamedByFilter(const QString& name = {}) const;
   QModelIndex RowNamed(const QString& typed, const QString& name) const;
@@ -92,7 +90,6 @@ class TPicker : public TDialog {
   QString FWantedGroup;
   bool FSeeksInGroup = false;
   QString FUsualName;
-  bool FMayMissEnter = false;
   bool FFitted = false;  // columns once, then they are the user's
 };
 

@@ -45,6 +45,9 @@ class TSetPumpChangesForm : public TDialog {
     return changes;
   }
 
+ protected:
+  bool GoesOnTyping() const override { return true; }
+
  private:
   static TNumberField* AddField(TOptionGroup& group, const QString& caption, double value,
                                 const TNumberLimits& limits, int decimals, const QString& unit,

@@ -37,11 +37,11 @@ class TRVPrintSettings : public TExtObject {
   int PaperSize = 9;  // A4
   double PaperWidth = 210.0;
   double PaperHeight = 297.0;
-  int Orientation = 0;  // 0 portrait, 1 landscape
-  double LeftMargin = 10.0;
-  double RightMargin = 10.0;
-  double TopMargin = 10.0;
-  double BottomMargin = 10.0;
+  int Orientation = 1;  // 0 portrait, 1 landscape, as flowsheets are wide
+  double LeftMargin = 12.0;
+  double RightMargin = 12.0;
+  double TopMargin = 12.0;
+  double BottomMargin = 12.0;
 
   // --- Kept for files only: nothing reads them
   bool DotMatrixPrinter = false;

@@ -677,11 +677,11 @@ TEST_F(MainWindowTest, PrintsWhatIsChosen) {
     auto* pages = dialog.findChild<QPrintPreviewWidget*>();
     ASSERT_TRUE(pages);
     EXPECT_EQ(pages->pageCount(), 2);
-    pages->setLandscapeOrientation();
+    pages->setPortraitOrientation();
     EXPECT_EQ(pages->pageCount(), 2);
   });
   Run("mFilePrintPreview");
-  EXPECT_EQ(AppSettings().PrintSettings.Orientation, 1);
+  EXPECT_EQ(AppSettings().PrintSettings.Orientation, 0);
 }
 
 TEST_F(MainWindowTest, ReportsTellOfALogoThatIsGone) {

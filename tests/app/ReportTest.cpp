@@ -338,7 +338,7 @@ TEST_F(ReportTest, FilesHoldTheReportAndSurviveAStop) {
     auto& preview = *dialog->findChild<QPrintPreviewWidget*>();
     EXPECT_EQ(preview.pageCount(), report.PageCount());
     stop.start(0);
-    preview.setLandscapeOrientation();
+    preview.setPortraitOrientation();
     EXPECT_EQ(preview.pageCount(), 1);
     stop.stop();
     preview.updatePreview();
@@ -472,11 +472,11 @@ TEST_F(ReportTest, FilesOfOtherProgramsHoldTheSame) {
 
 TEST(PageLayout, IsThatOfTheSettings) {
   TRVPrintSettings settings;
-  settings.Orientation = 1;
+  settings.Orientation = 0;
   settings.LeftMargin = 25;
   const QPageLayout layout = PageLayoutOf(settings);
   EXPECT_EQ(layout.pageSize().id(), QPageSize::A4);
-  EXPECT_NEAR(layout.paintRect(QPageLayout::Millimeter).width(), 297 - 35, 0.5);
+  EXPECT_NEAR(layout.paintRect(QPageLayout::Millimeter).width(), 210 - 37, 0.5);
   TRVPrintSettings back;
   SetPageLayout(back, layout);
   EXPECT_EQ(back.ToParamStr(), settings.ToParamStr());

@@ -270,7 +270,7 @@ TEST(FlyByOptions, TextsAndPreferences) {
 
 TEST(PrintSettings, PageAndPreferences) {
   TRVPrintSettings settings;
-  EXPECT_EQ(settings.ToParamStr(), "/PS=9,210,297,0,10,10,10,10");
+  EXPECT_EQ(settings.ToParamStr(), "/PS=9,210,297,1,12,12,12,12");
   settings.PrintFlowsheet = settings.PrintTable = settings.PrintBillOfMaterials = false;
   EXPECT_FALSE(settings.CanPrint());
   settings.LogoFilename = "/no/such/logo.png";

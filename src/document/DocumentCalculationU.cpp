@@ -175,6 +175,8 @@ void AddBlockedBoosters(TNetwork& network, TDocumentMessages& messages) {
     const bool isTold = std::ranges::any_of(
         messages.Items(), [id](const TMessageItem& message) { return message.ElementId == id; });
     if (cause == 0 || isTold) continue;
+    // That its flow is low, of which some warn, follows from this.
+    network.Row(id).SetText(fmComponentWarnings, {});
     messages.Add(
         {CalculationHint, TMessageKind::mkHint,
          Text("_BoosterIsBlocked", "Nothing flows here: %1").arg(ClosedText(network, cause)), id});

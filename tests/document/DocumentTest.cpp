@@ -11,6 +11,8 @@
 #include "document/ElementEditingU.h"
 #include "document/ElementScriptsU.h"
 #include "document/ElementSettersU.h"
+#include "document/FlowsheetEditsU.h"
+#include "foundation/ElementKindIdsU.h"
 #include "foundation/FileUtilsU.h"
 #include "foundation/JsonValueU.h"
 #include "foundation/SolverWarningIdsU.h"
@@ -290,14 +292,29 @@ TEST_F(TDocumentTest, NamesTheValveThatAPumpWorksAgainst) {
   network.InsertNodeInPipeById(line.Pipe, true, 300, 200, 901);
   network.Row(3).SetInteger(fmStatus, 1);
   network.Row(4).SetText(fmUniqueName, "Strainer");
-  for (const int status : {1, 0}) {
-    network.Row(4).SetInteger(fmStatus, status);
+  const auto told = [&](int booster) {
     document.Calculate();
-    std::string told;
+    QString texts;
     for (const TMessageItem& message : document.Messages().Items())
-      if (message.Kind == TMessageKind::mkHint) told += MessageCaption(message).toStdString();
-    EXPECT_EQ(told, status == 1 ? "" : "Nothing flows here: Strainer [4] is off or closed [3]");
-  }
+      if (message.ElementId == booster) texts += MessageCaption(message);
+    return texts;
+  };
+  const auto expected = [](int booster) {
+    return QString("Nothing flows here: Strainer [4] is off or closed [%1]").arg(booster);
+  };
+  EXPECT_EQ(told(3), expected(3));
+  network.Row(4).SetInteger(fmStatus, 1);
+  EXPECT_EQ(told(3), "");
+  network.Row(4).SetInteger(fmStatus, 0);
+  // Also a pump with a curve, which stands under pressure where a relief valve is.
+  const int pump = PlaceElementInPipe(network, line.Pipe, ekPump, {150, 200}, true);
+  network.Row(3).SetInteger(fmStatus, 2);
+  const int tee =
+      PlaceElementInPipe(network, network.GetAttachedPipeNumbers(4)[0], ekTee, {250, 200}, true);
+  const int drain = PlaceElement(network, ekKnownPressure, {250, 400});
+  PlaceElementInPipe(network, network.AddPipe(tee, drain, 201, PipeInputs(10, 50)), ekReliefValve,
+                     {250, 300}, true);
+  EXPECT_EQ(told(pump), expected(pump));
 }
 
 // Flows of 0 stood beside the pressures of an earlier calculation.

@@ -397,10 +397,13 @@ QString CalculationResultText(TDocument& document, int result) {
           MultilineText("_ErrUnknownFluids",
                         "Cannot find a Database Fluid (or Solid).\n\nPlease check that the "
                         "Fluids at the following Nodes are in the Fluids Database: \n");
-      for (const TStringItem& name : result == crUnknownFluid
-                                         ? GetSupplyFluidNames(document.Network(), false)
-                                         : GetSupplySolidNames(document.Network(), false))
-        text += QStringLiteral("\n[%1] = %2").arg(name.Id).arg(name.Text);
+      const bool isFluid = result == crUnknownFluid;
+      TPhysicalPropertiesServer& server = AppDocumentObjects().Solver().Properties();
+      for (const TStringItem& name : isFluid ? GetSupplyFluidNames(document.Network(), false)
+                                             : GetSupplySolidNames(document.Network(), false))
+        if (!(isFluid ? server.Fluids().CanFindByName(name.Text)
+                      : server.Solids().CanFindByName(name.Text)))
+          text += QStringLiteral("\n[%1] = %2").arg(name.Id).arg(name.Text);
       return text;
     }
     case crBusy:

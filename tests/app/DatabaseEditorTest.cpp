@@ -20,6 +20,7 @@
 #include "datastore/TableLockU.h"
 #include "dictionary/EditManagerU.h"
 #include "dictionary/EnvironmentSetsU.h"
+#include "document/DefaultFluidsU.h"
 #include "document/DocumentObjectsU.h"
 #include "document/ElementSettersU.h"
 #include "foundation/ElementKindIdsU.h"
@@ -725,6 +726,13 @@ TEST_F(DatabaseEditor, LeavesNewElementsTheirFluid) {
   });
   ASSERT_EQ(FDialogs.Messages.size(), 1);
   EXPECT_TRUE(FDialogs.Messages[0].contains("Component Defaults"));
+
+  // Somebody else may do both.
+  EXPECT_FALSE(ReplaceMissingDefaultFluids());
+  RenameDefaultFluid("river water", "their water");
+  EXPECT_TRUE(ReplaceMissingDefaultFluids());
+  EXPECT_EQ(defaultFluid(), "water");
+  EXPECT_FALSE(ReplaceMissingDefaultFluids());
 }
 
 TEST_F(DatabaseEditor, LeavesNoTraceWhenItIsCancelled) {

@@ -276,6 +276,7 @@ TEST_F(TDocumentTest, SaysWhyItCannotBeCalculated) {
     test.Spoil(document, line);
     EXPECT_EQ(document.Calculate(), test.Result);
     EXPECT_EQ(document.CalculationStatus(), test.Status);
+    EXPECT_FALSE(CalculationResultText(document, test.Result).endsWith("= water"));
     ASSERT_GE(document.Messages().Count(), 1);
     EXPECT_EQ(MessageCaption(document.Messages().Items()[0]).toStdString(), test.Message);
     EXPECT_NE(MessageNote(document.Messages().Items()[0]), QString());

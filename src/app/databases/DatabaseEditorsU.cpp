@@ -3,6 +3,7 @@
 #include "app/databases/DatabaseEditorF.h"
 #include "datastore/DataServerU.h"
 #include "dictionary/EnvironmentSetsU.h"
+#include "document/DefaultFluidsU.h"
 #include "document/DocumentObjectsU.h"
 #include "foundation/TextsU.h"
 #include "platform/ErrorU.h"

@@ -15,6 +15,7 @@
 #include "datastore/AddInfoU.h"
 #include "datastore/DataServerU.h"
 #include "dictionary/EditManagerU.h"
+#include "document/DefaultFluidsU.h"
 #include "document/DocumentObjectsU.h"
 #include "foundation/JsonValueU.h"
 #include "foundation/PhysicalConstantsU.h"
@@ -852,21 +853,9 @@ void LinkMixtures(std::list<TJson>& rows, TStringIntList& names) {
   }
 }
 
-// Whether new elements of a kind do, by itself or in a mixture.
-bool BeginsWithFluid(const TRVEnvironmentDataSet& defaults, TClientDataSet::TRow row,
-                     const QString& name) {
-  return defaults.RowInteger(row, dcPropertyId) == fmFluid &&
-         SplitFluidList(defaults.RowString(row, dcPropertyValue), false)
-             .contains(name, Qt::CaseInsensitive);
-}
-
 QString FindUseOfFluid(const std::list<TJson>& rows, const TJson& fluid) {
   const QString name = TextAt(fluid, "/name");
-  const TRVEnvironmentDataSet& defaults = AppEnvironmentSet();
-  const auto definitions = defaults.Rows();
-  if (std::ranges::any_of(definitions, [&](const TClientDataSet::TRow row) {
-        return BeginsWithFluid(defaults, row, name);
-      }))
+  if (IsDefaultFluid(name))
     return Text("_DBDefaultFluid",
                 "New elements begin with the fluid \"%1\". Choose another one in Component "
                 "Defaults first.")
@@ -881,21 +870,6 @@ QString FindUseOfFluid(const std::list<TJson>& rows, const TJson& fluid) {
 }
 
 }  // namespace
-
-bool RenameDefaultFluid(const QString& name, const QString& newName) {
-  TRVEnvironmentDataSet& defaults = AppEnvironmentSet();
-  bool isChanged = false;
-  const auto rows = defaults.Rows();
-  for (const TClientDataSet::TRow row : rows) {
-    if (!BeginsWithFluid(defaults, row, name)) continue;
-    QStringList fluids = SplitFluidList(defaults.RowString(row, dcPropertyValue), false);
-    for (QString& fluid : fluids)
-      if (fluid.compare(name, Qt::CaseInsensitive) == 0) fluid = newName;
-    defaults.SetRowValue(row, dcPropertyValue, fluids.join(u';'));
-    isChanged = true;
-  }
-  return isChanged;
-}
 
 TTableForm FluidTableForm() {
   TTableForm form;

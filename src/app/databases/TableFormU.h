@@ -153,7 +153,5 @@ TTableForm SizeChangeTableForm();
 TTableForm InsulationTableForm(bool pipeMaterials);
 TTableForm PipeSelectionTableForm(TDataServer& server);
 TTableForm FluidTableForm();
-// Lets new elements begin with the fluid under its new name. False when they begin with others.
-bool RenameDefaultFluid(const QString& name, const QString& newName);
 TTableForm SolidTableForm();
 TTableForm PulpTableForm();

@@ -10,6 +10,8 @@
 
 #include "app/shell/PCFCommandsU.h"
 #include "datastore/JSONDataServerU.h"
+#include "dictionary/EnvironmentSetsU.h"
+#include "document/DefaultFluidsU.h"
 #include "document/DocumentObjectsU.h"
 #include "exchange/FileFormatsU.h"
 #include "foundation/FileUtilsU.h"
@@ -83,6 +85,7 @@ TAppObjects::TAppObjects(const QStringList& arguments, TUserDialogs& dialogs) {
   RegisterFileFormats(*FDocumentObjects);
   RegisterPCFFormat(*FDocumentObjects);
   Note(FDocumentObjects->Problems());
+  CheckDefaultFluids();
 
   for (const QString& folder :
        {FSettings->GetPreferencesPathWithVersion(), FSettings->GetPreferencesPath(),
@@ -116,6 +119,20 @@ void TAppObjects::ReadUnits() {
     } catch (const TError& error) {
       FProblems.push_back(error);
     }
+  }
+}
+
+void TAppObjects::CheckDefaultFluids() {
+  const auto replaced = ReplaceMissingDefaultFluids();
+  if (!replaced) return;
+  FProblems.push_back(*replaced);
+  // While other data stands in for that of the user, his fluid is not gone for good.
+  if (!QFileInfo(FindPath(FSettings->GetByIndex(siDataPath))).isDir() || !FSavesPreferences) return;
+  try {
+    SaveEnvironmentSet(FSettings->Environment, FDocumentObjects->EnvironmentSet(),
+                       FSettings->GetPreferencesPathWithVersion());
+  } catch (const TError& error) {
+    FProblems.push_back(error);
   }
 }
 

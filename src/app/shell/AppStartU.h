@@ -27,6 +27,7 @@ class TAppObjects {
 
  private:
   void ReadUnits();
+  void CheckDefaultFluids();
   void Note(const std::vector<TError>& problems);
 
   std::vector<TError> FProblems;

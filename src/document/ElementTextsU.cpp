@@ -134,7 +134,8 @@ QString GetSelectionCaption(TNetwork& network) {
   if (selected.isEmpty()) return {};
   if (selected.size() > 1) return Text("_ElementCount", "%1 elements").arg(selected.size());
   const TElementRow element = network.Row(selected[0].Id);
-  const QString name = element.Text(fmUniqueName);
+  constexpr int longest = 200;  // letters; windows take seconds to measure a million
+  const QString name = element.Text(fmUniqueName).left(longest);
   return QStringLiteral("%1 [%2]").arg(
       name.isEmpty() ? GetElementDescription(element, false) : name, QString::number(element.Id()));
 }

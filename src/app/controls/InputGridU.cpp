@@ -30,7 +30,9 @@ class TGridModel : public QAbstractTableModel {
   QVariant data(const QModelIndex& index, int role) const override {
     if (!index.isValid() || (role != Qt::DisplayRole && role != Qt::ToolTipRole)) return {};
     const TGridRow& row = *FRows[index.row()];
-    return index.column() == 0 ? row.Name() : row.Text();
+    constexpr int longestHint = 1000;
+    const QString text = index.column() == 0 ? row.Name() : row.Text();
+    return role == Qt::ToolTipRole ? text.left(longestHint) : text;
   }
   QVariant headerData(int section, Qt::Orientation orientation, int role) const override {
     if (orientation != Qt::Horizontal) return {};
@@ -91,9 +93,10 @@ class TGridDelegate : public QStyledItemDelegate {
         option.state.testFlag(QStyle::State_Enabled) ? QPalette::Normal : QPalette::Disabled;
     painter->setPen(!isName && row.IsMixed() ? Look::Muted
                                              : option.palette.color(group, QPalette::Text));
+    // No more letters than pixels: to measure a million takes a second.
+    const QString text = (isName ? row.Name() : row.Text()).left(place.width());
     painter->drawText(place, Qt::AlignLeft | Qt::AlignVCenter | Qt::TextSingleLine,
-                      option.fontMetrics.elidedText(isName ? row.Name() : row.Text(),
-                                                    Qt::ElideRight, place.width()));
+                      option.fontMetrics.elidedText(text, Qt::ElideRight, place.width()));
   }
 
   QWidget* createEditor(QWidget* parent, const QStyleOptionViewItem&,
@@ -112,7 +115,7 @@ class TGridDelegate : public QStyledItemDelegate {
   // Only where the text does not fit.
   bool helpEvent(QHelpEvent* event, QAbstractItemView* view, const QStyleOptionViewItem& option,
                  const QModelIndex& index) override {
-    const QString text = index.data().toString();
+    const QString text = index.data(Qt::ToolTipRole).toString();
     if (view->fontMetrics().horizontalAdvance(text) <= option.rect.width() - 5) return false;
     return QStyledItemDelegate::helpEvent(event, view, option, index);
   }

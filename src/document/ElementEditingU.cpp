@@ -273,6 +273,21 @@ void SetUnitOf(const TElementRow& element, int unitId, int unit, int numberId = 
   element.SetProperty(unitId, unit);
 }
 
+// A pipe that no longer takes its size from the database begins with that, though not in the
+// database's units: who is used to inches would type them as millimetres.
+void TakeOverSize(const TElementRow& pipe) {
+  const auto takeOver = [&](int unitId, std::initializer_list<int> numbers) {
+    constexpr int digits = 6;  // 7.98189 in, and not twice as many
+    const int unit = GetUnitToStartWith(AppEnvironmentSet(), pipe.Integer(unitId));
+    if (unit == pipe.Integer(unitId)) return;
+    SetUnitOf(pipe, unitId, unit);
+    for (const int number : numbers)
+      pipe.SetFloat(number, QString::number(pipe.Float(number), 'g', digits).toDouble());
+  };
+  takeOver(fmPipeDiameterUnit, {fmPipeDiameter, fmPipeThickness});
+  takeOver(fmPipeMaxOpPressureUnit, {fmPipeMaxOpPressure});
+}
+
 // What the element holds of pick lists, but its kind does not offer: the heat of a compressor in a
 // valve.
 QSet<int> ForeignChoices(const TElementRow& element) {
@@ -604,11 +619,15 @@ void WriteInputRow(TNetwork& network, std::span<const int> elementIds, const TRV
     // A displacement pump may have any speed, the model of another one beside it only some.
     const bool isOfModel =
         row.PropertyId == fmBoosterOperatingSpeed && HasPumpData(network.Row(id).Kind());
+    const TElementRow element = network.EditRow(id);
+    const double diameter = element.Float(fmPipeDiameter);
     if (isLookedUp || isOfModel)
       SetInputAndSource(network, id, row.PropertyId, row.Value);
     else
-      row.WriteToElement(network.EditRow(id));
-    const TElementRow element = network.EditRow(id);
+      row.WriteToElement(element);
+    if (row.PropertyId == fmUsePipeDatabaseProperties && !HasDatabaseSize(element) &&
+        element.Float(fmPipeDiameter) == diameter)
+      TakeOverSize(element);
     if (row.IsTypedNumber()) ChooseSource(element, row.PropertyId);
     // Not all kinds that are selected together offer the same: a cross that is "On" has no losses.
     if (row.EditorType == etPickList && element.Kind() != row.ComponentId &&

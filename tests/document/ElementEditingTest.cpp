@@ -245,6 +245,21 @@ TEST_F(TEditing, HiddenNumbersStayAsLargeInAnotherUnit) {
   EXPECT_EQ(row.Float(fmPipeThickness), 5) << "as it is seen";
 }
 
+TEST_F(TEditing, ASizeOfTheDatabaseGoesOnInTheUnitsOfTheUser) {
+  AppEnvironmentSet().TakeData(*BuildEnvironmentSet(TUnitSystem::US));
+  const int pipe = AddPipeBetween(Network, Node(301, 100), Node(302, 300), ekPEPipe);
+  const TElementRow row = Network.Row(pipe);
+  ASSERT_EQ(row.Integer(fmPipeDiameterUnit), utMillimetre);
+  const double diameter = row.Float(fmPipeDiameter);
+  TRVInputRowList rows;
+  TCDSInputRow(AppEnvironmentSet()).FilterForInputEditor(rows, ekPEPipe);
+  TRVInputRow& choice = *rows.FindRow(fmUsePipeDatabaseProperties);
+  choice.Value = 0;
+  WriteInputRow(Network, std::array{pipe}, choice);
+  EXPECT_EQ(row.Integer(fmPipeDiameterUnit), utInch);
+  EXPECT_NEAR(row.Float(fmPipeDiameter), diameter / 25.4, 1e-5);
+}
+
 TEST_F(TEditing, ALinkedPictureStaysWhenItIsTakenIn) {
   const int picture = Network.AddImageGraphicObject({500, 300, 620, 380});
   SetImageElementFile(Network, picture, SourcePath("data/icons/501.svg"), true);

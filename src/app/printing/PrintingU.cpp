@@ -279,9 +279,15 @@ void PreviewReport(TReport& report, const QString& name, QWidget* parent) {
   AppSettings().SavePrintToIni();
 }
 
-void PrintReport(TReport& report, const QString& name, QWidget* parent) {
+void PrintReport(TReport& report, const TDocument& document, QWidget* parent) {
   QPrinter printer(QPrinter::HighResolution);
-  PreparePrinter(printer, name);
+  const QFileInfo file(document.FileName());
+  PreparePrinter(printer, file.fileName());
+  if (file.isFile()) {
+    // Who prints into a file has it beside the network. The name alone would choose that.
+    printer.setOutputFileName(document.FreeFileName("PDF"));
+    printer.setOutputFormat(QPrinter::NativeFormat);
+  }
   QPrintDialog dialog(&printer, parent);
   if (dialog.exec() != QDialog::Accepted) return;
   MakeReport(report, parent, [&](const auto& progress) {
@@ -376,7 +382,7 @@ void RunPrintAction(TReport& report, TDocument& document, TPrintAction action, Q
       PreviewReport(report, name, parent);
       break;
     case TPrintAction::Print:
-      PrintReport(report, name, parent);
+      PrintReport(report, document, parent);
       break;
     case TPrintAction::ExportToPdf: {
       const QString fileName =

@@ -38,7 +38,7 @@ TRVPrintSettings SettingsForPart(bool TRVPrintSettings::*part);
 void PreviewReport(TReport& report, const QString& name, QWidget* parent);
 // After the user has chosen a printer. Once pages are on their way, Stop ends behind the present
 // one.
-void PrintReport(TReport& report, const QString& name, QWidget* parent);
+void PrintReport(TReport& report, const TDocument& document, QWidget* parent);
 // These replace the file. False when the user stopped it; the file is then as it was.
 bool ExportReportToPdf(TReport& report, const QString& fileName, QWidget* parent);
 bool ExportReportToHtml(TReport& report, const QString& fileName, QWidget* parent);

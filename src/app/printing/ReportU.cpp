@@ -24,7 +24,7 @@
 
 namespace {
 
-constexpr int PlainHeaderHeight = 28;
+constexpr int PlainHeaderHeight = 36;
 constexpr QSizeF LargestLogo(180, 40);
 constexpr int FooterHeight = 24;
 constexpr QSizeF SmallestBody(150, 200);
@@ -93,7 +93,7 @@ TReport::TReport(TDocument& document, TFlowsheetPainter& flowsheet,
 
 int TReport::HeaderHeight() const {
   if (!FSettings.PrintHeader) return 0;
-  return FLogo.IsEmpty() ? PlainHeaderHeight : int(LargestLogo.height()) + 14;
+  return FLogo.IsEmpty() ? PlainHeaderHeight : int(LargestLogo.height()) + 22;
 }
 
 bool TReport::SelectedOnly() const {
@@ -248,7 +248,7 @@ void TReport::DrawPage(QPainter& painter, int page) const {
   const qreal width = FPageSize.width();
   const qreal height = FPageSize.height();
   if (FSettings.PrintHeader) {
-    const int bottom = HeaderHeight() - 9;
+    const int bottom = HeaderHeight() - 17;
     QRectF line(0, 0, width, bottom - 1);
     if (!FLogo.IsEmpty()) {
       DrawLogo(painter, FLogo);

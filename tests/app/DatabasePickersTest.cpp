@@ -230,6 +230,20 @@ TEST_F(DatabasePickers, TellHowLargeComponentsAre) {
                         });
 }
 
+TEST_F(DatabasePickers, TellWhatAPumpHasToDo) {
+  TDocument document;
+  const TElementRow pump = document.Network().Row(document.Network().AddNode(200, 200, ekPump));
+  pump.SetProperties(
+      {{fmInternalFlow, 10.0}, {fmPressureLoss, 98066.5}, {fmCalculatedOutDensity, 1000.0}});
+  WithDialog<TPicker>([&] { ShowSetComponentForm(ekPump, {}, &Owner, pump); },
+                      [](TPicker& picker) {
+                        QString texts;
+                        for (const QLabel* label : picker.findChildren<QLabel*>())
+                          texts += label->text();
+                        EXPECT_TRUE(texts.contains("36 m3/h at 10 m Fluid")) << texts.toStdString();
+                      });
+}
+
 TEST_F(DatabasePickers, ChangeTheClassificationOfPipesOfSeveralSizes) {
   TRVMain main;
   TDocument document;

@@ -20,6 +20,8 @@
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "losses/ControlValveU.h"
+#include "network/ElementValuesU.h"
+#include "platform/NumberFormatU.h"
 #include "program/AppObjectsU.h"
 #include "program/LanguageDM.h"
 #include "program/RVSettingsU.h"
@@ -32,6 +34,8 @@ enum TOrganizeBy { obKind, obManufacturer, obMaterial, obApplication };
 struct TRating {
   std::vector<TPickerColumn> Columns;
   std::function<QVariantList(const TJson& record)> Read;  // one value for each column
+  // What the last calculation asks of an element, as the columns name it; "" when it says nothing.
+  std::function<QString(const TElementRow& element)> Duty = {};
 };
 
 double ToThreeDigits(double value) {
@@ -45,6 +49,18 @@ TRating BoosterRating(int kind) {
   const int flowUnit = GetUnitToStartWith(AppEnvironmentSet(), utCubicMetrePerHour, !isPump);
   const int headUnit =
       GetUnitToStartWith(AppEnvironmentSet(), isPump ? utMetreFluid : utPascal, !isPump);
+  const auto duty = [=, &units](const TElementRow& booster) -> QString {
+    const double density = GetCalculatedOutletDensity(booster, 0);
+    const double flow = booster.Float(fmInternalFlow), rise = booster.Float(fmPressureLoss);
+    if (!isPump || !(density > 0 && flow > 0 && rise > 0)) return {};
+    const auto text = [&](int group, int from, int to, double value) {
+      const double converted = units.CrossConvert(group, from, to, value, density, 0);
+      return FloatToText(ToThreeDigits(converted)) + u' ' + units.GetUnitName(to);
+    };
+    return Text("_PumpDuty", "Duty in the last calculation: %1 at %2")
+        .arg(text(ugFlow, utKilogramPerSecond, flowUnit, flow),
+             text(ugHeadDrop, utPascal, headUnit, rise));
+  };
   const auto column = [&](const QString& title, int unit) {
     return TPickerColumn{.Title = title + " (" + units.GetUnitName(unit) + ')', .Filtered = false};
   };
@@ -61,7 +77,8 @@ TRating BoosterRating(int kind) {
             return {
                 ToThreeDigits(units.Convert(pump.cCurveFit.XUnit, flowUnit, flow)),
                 ToThreeDigits(units.Convert(pump.cCurveFit.YUnit, headUnit, curves.HeadAt(flow)))};
-          }};
+          },
+          duty};
 }
 
 // Fully open.
@@ -92,7 +109,8 @@ TPickerOptions PickerOptions(const TRating& rating) {
 
 class TSetComponentForm : public TPicker {
  public:
-  TSetComponentForm(int elementKind, const TRating& rating, const QString& name, QWidget* parent)
+  TSetComponentForm(int elementKind, const TRating& rating, const QString& name,
+                    const TElementRow& element, QWidget* parent)
       : TPicker(Text("_SetComponent", "Set Component"), {"SetComponentPos", 40100},
                 PickerOptions(rating), parent),
         FRating(rating),
@@ -119,6 +137,9 @@ class TSetComponentForm : public TPicker {
     line->addWidget(label);
     line->addWidget(FOrganizeBy, 1);
     Content().insertLayout(0, line);
+    if (const QString duty = element && rating.Duty ? rating.Duty(element) : QString();
+        !duty.isEmpty())
+      Content().insertWidget(0, new QLabel(duty));
     setTabOrder(FOrganizeBy, &FilterBox());
     setTabOrder(&FilterBox(), &List());
     connect(FOrganizeBy, &QComboBox::currentIndexChanged, this, [this] {
@@ -185,8 +206,10 @@ class TSetComponentForm : public TPicker {
 
 }  // namespace
 
-std::optional<QString> ShowSetComponentForm(int elementKind, const QString& name, QWidget* parent) {
-  TSetComponentForm form(elementKind, RatingOf(ComponentKindOf(elementKind)), name, parent);
+std::optional<QString> ShowSetComponentForm(int elementKind, const QString& name, QWidget* parent,
+                                            const TElementRow& element) {
+  TSetComponentForm form(elementKind, RatingOf(ComponentKindOf(elementKind)), name, element,
+                         parent);
   if (form.exec() != QDialog::Accepted) return std::nullopt;
   const auto row = form.SelectedRow();
   return row ? std::optional(row->at(0).toString()) : std::nullopt;

@@ -124,7 +124,7 @@ bool EditComponent(const TRowEdit& edit) {
   if (!edit.IsOneKind(261, "You can only change Models for identical Element Kinds.")) return false;
   const bool isBurstingDisk = edit.Row.PropertyId == fmKrDatabaseName;
   const auto choice = ShowSetComponentForm(isBurstingDisk ? ekBurstingDisk : edit.Kind(),
-                                           edit.Text(), &edit.Host.Window());
+                                           edit.Text(), &edit.Host.Window(), edit.Last());
   return choice && edit.Apply([&](TNetwork& network, int id) {
     SetElementComponentByName(network, id, *choice, isBurstingDisk);
   });

@@ -128,9 +128,16 @@ class TPickerDelegate : public QStyledItemDelegate {
   }
 };
 
-// A tree with lines between rows and columns, as in a table.
+// A tree with lines between rows and columns, as in a table. It says when nothing is left in it.
 class TLinedTree : public QTreeView {
  protected:
+  void paintEvent(QPaintEvent* event) override {
+    QTreeView::paintEvent(event);
+    if (model()->rowCount() > 0) return;
+    QPainter painter(viewport());
+    painter.setPen(Look::Muted);
+    painter.drawText(viewport()->rect(), Qt::AlignCenter, Text("_NothingFound", "Nothing found"));
+  }
   void drawRow(QPainter* painter, const QStyleOptionViewItem& option,
                const QModelIndex& index) const override {
     QTreeView::drawRow(painter, option, index);

@@ -5,14 +5,20 @@
 #include <cstdint>
 #include <initializer_list>
 #include <numeric>
+#include <optional>
+#include <tuple>
 
 #include "foundation/ElementKindsU.h"
+#include "foundation/UnitServerU.h"
 #include "network/NetworkIntf.h"
+#include "network/PipeRoutinesU.h"
 
 namespace {
 
 // Tells an element, with what is around it, from others.
 using TMark = std::uint64_t;
+
+constexpr int FirstTrial = 1;
 
 TMark Mix(TMark a, TMark b) {
   a = (a ^ std::rotl(b, 31)) * 0x9e3779b97f4a7c15;
@@ -23,10 +29,60 @@ TMark BitsOf(double value) {
   return std::bit_cast<std::uint32_t>(float(value));
 }
 
-TMark MarkOf(const TElementRow& element, int trial, std::initializer_list<int> properties) {
-  TMark mark = Mix(TMark(element.Kind()) + 1, TMark(trial) + 1);
-  for (const int property : properties) mark = Mix(mark, BitsOf(element.Float(property)));
-  return mark;
+struct TInput {
+  int Value = 0;
+  int Unit = 0;
+  int SiUnit = utMetre;  // where none is entered
+};
+constexpr TInput Elevation{fmElevation, fmElevationUnit};
+constexpr TInput PipeLength{fmPipeLength, fmPipeLengthUnit};
+constexpr TInput PipeRoughness{fmPipeRoughness, fmPipeRoughnessUnit};
+
+// The pressure or flow that an element keeps. Others hold values there that nobody sees, and tees a
+// result, which would lead to another order the next time.
+std::optional<TInput> KeptBy(const TElementRow& element) {
+  constexpr TInput setPressure{fmComponentDesignPressure, fmComponentDesignPressureUnit,
+                               utPascalAbsolute};
+  switch (element.Kind()) {
+    case ekKnownFlow:
+      return TInput{fmBoundaryFlow, fmBoundaryFlowUnit, utKilogramPerSecond};
+    case ekKnownPressure:
+    case ekAccumulator:
+      return TInput{fmBoundaryPressure, fmBoundaryPressureUnit, utPascalAbsolute};
+    case ekFlowController:
+    case ekFlowControlValve:
+      return TInput{fmSelectionDesignFlow, fmSelectionDesignFlowUnit, utKilogramPerSecond};
+    case ekPressureReducer:
+    case ekPressureSustainer:
+    case ekDiffPressureController:
+    case ekPressureControlValve:
+    case ekReliefValve:
+    case ekBurstingDisk:
+      return setPressure;
+    case ekGasRegulator:
+      if (element.Integer(fmAutoSizeValveType) != 0) return {};  // it has another duty
+      return setPressure;
+    default:
+      return {};
+  }
+}
+
+// The same in all units.
+TMark MarkOf(const TElementRow& element, const TInput& input) {
+  return BitsOf(element.Float(input.Value) *
+                AppUnitServer().GetUnitCF(element.Integer(input.Unit, input.SiUnit)));
+}
+TMark MarkOfKind(const TElementRow& element, int trial) {
+  return Mix(TMark(element.Kind()) + 1, TMark(trial) + 1);
+}
+
+// Of a boundary, Pa, as far as it tells where the fluid comes from.
+float EnteredPressure(const TElementRow& element) {
+  constexpr double waterDensity = 1000, airPressure = 101325;
+  if (element.Kind() != ekKnownPressure && element.Kind() != ekAccumulator) return 0;
+  return float(AppUnitServer().CrossConvert(
+      ugPressureHead, element.Integer(fmBoundaryPressureUnit, utPascalAbsolute), utPascalAbsolute,
+      element.Float(fmBoundaryPressure), waterDensity, airPressure));
 }
 
 class TNetworkWalk {
@@ -48,7 +104,7 @@ class TNetworkWalk {
     std::vector<int> starts(FNodes.size());
     std::iota(starts.begin(), starts.end(), 0);
     std::ranges::stable_sort(starts, {}, [this](int node) {
-      return std::pair(!FNodes[node].IsSource, FNodes[node].Mark);
+      return std::tuple(!FNodes[node].IsSource, -FNodes[node].Pressure, FNodes[node].Mark);
     });
     std::vector<TNetworkOrder> orders;
     std::vector<std::vector<int>> vessels;  // of each, by id
@@ -83,6 +139,7 @@ class TNetworkWalk {
     bool IsSource = false;
     bool HasPipe = false;
     bool IsReached = false;
+    float Pressure = 0;
     TMark Mark = 0;
   };
   struct TPipe {
@@ -98,20 +155,15 @@ class TNetworkWalk {
 
   void AddNode(const TElementRow& element, int trial) {
     const int kind = element.Kind();
-    const bool isBoundary = ElementGroup(kind) == egBoundaries;
-    const bool isOfFlow = kind == ekFlowController || kind == ekFlowControlValve;
-    const int given = kind == ekKnownFlow ? fmBoundaryFlow
-                      : isBoundary        ? fmBoundaryPressure
-                      : isOfFlow          ? fmSelectionDesignFlow
-                                          : fmComponentDesignPressure;
-    // There stands a result of tees and crosses, which would lead to another order the next time.
-    const bool isGiven = kind != ekTee && kind != ekWye && kind != ekCross;
-    const TMark mark = MarkOf(element, trial, {fmElevation});
+    TMark mark = Mix(MarkOfKind(element, trial), MarkOf(element, Elevation));
+    if (const std::optional<TInput> kept = KeptBy(element))
+      mark = Mix(mark, MarkOf(element, *kept));
     FPlaces[element.Id()] = int(FNodes.size());
     FNodes.push_back({.Id = element.Id(),
                       .ExitPipe = element.Integer(fmDirectionalExitPipeNumber),
-                      .IsSource = isBoundary && kind != ekKnownFlow,
-                      .Mark = Mix(mark, BitsOf(isGiven ? element.Float(given) : 0))});
+                      .IsSource = ElementGroup(kind) == egBoundaries && kind != ekKnownFlow,
+                      .Pressure = trial == FirstTrial ? EnteredPressure(element) : 0,
+                      .Mark = mark});
   }
   void AddPipe(const TElementRow& element, int trial) {
     const int number = int(FPipes.size());
@@ -120,7 +172,9 @@ class TNetworkWalk {
     int end = PlaceOf(element.Integer(fmPipeNode2));
     if (start == Nowhere || end == Nowhere) return;
     for (int* place : {&start, &end}) *place = EndAt(*place);
-    const TMark mark = MarkOf(element, trial, {fmPipeLength, fmPipeDiameter, fmPipeRoughness});
+    TMark mark = Mix(MarkOfKind(element, trial), BitsOf(GetPipeHydraulicDiameter(element)));
+    for (const TInput& input : {PipeLength, PipeRoughness})
+      mark = Mix(mark, MarkOf(element, input));
     const auto join = [&](int from, int to) {
       const auto leads = [&](int node) { return TMark(FNodes[node].ExitPipe == element.Id()); };
       FWays.push_back({from, to, number, Mix(mark, 2 * leads(from) + leads(to))});
@@ -208,8 +262,7 @@ class TNetworkWalk {
 }  // namespace
 
 std::vector<TNetworkOrder> FindNetworkOrders(TNetwork& network) {
-  constexpr int firstTrial = 1;
-  return TNetworkWalk(network, network.GetNodeNumbers(), network.GetPipeNumbers(), firstTrial)
+  return TNetworkWalk(network, network.GetNodeNumbers(), network.GetPipeNumbers(), FirstTrial)
       .Orders();
 }
 

@@ -1,7 +1,7 @@
 // The order in which a solve takes the elements of a network: one after the other from where its
-// fluid comes from, whatever was drawn first. Where an answer depends on which of two elements is
-// asked first, as with two pumps of which either may shut, it is then the same however the network
-// was drawn.
+// fluid comes from, the highest pressure first, whatever was drawn first. Where an answer depends
+// on which of two elements is asked first, as with two pumps of which either may shut, it is then
+// the same however the network was drawn, in whatever units.
 //
 // What no pipe joins is a network of its own, and is solved as if the others were not there. What
 // only has a vessel in common, that is a known pressure, is solved together, since fluids may pass

@@ -501,10 +501,12 @@ class TDrawn {
                                                  {fmPipeDiameterUnit, utMillimetre},
                                                  {fmPipeDiameter, pipe.Bore},
                                                  {fmPipeLengthUnit, utMetre},
-                                                 {fmPipeLength, pipe.Length * (1 + share(random))},
+                                                 {fmPipeLength, pipe.Length},
                                                  {fmPipeRoughnessUnit, utMillimetre},
                                                  {fmPipeRoughness, 0.05}} +
                                      pipe.Values);
+      const TElementRow row = network.Row(pipes[i]);
+      row.SetFloat(fmPipeLength, row.Float(fmPipeLength) * (1 + share(random)));
     }
     for (size_t i = 0; i < nodes.size(); ++i)
       if (draft.Nodes[i].StraightPipe >= 0)

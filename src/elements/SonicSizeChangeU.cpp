@@ -12,12 +12,13 @@
 #include "solver/PassageResultsU.h"
 
 // With the higher pressure that it needs to choke, less of a liquid boils. So it goes on with a
-// little less gas than it takes to begin, or it would do so by turns.
+// little less gas than it takes to begin, or it would do so by turns. The first pressures tell
+// little, and shall not decide it for good.
 bool TVirtualSonicSizeChange::PassesGas() const {
   constexpr double least = 0.45;  // by mass
   const TFluidState& in = Inlet();
-  return FSupplyNode->IsMostlyGas() ||
-         (Range() == TRange::Holding && IsTwoPhase(in.PhaseState) && in.Quality > least);
+  return FSupplyNode->IsMostlyGas() || (Range() == TRange::Holding && Context().CanConverge() &&
+                                        IsTwoPhase(in.PhaseState) && in.Quality > least);
 }
 
 double TVirtualSonicSizeChange::ChokedFlow() const {

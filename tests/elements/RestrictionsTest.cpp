@@ -374,9 +374,7 @@ TEST(AutoSize, FindsTheBoreForWetSteamThatChokes) {
       EXPECT_GT(1e6 * CircleArea(bore) / area, 0.5) << kind << ' ' << quality;
       EXPECT_LT(1e6 * CircleArea(bore) / area, 1.3) << kind << ' ' << quality;
       const auto entered = solve(asked + TPropertyValues{{fmAutoSize, 0}} + Bore(1000 * bore));
-      // With nearly as much vapour as liquid it may choke by the law of either, as it began.
-      const double within = quality == 0.49 ? 0.03 : 0.005;
-      EXPECT_NEAR(entered->Result("e", fmInternalFlow), 1, within) << kind << ' ' << quality;
+      EXPECT_NEAR(entered->Result("e", fmInternalFlow), 1, 0.005) << kind << ' ' << quality;
     }
 }
 

@@ -251,21 +251,45 @@ void TBoundaryNode::Borrow(const TBoundaryNode& source) {
   TakeEnteredState();
 }
 
+TBoundaryNode::TWayIn TBoundaryNode::FollowWay(const TResistancePipe& first) const {
+  TWayIn way{&first, &first.OtherEnd(*this)};
+  while (way.End->FAttachedPipes.size() == 2 && way.End->FKind != ekKnownPressure) {
+    const TResistancePipe* next =
+        way.End->FAttachedPipes[way.End->FAttachedPipes[0] == way.Last ? 1 : 0];
+    if (next->IsBooster()) break;
+    way = {next, &next->OtherEnd(*way.End)};
+  }
+  return way;
+}
+
 double TBoundaryNode::DrivingPressure(std::optional<double> density) const {
   double highest = std::numeric_limits<double>::lowest();
-  for (const TResistancePipe* way : FAttachedPipes) {
-    const TBaseNode* end = &way->OtherEnd(*this);
-    while (end->FAttachedPipes.size() == 2 && end->FKind != ekKnownPressure) {
-      way = end->FAttachedPipes[end->FAttachedPipes[0] == way ? 1 : 0];
-      if (way->IsBooster()) break;
-      end = &way->OtherEnd(*end);
-    }
-    const double column = density.value_or(end->FState.Density) * Context().Options.Gravity *
-                          (FTrueElevation - end->FTrueElevation);
-    highest =
-        std::max(highest, FState.StagnationPressure + column - end->FState.StagnationPressure);
+  for (const TResistancePipe* pipe : FAttachedPipes) {
+    const TBaseNode& end = *FollowWay(*pipe).End;
+    const double column = density.value_or(end.FState.Density) * Context().Options.Gravity *
+                          (FTrueElevation - end.FTrueElevation);
+    highest = std::max(highest, FState.StagnationPressure + column - end.FState.StagnationPressure);
   }
   return highest;
+}
+
+bool TBoundaryNode::StopsGivingBack() {
+  constexpr double leastWarmer = 0.01;  // K
+  if (FAttachedPipes.size() != 1 || !(FMassFlow < -Context().Options.AssumedZeroFlow) ||
+      DrivingPressure() > 0)
+    return false;
+  const TWayIn way = FollowWay(*FAttachedPipes[0]);
+  double flow = 0, warmth = 0;
+  for (const TResistancePipe* pipe : way.End->FAttachedPipes) {
+    if (pipe == way.Last || pipe->FDemandNode != way.End) continue;
+    if (!HasFluidOf(*pipe->FSupplyNode) || pipe->FOut.PhaseState != FState.PhaseState) return false;
+    flow += pipe->FMassFlow;
+    warmth += pipe->FMassFlow * pipe->FOut.Temperature;
+  }
+  if (!(flow > -FMassFlow) || warmth / flow < FOriginal.Temperature + leastWarmer) return false;
+  FOriginal.Temperature = warmth / flow;
+  FIsWarmed = true;
+  return true;
 }
 
 bool TBoundaryNode::BringsItsOwn() const {

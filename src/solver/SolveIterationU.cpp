@@ -62,7 +62,7 @@ constexpr bool IsLiquidOutflow(int phase) {
 //   that a user draws the wrong way, or a one-way lets back, ends with them. With a relief device
 //   all three wait until it has lifted, in RunReplacementPasses.
 // - Then entered heat begins, and after it fluids part at tanks, as light and heavy as it makes
-//   them.
+//   them, and receivers that were filled with something warm stop giving back cold.
 // - Tees get their losses once the flows are near their end, since these change them little.
 // - What is shut opens again, or silts up on trial, only when nothing else changes any more.
 void TSolveRun::Iterate() {
@@ -103,7 +103,9 @@ void TSolveRun::Iterate() {
         FContext.FlowsHaveSettled();
         continue;
       }
-      if (Changes("fluids part at a tank", SeparateFluidsAtTanks())) continue;
+      if (Changes("fluids part at a tank", SeparateFluidsAtTanks()) ||
+          Changes("receivers stop giving back", StopReceiversGivingBack()))
+        continue;
     }
     // A network that does not settle may do so once an element has given up its task.
     ++changes;

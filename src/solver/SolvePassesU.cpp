@@ -86,6 +86,17 @@ bool TSolveRun::SeparateFluidsAtTanks() {
   return true;
 }
 
+bool TSolveRun::StopReceiversGivingBack() {
+  bool hasChanged = false;
+  for (TBaseNode* node : FObjects.Nodes) {
+    auto* end = dynamic_cast<TBoundaryNode*>(node);
+    const bool mayReceive = end && end->FKind == ekKnownPressure && !end->FVirtual &&
+                            !Feeders.contains(end->ElementId());
+    if (mayReceive && end->StopsGivingBack()) hasChanged = true;
+  }
+  return hasChanged;
+}
+
 bool TSolveRun::HeatTransferIterationsDone() const {
   const auto boils = [](const TBaseNode* node) { return IsTwoPhase(node->FState.PhaseState); };
   if (FContext.IsHeatSpreading() && std::ranges::any_of(FObjects.Nodes, boils)) return false;

@@ -231,4 +231,10 @@ TEST_F(TTypicalPlants, StayRightWhereASearchWentAstray) {
   for (const unsigned seed : {267, 682}) compare("gas regulators", seed);
 }
 
+// Cold air in one of two equal columns, which a compressor filled, kept up a flow between them.
+TEST_F(TTypicalPlants, SendNothingFromOneOfTwoEqualReceiversToTheOther) {
+  for (const unsigned seed : {39, 104, 262, 318})
+    EXPECT_EQ(TTwins(Sized(seed), seed).Judge(), TJudgement::Same) << seed;
+}
+
 }  // namespace

@@ -159,11 +159,12 @@ class TNetworkWalk {
     if (const std::optional<TInput> kept = KeptBy(element))
       mark = Mix(mark, MarkOf(element, *kept));
     FPlaces[element.Id()] = int(FNodes.size());
-    FNodes.push_back({.Id = element.Id(),
-                      .ExitPipe = element.Integer(fmDirectionalExitPipeNumber),
-                      .IsSource = ElementGroup(kind) == egBoundaries && kind != ekKnownFlow,
-                      .Pressure = trial == FirstTrial ? EnteredPressure(element) : 0,
-                      .Mark = mark});
+    FNodes.push_back(
+        {.Id = element.Id(),
+         .ExitPipe = HasExitPipe(kind) ? element.Integer(fmDirectionalExitPipeNumber) : 0,
+         .IsSource = ElementGroup(kind) == egBoundaries && kind != ekKnownFlow,
+         .Pressure = trial == FirstTrial ? EnteredPressure(element) : 0,
+         .Mark = mark});
   }
   void AddPipe(const TElementRow& element, int trial) {
     const int number = int(FPipes.size());

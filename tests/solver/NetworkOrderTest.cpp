@@ -42,6 +42,7 @@ TEST(NetworkOrder, FollowsWhatElementsUse) {
 TEST(NetworkOrder, IgnoresUnitsAndWhatNobodySees) {
   TBranches net;
   const std::vector<int> before = net.Order();
+  net["joint"].SetInteger(fmDirectionalExitPipeNumber, net.Id("joint-check3"));
   for (int i = 0; i < 10; ++i) {
     const std::string check = "check" + std::to_string(i);
     net[check].SetFloat(fmComponentDesignPressure, 0.7 * i);

@@ -1,26 +1,19 @@
 #include "losses/ExpandedStatesU.h"
 
-#include <array>
 #include <cmath>
 
 #include "losses/TwoPhaseU.h"
+#include "physprops/PressureTableU.h"
 
 namespace {
 
-constexpr double PressureStep = 0.02;  // of its logarithm
-constexpr int PointCount = 4;
+constexpr int PointCount = TPressurePlace::PointCount;
 
 bool HasBothPhases(double quality) {
   return quality > 0 && quality < 1;
 }
 bool IsAlike(double quality, double other) {
   return quality == other || (HasBothPhases(quality) && HasBothPhases(other));
-}
-
-// Of the points 0 to 3, for the cubic through them.
-std::array<double, PointCount> SharesOfPoints(double t) {
-  return {-(t - 1) * (t - 2) * (t - 3) / 6, t * (t - 2) * (t - 3) / 2, -t * (t - 1) * (t - 3) / 2,
-          t * (t - 1) * (t - 2) / 6};
 }
 
 void Add(TExpandedStates::TState& sum, const TExpandedStates::TState& state, double share) {
@@ -46,23 +39,14 @@ TExpandedStates::TState TExpandedStates::Find(double pressure, double heat) cons
 
 const TExpandedStates::TState& TExpandedStates::Known(int number) {
   const auto [place, isNew] = FKnown.try_emplace(number);
-  if (isNew) place->second = Find(std::exp(number * PressureStep));
+  if (isNew) place->second = Find(TPressurePlace::PressureOf(number));
   return place->second;
-}
-
-// One fluid is found as fast where it does not boil, and near its critical point its phases become
-// alike too fast to tell them from states further away.
-bool TExpandedStates::IsSmooth(const TState& state) const {
-  constexpr double nearlyAlike = 0.15;  // the density of the gas, beside the liquid
-  return FFluid.IsMixture() || (HasBothPhases(state.Quality) &&
-                                state.Fluid.GasDensity < nearlyAlike * state.Fluid.LiquidDensity);
 }
 
 // None where it begins or ends to boil between these points.
 std::optional<TExpandedStates::TState> TExpandedStates::Interpolate(double place, int first) {
-  const std::array<double, PointCount> shares = SharesOfPoints(place - first);
+  const std::array<double, PointCount> shares = TPressurePlace::SharesAt(place - first);
   const double quality = Known(first).Quality;
-  if (!IsSmooth(Known(first + PointCount - 1))) return {};
   TState state;
   for (int i = 0; i < PointCount; ++i) {
     const TState& known = Known(first + i);
@@ -75,9 +59,10 @@ std::optional<TExpandedStates::TState> TExpandedStates::Interpolate(double place
 }
 
 TExpandedStates::TState TExpandedStates::At(double pressure, double heat) {
-  const double place = std::log(pressure) / PressureStep;
+  if (heat != 0 || !FFluid.IsMixture()) return Find(pressure, heat);
+  const double place = std::log(pressure) / TPressurePlace::Step;
   // On the way to the solution it may have any pressure.
-  if (heat != 0 || !std::isfinite(place)) return Find(pressure, heat);
+  if (!std::isfinite(place)) return Find(pressure);
   const int below = int(std::floor(place));
   if (IsAlike(Known(below).Quality, Known(below + 1).Quality)) {
     for (const int first : {below - 1, below, below - 2})
@@ -94,7 +79,7 @@ TExpandedStates::TState TExpandedStates::At(double pressure, double heat) {
 }
 
 double TExpandedStates::DensityAt(double pressure, double heat) {
-  if (heat == 0) {
+  if (heat == 0 && FFluid.IsMixture()) {
     const TState state = At(pressure);
     return CalculateHomogeneousDensity(state.Fluid, state.Quality);
   }

@@ -1,6 +1,6 @@
-// What a fluid becomes along a pipe. Where it takes up no heat, its pressure alone tells. That
-// takes long to find, and a pipe asks for it at hundreds of pressures, so it is found for a few of
-// them and interpolated in between, which is exact to seven digits.
+// What a fluid becomes along a pipe. Where it takes up no heat, its pressure alone tells. For a
+// mixture that takes long to find, and a pipe asks for it at hundreds of pressures, so it is found
+// for a few of them and interpolated in between, which is exact to seven digits.
 #pragma once
 
 #include <map>
@@ -27,7 +27,6 @@ class TExpandedStates {
   TEnthalpyState Flash(double pressure, double heat) const;
   TState Find(double pressure, double heat = 0) const;
   const TState& Known(int number);  // of one of those pressures
-  bool IsSmooth(const TState& state) const;
   std::optional<TState> Interpolate(double place, int first);
 
   const TPipeFluid& FFluid;

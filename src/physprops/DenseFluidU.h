@@ -8,6 +8,13 @@
 // critical temperature, 1 from there on, so that nothing jumps where a liquid is called a gas.
 double GasShareOfLiquid(double TinC, double criticalTemperature);
 
+// Whether a boiling fluid is so far from its critical point that its phases change smoothly with
+// the pressure.
+inline bool IsFarFromCritical(const TFluidConstants& fluid, double PinPa) {
+  constexpr double far = 0.6;
+  return PinPa < far * fluid.CriticalPressure;
+}
+
 // The density of a liquid under pressure, from that of the boiling one.
 double PressedLiquidDensity(const TFluidConstants& fluid, double boiling, double boilingPressure,
                             double TinC, double PinPa);

@@ -1,6 +1,7 @@
 #include "physprops/EnthalpyStateU.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <limits>
 #include <span>
@@ -84,18 +85,29 @@ TEnthalpyState AsLiquid(const TPPFluid& fluid, double TinC) {
   return {TinC, 0, TinC + KelvinAtZeroC < FreezingPoint(fluid) ? psSolid : psLiquid};
 }
 
+// Of a boiling fluid, J/kg.
+struct TBoilingEnthalpies {
+  double Liquid, Gas;
+};
+TBoilingEnthalpies BoilingEnthalpies(const TPPFluid& fluid, double PinPa) {
+  const auto at = [&fluid](double pressure) {
+    const double T = DoPureBoilingPoint(fluid, pressure).Value;
+    return std::array{LiquidEnthalpy(fluid, T, pressure), GasEnthalpy(fluid, T, pressure)};
+  };
+  const auto [liquid, gas] =
+      IsFarFromCritical(fluid, PinPa) ? fluid.BoilingEnthalpies.At(PinPa, at) : at(PinPa);
+  return {liquid, gas};
+}
+
 double EnthalpyOfOne(const TPPFluid& fluid, const TEnthalpyState& state, double PinPa) {
   if (IsOnlyGas(fluid)) return GasEnthalpy(fluid, state.Temperature, PinPa);
   if (IsOnlyLiquid(fluid)) return LiquidEnthalpy(fluid, state.Temperature, PinPa);
-  const double quality = IsTwoPhase(state.PhaseState)   ? state.Quality
-                         : IsGasPhase(state.PhaseState) ? 1
-                                                        : 0;
-  const double T =
-      IsTwoPhase(state.PhaseState) ? DoPureBoilingPoint(fluid, PinPa).Value : state.Temperature;
-  double enthalpy = 0;
-  if (quality > 0) enthalpy += quality * GasEnthalpy(fluid, T, PinPa);
-  if (quality < 1) enthalpy += (1 - quality) * LiquidEnthalpy(fluid, T, PinPa);
-  return enthalpy;
+  if (IsTwoPhase(state.PhaseState)) {
+    const TBoilingEnthalpies both = BoilingEnthalpies(fluid, PinPa);
+    return std::lerp(both.Liquid, both.Gas, state.Quality);
+  }
+  return IsGasPhase(state.PhaseState) ? GasEnthalpy(fluid, state.Temperature, PinPa)
+                                      : LiquidEnthalpy(fluid, state.Temperature, PinPa);
 }
 
 TEnthalpyState StateOfOne(const TPPFluid& fluid, double enthalpy, double PinPa, double nearTinC) {
@@ -112,6 +124,10 @@ TEnthalpyState StateOfOne(const TPPFluid& fluid, double enthalpy, double PinPa, 
                         : TEnthalpyState{T, 1, psSupercriticalGas};
   }
   const double boiling = DoPureBoilingPoint(fluid, PinPa).Value;
+  const TBoilingEnthalpies both = BoilingEnthalpies(fluid, PinPa);
+  const double quality = (enthalpy - both.Liquid) / (both.Gas - both.Liquid);
+  constexpr double border = 1e-6;  // where the last digits tell whether it boils
+  if (quality > border && quality < 1 - border) return {boiling, quality, psTwoPhasePure};
   const double liquidExcess = ofLiquid(boiling);
   if (liquidExcess >= 0)
     return AsLiquid(fluid, FindTemperature(std::min(nearTinC, boiling), ofLiquid, {},
@@ -429,10 +445,9 @@ TEnthalpyState TExpansion::OutletState(const TStateChange& change) {
   const double pressure = change.OutletPressure;
   if (KeepsPhase(change.Inlet.PhaseState))
     return StateInPhase(FMixture, change.Inlet, OutletEnthalpy(FMixture, change), pressure);
+  const double enthalpy = InletEnthalpy(change) + change.Heat;
   if (FMixture.Count() == 1)
-    return StateOfEnthalpy(FMixture, OutletEnthalpy(FMixture, change), pressure,
-                           change.Inlet.Temperature);
+    return StateOfEnthalpy(FMixture, enthalpy, pressure, change.Inlet.Temperature);
   if (!(FFound.Pressure > 0)) FFound.Temperature = change.Inlet.Temperature;
-  return StateOfMixture(FMixture, InletEnthalpy(change) + change.Heat,
-                        std::max(pressure, LeastPressure), FFound);
+  return StateOfMixture(FMixture, enthalpy, std::max(pressure, LeastPressure), FFound);
 }

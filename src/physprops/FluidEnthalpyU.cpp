@@ -154,15 +154,17 @@ double BoilingFluidLiquidEnthalpy(const TPPFluid& f, double TinC, double PinPa) 
   const double TinK = TinC + KelvinAtZeroC;
   const double boiling = BoilingPressure(f, TinC);
   const double pressure = std::max(PinPa, boiling);
-  const double departure = constants.Scale * LiquidDeparture(f, TinC, pressure, boiling);
-  if (TinK <= constants.LastTemperature)
-    return constants.StartEnthalpy + LiquidHeat(f, constants.StartTemperature, TinK) + departure -
-           (pressure > boiling ? constants.Scale * LiquidDeparture(f, TinC, boiling, boiling)
-                               : departure);
+  const auto departureAt = [&](double P) {
+    return constants.Scale * LiquidDeparture(f, TinC, P, boiling);
+  };
+  if (TinK <= constants.LastTemperature) {
+    const double pressed = pressure > boiling ? departureAt(pressure) - departureAt(boiling) : 0;
+    return constants.StartEnthalpy + LiquidHeat(f, constants.StartTemperature, TinK) + pressed;
+  }
   // The record and the equation of state become one at the critical point.
   const double own = 1 - GasShareOfLiquid(TinC, f.CriticalTemperature);
-  return IdealEnthalpy(f, TinC) + departure + PolarEnthalpy(f, constants, TinC, pressure) +
-         own * constants.LastExcess;
+  return IdealEnthalpy(f, TinC) + departureAt(pressure) +
+         PolarEnthalpy(f, constants, TinC, pressure) + own * constants.LastExcess;
 }
 
 }  // namespace

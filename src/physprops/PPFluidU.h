@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "foundation/JsonU.h"
+#include "physprops/PressureTableU.h"
 
 enum TChemicalId : int { WaterChemicalId = 3, AirChemicalId = 4 };
 
@@ -138,6 +139,8 @@ struct TPPFluid : TFluidConstants {
 
   // Worked out at first use.
   mutable std::optional<TEnthalpyConstants> EnthalpyConstants;
+  mutable TPressureTable<2> BoilingEnthalpies;  // see EnthalpyStateU.cpp
+  mutable TPressureTable<8> BoilingProperties;  // see PhysicalPropertyTwoPhaseU.cpp
 
   // The form of network documents: "name" and an object "info".
   void WriteToJSON(TJson& object) const;

@@ -1,8 +1,12 @@
 // Non-Newtonian liquids, and both phases of a two-phase flow in one call.
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <limits>
+#include <tuple>
 
 #include "foundation/PhysicalConstantsU.h"
+#include "physprops/DenseFluidU.h"
 #include "physprops/FluidEnthalpyU.h"
 #include "physprops/FluidEquationsU.h"
 #include "physprops/PhaseSplitU.h"
@@ -79,13 +83,64 @@ TPhaseDensities TPhysicalProperty::DensitiesAt(double boilingPoint, double TinC,
           CalcPureGasDensity(fluid, boilingPoint + 1, PinPa).Value};
 }
 
+// The same with all else that it has there.
+TTwoPhaseProperties TPhysicalProperty::PropertiesAt(double boilingPoint, double TinC,
+                                                    double PinPa) const {
+  TTwoPhaseProperties p;
+  const TPPFluid& fluid = *FMixture->GetItem(0).Fluid;
+  p.BPt = boilingPoint;
+  const double below = p.BPt - 1;
+  const TPhaseDensities densities = DensitiesAt(p.BPt, TinC, PinPa);
+  p.RhoLiquid = densities.Liquid;
+  p.RhoGas = densities.Gas;
+  if (KnowsItsPhase(fluid)) {
+    p.MuLiquid = Viscosity(psLiquid, std::min(TinC, p.BPt), PinPa).Value;
+    p.MuGas = Viscosity(psGas, std::max(TinC, p.BPt), PinPa).Value;
+  } else {
+    // On either side of the boiling point, so that each equation sees its own phase.
+    p.MuLiquid = CalcPureLiquidViscosity(fluid, below).Value;
+    p.MuGas = CalcPureGasViscosity(fluid, p.BPt + 1, PinPa).Value;
+  }
+  p.SurTension = CalcPureSurfaceTension(fluid, below).Value;
+  p.CpLiquid = CalcPureLiquidCp(fluid, below, PinPa).Value;
+  p.CpGas = CalcPureGasCp(fluid, p.BPt + 2, PinPa).Value;
+  const TPropertyValue heat = VaporizationEnthalpy(TinC);
+  p.HVap = heat.Value;
+  p.Status = heat.Status;
+  FillGaps(p);
+  return p;
+}
+
+TTwoPhaseProperties TPhysicalProperty::BoilingProperties(double boilingPoint, double PinPa) const {
+  const TPPFluid& fluid = *FMixture->GetItem(0).Fluid;
+  if (IsFarFromCritical(fluid, PinPa)) {
+    TTwoPhaseProperties p;
+    p.BPt = boilingPoint;
+    const auto values = fluid.BoilingProperties.At(PinPa, [&](double pressure) {
+      const double T = DoPureBoilingPoint(fluid, pressure).Value;
+      const TTwoPhaseProperties at = PropertiesAt(T, T, pressure);
+      const double known = at.Status == ppOk ? 1 : std::numeric_limits<double>::quiet_NaN();
+      return std::array{at.RhoLiquid, at.RhoGas, at.MuLiquid,   at.MuGas,
+                        at.CpLiquid,  at.CpGas,  at.SurTension, known * at.HVap};
+    });
+    std::tie(p.RhoLiquid, p.RhoGas, p.MuLiquid, p.MuGas, p.CpLiquid, p.CpGas, p.SurTension,
+             p.HVap) = std::tuple_cat(values);
+    if (std::isfinite(p.HVap)) return p;
+  }
+  return PropertiesAt(boilingPoint, boilingPoint, PinPa);
+}
+
 TPhaseDensities TPhysicalProperty::GetPhaseDensities(double TinC, double PinPa) const {
   TTwoPhaseProperties p;
   if (FMixture->Count() == 1) {
     const double boilingPoint = DoPureBoilingPoint(*FMixture->GetItem(0).Fluid, PinPa).Value;
-    const TPhaseDensities densities = DensitiesAt(boilingPoint, TinC, PinPa);
-    p.RhoLiquid = densities.Liquid;
-    p.RhoGas = densities.Gas;
+    if (TinC == boilingPoint) {
+      p = BoilingProperties(boilingPoint, PinPa);
+    } else {
+      const TPhaseDensities densities = DensitiesAt(boilingPoint, TinC, PinPa);
+      p.RhoLiquid = densities.Liquid;
+      p.RhoGas = densities.Gas;
+    }
   } else {
     const TMixtureSides sides = SidesOf(*FMixture, TinC, PinPa);
     p.RhoLiquid = sides.Liquid.PP().Density(psLiquid, TinC, PinPa).Value;
@@ -96,32 +151,13 @@ TPhaseDensities TPhysicalProperty::GetPhaseDensities(double TinC, double PinPa) 
 }
 
 TTwoPhaseProperties TPhysicalProperty::GetTwoPhaseProperties(double TinC, double PinPa) const {
-  TTwoPhaseProperties p;
   if (FMixture->Count() == 1) {
-    // On either side of the boiling point, so that each equation sees its own phase.
-    const TPPFluid& fluid = *FMixture->GetItem(0).Fluid;
-    p.BPt = DoPureBoilingPoint(fluid, PinPa).Value;
-    const double below = p.BPt - 1;
-    const TPhaseDensities densities = DensitiesAt(p.BPt, TinC, PinPa);
-    p.RhoLiquid = densities.Liquid;
-    p.RhoGas = densities.Gas;
-    if (KnowsItsPhase(fluid)) {
-      p.MuLiquid = Viscosity(psLiquid, std::min(TinC, p.BPt), PinPa).Value;
-      p.MuGas = Viscosity(psGas, std::max(TinC, p.BPt), PinPa).Value;
-    } else {
-      p.MuLiquid = CalcPureLiquidViscosity(fluid, below).Value;
-      p.MuGas = CalcPureGasViscosity(fluid, p.BPt + 1, PinPa).Value;
-    }
-    p.SurTension = CalcPureSurfaceTension(fluid, below).Value;
-    p.CpLiquid = CalcPureLiquidCp(fluid, below, PinPa).Value;
-    p.CpGas = CalcPureGasCp(fluid, p.BPt + 2, PinPa).Value;
-    const TPropertyValue heat = VaporizationEnthalpy(TinC);
-    p.HVap = heat.Value;
-    p.Status = heat.Status;
-    FillGaps(p);
-    return p;
+    const double boilingPoint = DoPureBoilingPoint(*FMixture->GetItem(0).Fluid, PinPa).Value;
+    return TinC == boilingPoint ? BoilingProperties(boilingPoint, PinPa)
+                                : PropertiesAt(boilingPoint, TinC, PinPa);
   }
 
+  TTwoPhaseProperties p;
   const TMixtureSides sides = SidesOf(*FMixture, TinC, PinPa);
   const TPhysicalProperty liquid = sides.Liquid.PP(), gas = sides.Vapor.PP();
   p.Quality = sides.Quality;

@@ -201,6 +201,8 @@ class TPhysicalProperty {
   TReferenceDensityValue ReferenceDensity(TKeptDensity& kept, double TinC) const;
 
   TPhaseDensities DensitiesAt(double boilingPoint, double TinC, double PinPa) const;
+  TTwoPhaseProperties PropertiesAt(double boilingPoint, double TinC, double PinPa) const;
+  TTwoPhaseProperties BoilingProperties(double boilingPoint, double PinPa) const;
 
   const TPPMixture* FMixture;
 };

@@ -71,9 +71,12 @@ class TIsotherm {
   // Below the critical temperature the isotherm falls between the two phases. The densities at
   // which it turns are the last ones that the vapour and the liquid can have.
   double LastDensity(TPhaseSide side) const {
-    const auto isSteep = [this](double x) { return At(x).Slope > 0; };
-    if (isSteep(CriticalDensity)) return CriticalDensity;
-    return FindBorder(CriticalDensity, side == TPhaseSide::Vapor ? 0 : 12.5, 40, isSteep);
+    constexpr double precision = 1e-10;
+    const auto slopeAt = [this](double x) { return At(x).Slope; };
+    const double inside = slopeAt(CriticalDensity);
+    if (inside > 0) return CriticalDensity;
+    const double other = side == TPhaseSide::Vapor ? 0 : 12.5;
+    return FindZero(slopeAt, CriticalDensity, other, inside, slopeAt(other), precision);
   }
 
   static constexpr double CriticalDensity = 1 / 0.2901;

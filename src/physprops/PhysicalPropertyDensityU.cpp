@@ -11,6 +11,7 @@
 #include "physprops/PhysicalPropertyU.h"
 #include "physprops/RoutedFluidU.h"
 #include "physprops/WaterU.h"
+#include "platform/FloatGuardU.h"
 
 namespace {
 
@@ -161,15 +162,21 @@ double TPhysicalProperty::GetGasPressureFromDensity(double relativeTolerance, do
   if (!(ideal > 0) || !std::isfinite(ideal)) return std::isfinite(ideal) ? ideal : 0;
 
   // The density rises with the pressure and a gas is never far from ideal, so that scaling the
-  // pressure by the density gets close at once. Whatever leaves the bracket is halved.
+  // pressure by the density gets close at once, and the last two tell with which power one follows
+  // the other. Whatever leaves the bracket is halved.
   constexpr double highestPressure = 1e17;
+  constexpr double leastPower = 0.3, mostPower = 3;
   double low = 0, high = highestPressure;
-  double p = ideal;
+  double p = ideal, last = 0, lastDensity = 0;
   for (int step = 0; step < 100; ++step) {
     const double density = Density(psGas, TinC, p).Value;
     if (!(density > 0)) return ideal;
     (density > rho ? high : low) = p;
-    double next = p * rho / density;
+    const double power =
+        last > 0 ? FiniteOr(std::log(p / last) / std::log(density / lastDensity), 1) : 1;
+    last = p;
+    lastDensity = density;
+    double next = p * std::pow(rho / density, std::clamp(power, leastPower, mostPower));
     if (!(next > low && next < high)) next = high < highestPressure ? (low + high) / 2 : 10 * p;
     if (next > highestPressure) return ideal;
     // The scaling closes in from one side, by less than the whole distance a step.

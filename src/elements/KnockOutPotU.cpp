@@ -197,7 +197,8 @@ double TKnockOutPot::PressureBefore(TResistancePipe& link, double first,
   const double other = std::max(first + missing, least * first);
   const double ofOther = missingAt(other);
   if ((missing < 0) == (ofOther < 0)) return other;
-  return FindZero(missingAt, first, other, missing, ofOther, exact * first, exact * first);
+  constexpr double narrow = 1e-6;  // where it leaps over the answer, which no digit makes better
+  return FindZero(missingAt, first, other, missing, ofOther, exact * first, narrow * first);
 }
 
 void TKnockOutPot::DeliverLiquid(const TEnthalpyState& leaving,

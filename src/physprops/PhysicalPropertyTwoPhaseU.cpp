@@ -75,6 +75,11 @@ TRheology TPhysicalProperty::GetOriginalNNCoefficients() const {
 TPhaseDensities TPhysicalProperty::DensitiesAt(double boilingPoint, double TinC,
                                                double PinPa) const {
   const TPPFluid& fluid = *FMixture->GetItem(0).Fluid;
+  if (KnowsItsPhase(fluid) && TinC != boilingPoint && IsFarFromCritical(fluid, PinPa)) {
+    const TTwoPhaseProperties boiling = BoilingProperties(boilingPoint, PinPa);
+    if (TinC < boilingPoint) return {Density(psLiquid, TinC, PinPa).Value, boiling.RhoGas};
+    return {boiling.RhoLiquid, Density(psGas, TinC, PinPa).Value};
+  }
   if (KnowsItsPhase(fluid))
     return {Density(psLiquid, std::min(TinC, boilingPoint), PinPa).Value,
             Density(psGas, std::max(TinC, boilingPoint), PinPa).Value};

@@ -82,8 +82,11 @@ double ExtendedVaporPressure(const TFluidConstants& fluid, double TinK) {
 
 TPropertyValue DoPureBoilingPoint(const TFluidConstants& fluid, double PinPa) {
   if (IsWater(fluid)) return {WaterSaturationTemperature(PinPa), ppOk};
-  const TLastVaporPressures last(fluid);
-  if (last.HoldsFor(PinPa)) return {last.TemperatureFor(PinPa) - KelvinAtZeroC, ppOk};
+  constexpr double surelyBefore = 0.15;  // of the critical pressure
+  if (PinPa > surelyBefore * fluid.CriticalPressure) {
+    const TLastVaporPressures last(fluid);
+    if (last.HoldsFor(PinPa)) return {last.TemperatureFor(PinPa) - KelvinAtZeroC, ppOk};
+  }
   return CalcPureBoilingPoint(fluid, PinPa);
 }
 

@@ -386,8 +386,9 @@ class TSolutionCheck {
 
   void LiquidsFlowUnderPressure(const TResistancePipe& link) {
     if (std::abs(link.FMassFlow) <= FNegligibleFlow) return;
+    // Behind a flow that chokes on its way no pressure tells more than that it does.
     for (const TBaseNode* end : {link.FSupplyNode, link.FDemandNode})
-      if (end->FKind != ekKnownPressure)
+      if (end->FKind != ekKnownPressure && !(end == link.FDemandNode && link.IsBeyondChoking()))
         Expect(Expected::AboveVacuum,
                1 - end->FState.StagnationPressure / end->AtmosphericPressure(), *end,
                ceNegativePressure);

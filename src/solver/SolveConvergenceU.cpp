@@ -106,7 +106,15 @@ TMiss TSolveRun::MissOf(const TBaseNode& node, const TTolerances& tolerances) co
   const bool hasBoth = pressure > 0 && old > 0;
   const double allowed = hasBoth ? FSteps.ShareOf(PartOf(node)) * tolerances.Pressure * pressure
                                  : std::max(100 * tolerances.Pressure, 1e-7 * std::abs(pressure));
-  if (!(change < allowed)) return {&Expected::PressureStays, change, allowed};
+  // Where nothing flows the pressure is found in the end. A column that stands near its boiling
+  // point may be a liquid and a gas by turns until then.
+  const auto standsStill = [&] {
+    return node.FKind != ekKnownPressure &&
+           std::ranges::all_of(node.FAttachedPipes,
+                               [](const TResistancePipe* pipe) { return pipe->FMassFlow == 0; });
+  };
+  if (!(change < allowed))
+    return standsStill() ? TMiss{} : TMiss{&Expected::PressureStays, change, allowed};
   if (!hasBoth) return {};
   // Where nothing flows, what there is of rounding brings fluid from one side or the other.
   const auto isMoving = [&] {

@@ -196,8 +196,10 @@ bool TSolveRun::ReopenWays() {
   };
   for (const TBoundaryNode* user : FKnownFlows)
     if (TResistancePipe* way = FIdle.FindWayTo(*user, hasFailed)) opened.push_back(way);
-  if (opened.empty()) return false;
+  // Those that found no flow when they were last opened would find none now.
+  if (opened.empty() || std::ranges::is_permutation(opened, FReopened)) return false;
   ++FReopenCount;
+  FReopened = opened;
   Reopen(std::move(opened));
   return true;
 }

@@ -267,6 +267,7 @@ class TSolveRun {
   std::vector<const TBoundaryNode*> FUnknownFluids;  // boundaries that name one, or a component
 
   int FReopenCount = 0;
+  std::vector<TResistancePipe*> FReopened;  // last
 
   bool FCarriesOneLiquid = false;
   const TNodeMixture* FLiquid = nullptr;

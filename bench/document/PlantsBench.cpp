@@ -45,6 +45,18 @@ void SteamPlant(benchmark::State& state) {
   Calculate(state, Steam(int(state.range(0)), 6, true));
 }
 
+// Random networks of a refrigerant that boils on its way: most of their time goes into its states.
+void Refrigerant(benchmark::State& state) {
+  const TDocumentFixture fixture;
+  const TMedium& medium =
+      *std::ranges::find(BoilingMedia(), std::string_view("R134a"), &TMedium::Name);
+  for (auto _ : state)
+    for (unsigned seed = 0; seed < 10; ++seed) {
+      const TRandomDraft draft(seed, medium, TElements::Usual);
+      benchmark::DoNotOptimize(TDrawn(draft, seed).Result());
+    }
+}
+
 // Whose houses in one street cannot give off their heat, since its return is shut.
 void StreetCutOff(benchmark::State& state) {
   const TDocumentFixture fixture;
@@ -59,6 +71,7 @@ BENCHMARK(Heating)->Arg(5)->Arg(20)->Unit(benchmark::kMillisecond);
 BENCHMARK(Air)->Arg(15)->Arg(60)->Unit(benchmark::kMillisecond);
 BENCHMARK(Flare)->Arg(5)->Arg(20)->Unit(benchmark::kMillisecond);
 BENCHMARK(SteamPlant)->Arg(5)->Arg(20)->Unit(benchmark::kMillisecond);
+BENCHMARK(Refrigerant)->Unit(benchmark::kMillisecond);
 BENCHMARK(StreetCutOff)->Arg(2)->Arg(4)->Unit(benchmark::kMillisecond);
 
 }  // namespace

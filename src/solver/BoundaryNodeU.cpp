@@ -355,6 +355,16 @@ void TBoundaryNode::HoldAtBoilingPoint() {
   FState.PhaseState = psTwoPhasePure;
   FState.Quality = feed.Quality;
   FState.Temperature = FOriginal.Temperature;
+  // On its way down the heat in it decides the pressure here, and that changed with the pressure.
+  if (FAttachedPipes[0]->WeightOf(1) > 0) {
+    const TEnthalpyState present = OutletState(
+        FFluid->Mixture(), {.Inlet = {FOriginal.Temperature, feed.Quality, psTwoPhasePure},
+                            .InletPressure = *feed.Pressure,
+                            .OutletPressure = FState.StagnationPressure});
+    FState.Temperature = present.Temperature;
+    FState.PhaseState = present.PhaseState;
+    FState.Quality = present.Quality;
+  }
   if (std::abs(excess) > exact) FFluidChanged = true;
 }
 

@@ -580,6 +580,22 @@ TEST(Phases, AFlowThatBoilsWhereItEntersIsHeldAtItsBoilingPoint) {
   }
 }
 
+// Likewise at the top of a pipe that it runs down without filling it. How much of it boils changed
+// with each pressure on the way, and these came to no end.
+TEST(Phases, AHotFlowThatRunsDownIsHeldAtItsBoilingPoint) {
+  for (const int pieces : {1, 2, 3}) {
+    TSolverFixture net;
+    const auto name = [](int i) { return "n" + std::to_string(i); };
+    net.Flow(name(0), -1.29, {{fmBoundaryTemperature, 116.1}, {fmElevation, 9.2}});
+    for (int i = 1; i < pieces; ++i) net.Junction(name(i), 9.2 * (pieces - i) / pieces);
+    net.Pressure(name(pieces), 2.46, {{fmBoundaryTemperature, 116.1}});
+    for (int i = 0; i < pieces; ++i)
+      net.Pipe(name(i), name(i + 1), {{fmPipeLength, 24.0 / pieces}, {fmPipeDiameter, 105.0}});
+    EXPECT_LT(net.Solve().TotalIterations, 150) << pieces;
+    EXPECT_NEAR(net.Result(name(0), fmStagnationPressure), 1.75e5, 0.01e5) << pieces;
+  }
+}
+
 TEST(Phases, AnEvaporatorThatRunsDryTellsThatItIsTooHot) {
   for (const auto& [kilowatts, isTooHot] : {std::pair{300.0, false}, {600.0, true}}) {
     SCOPED_TRACE(kilowatts);

@@ -12,7 +12,7 @@ double GasShareOfLiquid(double TinC, double criticalTemperature);
 // the pressure.
 inline bool IsFarFromCritical(const TFluidConstants& fluid, double PinPa) {
   constexpr double far = 0.6;
-  return PinPa < far * fluid.CriticalPressure;
+  return PinPa > 0 && PinPa < far * fluid.CriticalPressure;
 }
 
 // The density of a liquid under pressure, from that of the boiling one.

@@ -53,10 +53,12 @@ int TClosedWays::Find(int elementId, const QVector<int>& pipes, bool mayReturn) 
       if (!IsEnd(next)) nodes.push_back(next);
     }
   }
-  // Only now it is known which of them lead nowhere but to what is reached without them.
-  if (!isDone) {
+  // Only now it is known which of them lead nowhere but to what is reached without them. Who
+  // waits for a supply does not miss an open end.
+  for (const auto isEnd : {&TClosedWays::IsSupply, &TClosedWays::IsEnd}) {
+    if (isDone || closed != 0) break;
     const auto cause = std::ranges::find_if(barred, [&](const TBarredWay& way) {
-      return LeadsOn(way, searched, mayReturn ? elementId : 0);
+      return LeadsOn(way, searched, mayReturn ? elementId : 0, isEnd);
     });
     if (cause != barred.end()) closed = cause->Closed;
   }
@@ -65,12 +67,13 @@ int TClosedWays::Find(int elementId, const QVector<int>& pipes, bool mayReturn) 
   return closed;
 }
 
-bool TClosedWays::LeadsOn(const TBarredWay& way, const QSet<int>& searched, int home) const {
+bool TClosedWays::LeadsOn(const TBarredWay& way, const QSet<int>& searched, int home,
+                          TIsEnd isEnd) const {
   if (searched.contains(way.Node)) return false;
   QSet<int> seen = {way.Node};
   std::vector<int> nodes = {way.Node};
   for (size_t i = 0; i < nodes.size(); ++i) {
-    if (IsEnd(nodes[i])) return true;
+    if ((this->*isEnd)(nodes[i])) return true;
     for (const int id : FNetwork.GetAttachedPipeNumbers(nodes[i])) {
       const int next = OtherEnd(FNetwork.Row(id), nodes[i]);
       if (id == way.Pipe || seen.contains(next)) continue;
@@ -91,4 +94,9 @@ bool TClosedWays::IsClosed(int elementId) const {
 bool TClosedWays::IsEnd(int nodeId) const {
   const int kind = FNetwork.Row(nodeId).Kind();
   return ElementGroup(kind) == egBoundaries && kind != ekKnownFlow;
+}
+
+bool TClosedWays::IsSupply(int nodeId) const {
+  const int kind = FNetwork.Row(nodeId).Kind();
+  return kind == ekKnownPressure || kind == ekAccumulator;
 }

@@ -88,16 +88,19 @@ class TStandingFluid {
     }
   }
 
-  // Where a user gets nothing, nobody can tell the pressure.
+  // Where a user gets nothing, nobody can tell the pressure, up to what is shut by hand.
   void CutOff(std::span<TBoundaryNode* const> users) {
     std::vector<const TBaseNode*> reached;
     const auto cut = [this](const TBaseNode& node) {
-      return !node.HasPressure() && FIsCutOff.insert(&node).second;
+      return node.FOrigStatus != esClosed && !node.HasPressure() && FIsCutOff.insert(&node).second;
     };
     for (const TBoundaryNode* user : users)
       if (user->FAttachedPipes.empty() && cut(*user)) reached.push_back(user);
     WalkOn(
-        reached, FWays, [](TResistancePipe& link, const TBaseNode&) { return !BarrierOf(link); },
+        reached, FWays,
+        [](TResistancePipe& link, const TBaseNode&) {
+          return link.FOrigStatus != esClosed && !BarrierOf(link);
+        },
         cut);
   }
 
@@ -111,8 +114,7 @@ class TStandingFluid {
   void Pass(TResistancePipe& link, const TBaseNode& from) {
     TBaseNode& to = link.OtherEnd(from);
     if (to.FOrigStatus == esClosed) {
-      if (!to.HasPressure() && !IsKnownPressure(to) && !FIsCutOff.contains(&to))
-        FillUpTo(to, link, from);
+      if (!to.HasPressure() && !IsKnownPressure(to)) FillUpTo(to, link, from);
     } else if (IsOpenToAir(link, from)) {
       Take(to, from, 0, false);
     } else if (TControllerLink* barrier = BarrierOf(link)) {

@@ -171,7 +171,18 @@ TEST(IdleParts, MayBeAllThereIs) {
       EXPECT_EQ(result.Error, isHydrant ? ceNone : ceNoKnownPressure);
       EXPECT_EQ(result.ElementId, isHydrant ? 0 : cutOff.Id("user"));
       EXPECT_EQ(cutOff.Warnings("user"), isHydrant ? "" : "48");
+      EXPECT_NEAR(cutOff.Result("v", fmStagnationPressure), 5e5, 100) << "stands before the valve";
     }
+
+  // Another one is no excuse.
+  TElementFixture hydrants;
+  hydrants.Element("gate", 604, {{fmStatus, 0}}).Element("unused", 620, {{fmStatus, 0}});
+  hydrants.Element("used", 620).Element("end", 304).Pressure("s", 5).Flow("user", 3);
+  hydrants.Junction("main");
+  hydrants.Line("s", "gate", 10, 80).Line("gate", "main", 10, 80);
+  hydrants.Line("main", "unused", 10, 80).Line("unused", "end", 1, 80);
+  hydrants.Line("main", "used", 10, 80).Line("used", "user", 1, 80);
+  EXPECT_EQ(hydrants.TrySolve().Error, ceNoKnownPressure);
 }
 
 // A shut branch beside an open one keeps nothing from flowing.

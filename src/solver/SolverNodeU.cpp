@@ -264,10 +264,12 @@ void TBaseNode::RestBeside(const TBaseNode& other) {
       other.FState.StagnationPressure + (other.FState.Density + FState.Density) / 2 * perDensity;
 }
 
-// A liquid that would have to stand higher than its pressure lifts it leaves its vapour up there.
+// A liquid that would have to stand higher than its pressure lifts it leaves its vapour up there. A
+// tank keeps the pressure that was entered.
 double TBaseNode::PressureAtRest() const {
   const double pressure = FState.StagnationPressure;
-  return IsLiquidPhase(FState.PhaseState) ? std::max(pressure, CavitationPressure()) : pressure;
+  const bool mayBoil = IsLiquidPhase(FState.PhaseState) && FKind != ekKnownPressure;
+  return mayBoil ? std::max(pressure, CavitationPressure()) : pressure;
 }
 
 void TBaseNode::AssignRestResults(const TElementRow& element) const {

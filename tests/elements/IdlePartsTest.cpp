@@ -56,6 +56,15 @@ TEST(IdleParts, StandNoHigherThanTheirPressureLiftsThem) {
     EXPECT_GT(least, 0) << element;
     EXPECT_LT(least, 5000) << element;
   }
+
+  // A tank has the pressure that was entered, also of hot oil with lighter parts.
+  TElementFixture tanks;
+  tanks.Properties.Fluids().AddFluid(ShippedFluid("crude oil 25 API"));
+  const TPropertyValues oil{{fmFluid, "crude oil 25 API"}, {fmBoundaryTemperature, 87.0}};
+  tanks.Element("valve", 604, {{fmStatus, 0}}).Pressure("full", 5, oil).Pressure("low", 1.05, oil);
+  tanks.Line("full", "valve", 5, 50).Line("valve", "low", 5, 50);
+  tanks.Solve();
+  EXPECT_NEAR(tanks.Result("low", fmStagnationPressure), 1.05e5, 10);
 }
 
 // The fluid is known on the other side.

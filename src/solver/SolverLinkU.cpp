@@ -429,7 +429,12 @@ void TResistancePipe::DoPropogateProperties() {
 }
 
 void TResistancePipe::DoFixedTemperatureChangeHeatTransfer() {
+  // Some degrees more would boil a liquid in the vacuum that the first flows may leave.
+  const double pressure = FOut.StagnationPressure;
+  if (Inlet().PhaseState == psLiquid)
+    FOut.StagnationPressure = FDemandNode->PhasePressure(pressure);
   FHeatTransferred = ApplyTemperatureChange(HeatedFlow(), FTemperatureChange);
+  FOut.StagnationPressure = pressure;
 }
 
 double TResistancePipe::FixedHeat() const {
@@ -505,7 +510,9 @@ void TResistancePipe::UpdateLinkOutletState(bool forceGas) {
   const TFluidState& in = Inlet();
   if (!FSupplyNode->FFluid) return;
   SetOutletPressure();
-  if (!(FOut.StagnationPressure > 0) && !IsSuspension(in.PhaseState) &&
+  // A liquid does not wait for its pressure to take up some degrees.
+  const bool isWarmed = in.PhaseState == psLiquid && FHeatLossModel == hlTemperatureChange;
+  if (!(FOut.StagnationPressure > 0) && !isWarmed && !IsSuspension(in.PhaseState) &&
       in.PhaseState != psNonNewtonian) {
     DoPropogateProperties();
     FExitVelocity = in.SonicVelocity;

@@ -7,6 +7,7 @@
 #include "document/RandomNetworks.h"
 #include "foundation/AtmosphereU.h"
 #include "foundation/ElementKindIdsU.h"
+#include "foundation/ElementKindsU.h"
 #include "foundation/SolverWarningIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/ElementValuesU.h"
@@ -61,9 +62,9 @@ class TNetworkLaws {
   // The first one that is broken, and where.
   std::optional<std::string> Broken() const {
     for (size_t i = 0; i < FEnds.size(); ++i)
-      if (const char* law = BrokenAt(i))
-        return law + std::string(" at node ") + std::to_string(i) + " of kind " +
-               std::to_string(FDrawn.Node(i).Kind());
+      if (const char* law = BrokenAt(i); law && !IsBehindShutHydrant(i))
+        return law + std::string(" at node ") + std::to_string(i) + ", " +
+               ElementKindName(FDrawn.Node(i).Kind()).toStdString();
     return {};
   }
 
@@ -111,6 +112,15 @@ class TNetworkLaws {
         element.Float(fmStagnationPressure) - element.Float(fmOutStagnationPressure);
     const double warmed = element.Float(fmOutTemperature) - element.Float(fmTemperature);
     return std::abs(warmed) > 0.1 + perPascal * std::abs(lost);
+  }
+
+  // It shuts what is behind it, too.
+  bool IsBehindShutHydrant(size_t number) const {
+    return std::ranges::any_of(FDraft.Pipes, [&](const TDraft::TPipe& pipe) {
+      if (pipe.From != int(number) && pipe.To != int(number)) return false;
+      const TElementRow other = FDrawn.Node(size_t(pipe.From + pipe.To) - number);
+      return other.Kind() == ekFireHydrant && other.Integer(fmStatus) == 0;
+    });
   }
 
   // Unless a warning says so.

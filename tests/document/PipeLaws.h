@@ -35,6 +35,14 @@ class TPipeLaws {
     std::vector<char> isEnd;
     for (const TDraft::TNode& node : draft.Nodes) isEnd.push_back(node.Kind == ekKnownPressure);
     FIsReached = SpreadAlongOpenWays(draft, drawn, isEnd, false);
+    const auto isClosed = [](const TElementRow& element) {
+      const QStringList warnings = element.Text(fmComponentWarnings).split(u';');
+      return warnings.contains(QString::number(swPipeClosedInternally));
+    };
+    for (size_t i = 0; i < draft.Nodes.size(); ++i)
+      FHasStalled = FHasStalled || isClosed(drawn.Node(i));
+    for (size_t i = 0; i < draft.Pipes.size(); ++i)
+      FHasStalled = FHasStalled || isClosed(drawn.Pipe(i));
   }
 
   // The first one that is broken, and where.
@@ -73,6 +81,10 @@ class TPipeLaws {
     const bool isForwards = isTurned != (FDrawn.Node(drawn.From).Id() == end);
     const int from = isForwards ? drawn.From : drawn.To, to = isForwards ? drawn.To : drawn.From;
     const double in = pipe.Float(fmStagnationPressure), out = pipe.Float(fmOutStagnationPressure);
+    // Higher than the air lifts a liquid nothing stands but vapour.
+    constexpr double vapor = 3e4;  // Pa, as that of gasoline
+    const bool isLiquid = pipe.Float(fmCalculatedDensity) > 500;
+    if ((flow == 0 && FHasStalled) || (isLiquid && std::min(in, out) < vapor)) return {};
     if (HasOther(from, in) || HasOther(to, out)) return "Another pressure than at its end";
 
     const double before = pipe.Float(fmCalculatedDensity);
@@ -93,6 +105,11 @@ class TPipeLaws {
       constexpr double roughness = 5e-5;  // m
       loss = FrictionFactor(reynolds, roughness / bore) * drawn.Length / bore * flux * flux /
              (2 * density);
+      // After Hazen and Williams, where that was chosen.
+      if (pipe.Integer(fmPipeFrictionModel) == 1)
+        loss =
+            density * Gravity * 10.67 * drawn.Length / std::pow(bore, 4.8704) *
+            std::pow(std::abs(flow) / density / pipe.Float(fmPipeHazenWilliamsCoefficient), 1.852);
     }
     const double expanding = flux * flux * std::abs(1 / behind - 1 / before);
     // Fast gas takes its pressure to gain speed, too.
@@ -119,4 +136,5 @@ class TPipeLaws {
   const TDraft& FDraft;
   TDrawn& FDrawn;
   std::vector<char> FIsReached;  // by a known pressure; elsewhere anything may stand
+  bool FHasStalled = false;      // somewhere, as oil that a cooler makes too thick
 };

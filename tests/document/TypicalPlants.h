@@ -60,7 +60,7 @@ class TPlant : public TPlan {
   }
   // Pumps side by side with check valves, some of which stand; m³/h of each. They send to the joint
   // that is returned.
-  int PumpFrom(int from, double flow, int count) {
+  int PumpFrom(int from, double flow, int count, double shareOfIdle = 0.05) {
     struct TPump {
       double Flow;  // m³/h
       const char* Name;
@@ -78,9 +78,10 @@ class TPlant : public TPlan {
     for (int i = 0; i < count; ++i) {
       const int machine =
           Node(ekPump, 0,
-               Named(pump.Name) + TPropertyValues{{fmBoosterImpellerDiameter, pump.Impeller},
-                                                  {fmBoosterOperatingSpeed, pump.Speed},
-                                                  {fmStatus, Chance(i > 0 ? 0.5 : 0.05) ? 0 : 1}});
+               Named(pump.Name) +
+                   TPropertyValues{{fmBoosterImpellerDiameter, pump.Impeller},
+                                   {fmBoosterOperatingSpeed, pump.Speed},
+                                   {fmStatus, Chance(i > 0 ? 0.5 : shareOfIdle) ? 0 : 1}});
       Pipe(from, machine, std::abs(Height(from)) + Between(1, 10), pump.Bore);
       const int check = Node(ekSwingCheckValve, 0, Named("Swing Check K = 2"));
       Leave(machine, check, 1, pump.Bore);
@@ -129,8 +130,11 @@ inline TPropertyValues InUSUnits(int kind, const TPropertyValues& values) {
     const int metric = entered[input.UnitPropertyId].toInt();
     const auto unit = units.find(metric);
     if (unit == units.end()) continue;
+    const double value = entered[input.PropertyId].toDouble();
     converted[input.PropertyId] =
-        AppUnitServer().Convert(metric, unit->second, entered[input.PropertyId].toDouble());
+        input.PropertyId == fmTemperatureChange
+            ? TUnitServer::ConvertTemperatureChange(metric, unit->second, value)
+            : AppUnitServer().Convert(metric, unit->second, value);
     converted[input.UnitPropertyId] = unit->second;
   }
   TPropertyValues result;

@@ -11,7 +11,8 @@
 #include <iostream>
 #include <map>
 
-#include "document/PipeLaws.h"
+#include "document/ElementLaws.h"
+#include "document/LiquidPlants.h"
 #include "document/SmallestNetwork.h"
 #include "document/TypicalPlants.h"
 
@@ -50,7 +51,7 @@ class TTwins {
 
   TJudgement Judge() {
     const bool isSolved = FEntered.Result() == crSolved;
-    if (isSolved && IsFedByOutlet()) return TJudgement::Fed;
+    if (IsFedByOutlet()) return isSolved && BrokenLaw() ? TJudgement::Law : TJudgement::Fed;
     if (FAsItComes.Result() != FEntered.Result()) return TJudgement::Result;
     if (!isSolved) return TJudgement::Unsolved;
     // Either of two ways may be the one that solids block.
@@ -110,7 +111,10 @@ class TTwins {
   }
 
  private:
-  std::optional<std::string> BrokenLaw() { return TPipeLaws(FPlant, FEntered).Broken(); }
+  std::optional<std::string> BrokenLaw() {
+    if (auto broken = TPipeLaws(FPlant, FEntered).Broken()) return broken;
+    return TElementLaws(FPlant, FEntered).Broken();
+  }
   static bool HasOtherPressure(const TElementRow& one, const TElementRow& other) {
     // What boils behind a valve is found less sharply.
     const bool boils = one.Float(fmOutTwoPhaseQuality) > 0 && one.Float(fmOutTwoPhaseQuality) < 1;
@@ -123,9 +127,8 @@ class TTwins {
   static bool AreApart(const TElementRow& one, const TElementRow& other, double share) {
     const auto pressures = [](const TElementRow& row) {
       std::pair ends(row.Float(fmStagnationPressure), row.Float(fmOutStagnationPressure));
-      // At rest a pipe begins where it was drawn from.
-      const bool isPipe = row.Kind() / 100 == egPipes;
-      if (isPipe && row.Float(fmInternalFlow) == 0 && ends.first > ends.second)
+      // At rest what has no direction begins where it was drawn from.
+      if (!HasExitPipe(row.Kind()) && row.Float(fmInternalFlow) == 0 && ends.first > ends.second)
         std::swap(ends.first, ends.second);
       return ends;
     };
@@ -178,6 +181,12 @@ class TTwins {
   std::vector<char> FIsReached;  // by node
 };
 
+std::vector<TPlantClass> AllPlantClasses() {
+  std::vector<TPlantClass> all(std::begin(PlantClasses), std::end(PlantClasses));
+  all.insert(all.end(), std::begin(LiquidPlantClasses), std::end(LiquidPlantClasses));
+  return all;
+}
+
 class TTypicalPlants : public ::testing::Test, protected TDocumentFixture {
  protected:
   static void Print(const TPlant& plant, unsigned order) {
@@ -191,44 +200,48 @@ class TTypicalPlants : public ::testing::Test, protected TDocumentFixture {
   }
 
   static void Compare(const TPlantClass& plants, unsigned first, unsigned end) {
-    std::map<TJudgement, std::vector<unsigned>> seeds;
+    std::map<std::string, std::vector<unsigned>> seeds;  // by what is wrong there
+    unsigned wrong = 0;
     for (unsigned seed = first; seed < end; ++seed) {
       const TPlant plant = plants.Draw(seed);
-      const TJudgement judgement = TTwins(plant, seed).Judge();
-      seeds[judgement].push_back(seed);
-      if (judgement > TJudgement::Fed && qEnvironmentVariableIsSet("RIVULET_SHRINK"))
-        Print(plant, seed);
+      TTwins twins(plant, seed);
+      const TJudgement judgement = twins.Judge();
+      if (judgement == TJudgement::Same) continue;
+      seeds[twins.Failure(false)].push_back(seed);
+      if (judgement == TJudgement::Fed) continue;
+      ++wrong;
+      if (qEnvironmentVariableIsSet("RIVULET_SHRINK")) Print(plant, seed);
     }
-    const size_t right = seeds[TJudgement::Same].size() + seeds[TJudgement::Fed].size();
-    if (right == end - first && !qEnvironmentVariableIsSet("RIVULET_SEEDS")) return;
-    std::cout << plants.Name << ": " << end - first - right << " of " << end - first << " differ\n";
-    for (const auto& [judgement, list] : seeds) {
-      if (judgement == TJudgement::Same || list.empty()) continue;
-      std::cout << "  " << JudgementText[int(judgement)] << " (" << list.size() << "):";
+    if (wrong == 0 && !qEnvironmentVariableIsSet("RIVULET_SEEDS")) return;
+    std::cout << plants.Name << ": " << wrong << " of " << end - first << " differ\n";
+    for (const auto& [failure, list] : seeds) {
+      std::cout << "  " << failure << " (" << list.size() << "):";
       for (const unsigned seed : list) std::cout << ' ' << seed;
       std::cout << '\n';
     }
-    EXPECT_EQ(right, end - first) << plants.Name;
+    EXPECT_EQ(wrong, 0) << plants.Name;
   }
 };
 
 TEST_F(TTypicalPlants, HaveTheSameResultsWhenTheirOutletsAreLeftAlone) {
   const QString asked = qEnvironmentVariable("RIVULET_PLANT");
   const auto [first, end] = Seeds();
-  for (const TPlantClass& plants : PlantClasses)
+  for (const TPlantClass& plants : AllPlantClasses())
     if (asked.isEmpty() || asked == plants.Name) Compare(plants, first, end);
 }
 
 TEST_F(TTypicalPlants, StayRightWhereASearchWentAstray) {
   const auto compare = [](const char* name, unsigned seed) {
-    const auto plants = std::ranges::find(PlantClasses, std::string_view(name), &TPlantClass::Name);
-    Compare(*plants, seed, seed + 1);
+    const std::vector<TPlantClass> all = AllPlantClasses();
+    Compare(*std::ranges::find(all, std::string_view(name), &TPlantClass::Name), seed, seed + 1);
   };
   // Propane near its boiling point, which a relief valve lets go from rest: the first flow was a
   // thousand times too large, and pressures beyond all reason held each other in the end.
   for (const unsigned seed : {39, 3685}) compare("flare", seed);
   // Users who got nothing for a moment, and were shut again as soon as they were opened.
   for (const unsigned seed : {267, 682}) compare("gas regulators", seed);
+  // Water that a heater boiled, in a vacuum that there was only on the way.
+  compare("showers", 3141);
 }
 
 // Cold air in one of two equal columns, which a compressor filled, kept up a flow between them.

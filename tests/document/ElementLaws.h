@@ -198,7 +198,9 @@ class TElementLaws {
     static const std::map<double, double> open{{25, 11},   {40, 24.8},  {50, 44},
                                                {80, 99},   {100, 176},  {150, 396},
                                                {200, 704}, {250, 1100}, {300, 1580}};
-    const double cv = open.at(NumberBehind(name, "DN "));
+    const auto valve = open.find(NumberBehind(name, "DN "));
+    if (valve == open.end()) return loss;
+    const double cv = valve->second;
     const double density = row.Float(fmCalculatedDensity);
     const double volume = 3600 * flow / density;
     return 1e5 * density / 1000 * std::pow(volume / (0.865 * cv), 2);

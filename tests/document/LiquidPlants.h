@@ -413,6 +413,123 @@ inline TPlant MixingValve(unsigned seed) {
   return plant;
 }
 
+// Zones of pressure with reducers side by side between them, of which one stands by, and a check
+// valve through which the upper zone helps out.
+inline TPlant PressureZones(unsigned seed) {
+  TPlant plant(seed, "water", 10);
+  int upper = plant.Extend(plant.Supply(plant.Between(0, 2), plant.Between(60, 90)),
+                           plant.Between(30, 45), plant.Between(100, 800), 200);
+  double held = plant.Between(2, 4);
+  for (int zone = 0, zones = 1 + plant.Below(3); zone < zones; ++zone) {
+    int lower = plant.Joint(plant.Height(upper) * plant.Between(0.5, 0.9));
+    for (int side = 0, sides = 1 + plant.Below(2); side < sides; ++side) {
+      const int reducer = AddController(plant, upper, ekPressureReducer, 100,
+                                        HoldsGauge(held - 0.4 * side), plant.Between(2, 10));
+      plant.Pipe(reducer, lower, plant.Between(10, 100), 100);
+    }
+    for (int user = 0, users = 1 + plant.Below(3); user < users; ++user) {
+      const double height = plant.Height(lower) - plant.Between(-3, 10);
+      plant.JoinByValve(lower, Tap(plant, 1, height), ekGateValve, plant.Between(10, 50), 50,
+                        user > 0 ? 0.2 : 0);
+      lower = plant.Extend(lower, height, plant.Between(20, 200), 100);
+    }
+    if (plant.Chance(0.3))
+      plant.Pipe(lower, plant.Supply(held * plant.Between(0.3, 1.2), plant.Height(lower)),
+                 plant.Between(10, 100), 80);
+    upper = lower;
+    held *= plant.Between(0.7, 1.1);
+  }
+  return plant;
+}
+
+// Filters side by side, of which one is washed or rests.
+inline TPlant FilterBank(unsigned seed) {
+  TPlant plant(seed, "water", 18);
+  const int filters = 2 + plant.Below(4);
+  const double each = plant.Between(1, 8);
+  const double bore = BoreFor(filters * each, 1000, 1.2), branch = BoreFor(each, 1000, 1.2);
+  int raw = plant.PumpFrom(plant.Supply(0, plant.Between(0, 4)), 3.6 * filters * each, 1, 0);
+  int clean = plant.Joint(0);
+  plant.Pipe(clean, plant.Outlet(0, plant.Between(2, 12)), plant.Between(15, 100), bore);
+  for (int filter = 0; filter < filters; ++filter) {
+    if (filter > 0) {
+      raw = plant.Extend(raw, 0, 2, bore);
+      const int next = plant.Joint(0);
+      plant.Pipe(next, clean, 2, bore);
+      clean = next;
+    }
+    const bool isShut = filter > 0 && plant.Chance(0.3);
+    const int inlet = plant.Behind(raw, ekButterflyValve, branch,
+                                   TPlan::Named("Generic Butterfly Valve - Miller Data") +
+                                       TPropertyValues{{fmStatus, isShut ? 0 : 1}},
+                                   1);
+    const int bed = plant.Node(ekPackedBed, 1,
+                               {{fmPackedBedHeightUnit, utMetre},
+                                {fmPackedBedHeight, 1.0},
+                                {fmPackedBedDiameterUnit, utMetre},
+                                {fmPackedBedDiameter, plant.Between(1, 2)},
+                                {fmVoidFraction, 0.4},
+                                {fmMeanParticleDiameter, plant.Between(0.6, 1.5)},
+                                {fmParticleDiameterUnit, utMillimetre}});
+    plant.Pipe(inlet, bed, 2, branch);
+    const int outlet =
+        plant.Behind(bed, ekButterflyValve, branch,
+                     TPlan::Named("Generic Butterfly Valve - Miller Data") +
+                         TPropertyValues{{fmManualValveOpening, plant.Between(30, 100)}},
+                     2);
+    plant.Pipe(outlet, clean, 1, branch);
+  }
+  return plant;
+}
+
+// Tanks with a level, from whose bottoms a liquid flows or is pumped to others.
+inline TPlant Vessels(unsigned seed) {
+  TPlant plant(seed);
+  const char* fluid = plant.OneOf({"water", "ethanol", "sulfuric acid 37 wt%", "beer"});
+  const double celsius = plant.Between(5, 30);
+  plant.Carry(fluid, celsius);
+  const auto vessel = [&](double height, double bar) {
+    return plant.Node(ekAccumulator, height,
+                      TPlant::Gauge(bar) + TPlan::Warm(celsius) +
+                          TPropertyValues{{fmFluid, fluid},
+                                          {fmLiquidLevelUnit, utMetre},
+                                          {fmLiquidLevel, plant.Between(0.5, 3)}});
+  };
+  int line = vessel(plant.Between(4, 12), plant.Between(0, 0.5));
+  if (plant.Chance(0.5)) line = plant.PumpFrom(line, 25, 1 + plant.Below(2), 0);
+  for (int tank = 0, tanks = 1 + plant.Below(4); tank < tanks; ++tank) {
+    line = plant.Extend(line, 0, plant.Between(2, 30), 65);
+    plant.JoinByValve(line, vessel(plant.Between(0, 3), 0), ekBallValve, plant.Between(5, 30), 50,
+                      tank > 0 ? 0.3 : 0);
+  }
+  return plant;
+}
+
+// With whatever a new element has, as in the first hour with the program.
+inline TPlant FirstSteps(unsigned seed) {
+  TPlant plant(seed, "water", 20);
+  int line = plant.Supply(plant.Between(2, 5), plant.Between(0, 5));
+  const double bore = plant.OneOf({40.0, 52.5, 80.0});
+  for (int element = 0, elements = 1 + plant.Below(5); element < elements; ++element) {
+    const bool isPump = element == 0 && plant.Chance(0.5);
+    const int kind = isPump
+                         ? ekPump
+                         : plant.OneOf({ekGateValve, ekGlobeValve, ekSwingCheckValve, ekGenericK,
+                                        ekGenericKf, ekGenericKv, ekInlineFilter, ekButterflyValve,
+                                        ekBallValve, ekSpringCheckValve, ekFlowControlValve,
+                                        ekPressureReducer, ekPlateExchanger, ekReducer});
+    const int node = plant.Behind(line, kind, bore, {}, plant.Between(1, 20));
+    line = plant.Joint(plant.Between(0, 3));
+    plant.Leave(node, line, plant.Between(1, 20), bore);
+  }
+  for (int end = 0, ends = 1 + plant.Below(3); end < ends; ++end) {
+    const double height = plant.Between(0, 5);
+    plant.Pipe(line, plant.Chance(0.6) ? plant.Outlet(0, height) : plant.Node(ekOpenPipe, height),
+               plant.Between(5, 50), bore);
+  }
+  return plant;
+}
+
 // --- Oils, fuels and chemicals
 
 // Between tanks through a strainer, a pump between reducers, a meter and a valve.
@@ -618,6 +735,39 @@ inline TPlant DosingPumps(unsigned seed) {
   return plant;
 }
 
+// Food, sludge and paste that a lobe pump sends to fillers and tanks, thicker the slower it flows.
+inline TPlant ThickLiquids(unsigned seed) {
+  struct TCarried {
+    const char* Name;
+    double Celsius;
+  };
+  TPlant plant(seed);
+  const auto carried = plant.OneOf<TCarried>({{"tomato ketchup", 25},
+                                              {"mayonnaise", 20},
+                                              {"sugar solution 60 wt%", 40},
+                                              {"sewage sludge 4 wt%", 15},
+                                              {"drilling mud", 20},
+                                              {"tailings paste 65 wt%", 20},
+                                              {"milk", 6}});
+  plant.Carry(carried.Name, carried.Celsius);
+  const int pump =
+      plant.Behind(plant.Supply(0, plant.Between(1, 4)), ekPDPump, 100,
+                   TPlan::Named("Lobe Pump 1 l/rev") +
+                       TPropertyValues{{fmBoosterOperatingSpeed, plant.Between(50, 400)}},
+                   2);
+  int line = plant.Joint(0);
+  plant.Leave(pump, line, 2, 100);
+  if (plant.Chance(0.5))
+    AddReliefValve(plant, line, plant.Outlet(0, 1), "Spring Loaded, liquid", 8, 80, 7);
+  for (int end = 0, ends = 1 + plant.Below(3); end < ends; ++end) {
+    line = plant.Extend(line, 0, plant.Between(2, 40), 100);
+    const double height = plant.Between(1, 8);
+    plant.JoinByValve(line, plant.Outlet(plant.Between(0.1, 1), height), ekBallValve,
+                      height + plant.Between(2, 20), 80, end > 0 ? 0.3 : 0);
+  }
+  return plant;
+}
+
 // --- Solids
 
 // From a thickener over a hill to a drop tank and on to a pond by its own weight.
@@ -691,6 +841,11 @@ inline constexpr TPlantClass LiquidPlantClasses[] = {
     {"sprinkler tree", SprinklerTree},
     {"chilled water", ChilledWater},
     {"mixing valve", MixingValve},
+    {"pressure zones", PressureZones},
+    {"filter bank", FilterBank},
+    {"vessels", Vessels},
+    {"first steps", FirstSteps},
+    {"thick liquids", ThickLiquids},
     {"transfer line", TransferLine},
     {"pipeline", Pipeline},
     {"suction manifold", SuctionManifold},

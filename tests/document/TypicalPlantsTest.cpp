@@ -128,7 +128,8 @@ class TTwins {
     const auto pressures = [](const TElementRow& row) {
       std::pair ends(row.Float(fmStagnationPressure), row.Float(fmOutStagnationPressure));
       // At rest what has no direction begins where it was drawn from.
-      if (!HasExitPipe(row.Kind()) && row.Float(fmInternalFlow) == 0 && ends.first > ends.second)
+      const bool hasWay = !HasExitPipe(row.Kind()) && ends.second > 0;
+      if (hasWay && row.Float(fmInternalFlow) == 0 && ends.first > ends.second)
         std::swap(ends.first, ends.second);
       return ends;
     };
@@ -166,9 +167,11 @@ class TTwins {
   }
 
   bool IsFedByOutlet() {
-    constexpr double rounding = 1e-6;  // kg/s
     const std::vector<double> flows = FEntered.Flows();
     for (size_t i = 0; i < flows.size(); ++i) {
+      // A paste creeps.
+      const bool isPaste = FEntered.Pipe(i).Integer(fmPhaseState) == psNonNewtonian;
+      const double rounding = isPaste ? 1e-12 : 1e-6;  // kg/s
       const int from = flows[i] > 0 ? FPlant.Pipes[i].From : FPlant.Pipes[i].To;
       if (std::abs(flows[i]) > rounding && !FPlant.Nodes[from].Leaving.isEmpty()) return true;
     }

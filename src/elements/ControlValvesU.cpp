@@ -28,6 +28,9 @@ enum TRegulatorDuty : int { rdLocalRegulation, rdLargestFlow, rdFullyOpen };
 constexpr double RegulatingShare = 0.95;
 // A valve changes its range when a pressure or a flow is out by more than this share.
 constexpr double RangeTolerance = 1e-6;
+// One that is set to a volume holds no flow that another one in its line holds already: under a
+// higher pressure the same volume has a little more mass, and each would wait for the other.
+constexpr double FlowTolerance = 1e-4;
 
 double NeighbourDiameter(const TResistancePipe& link, const TBaseNode& node) {
   for (const TResistancePipe* pipe : node.FAttachedPipes)
@@ -452,7 +455,7 @@ TControllerLink::TRange TVirtualFlowControlValve::Next(TRange range, const TPoin
   switch (range) {
     case TRange::Open:
       if (point.Flow < -Context().Options.AssumedZeroFlow) return TRange::Shut;
-      return point.Flow > (1 + RangeTolerance) * set ? TRange::Holding : TRange::Open;
+      return point.Flow > (1 + FlowTolerance) * set ? TRange::Holding : TRange::Open;
     case TRange::Holding:
       if (!isKept) return point.Flow > set ? TRange::Shut : TRange::Open;
       return point.Drop() < OpenLoss(set) || set > MostFlow() ? TRange::Open : TRange::Holding;

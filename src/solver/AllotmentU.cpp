@@ -29,6 +29,11 @@ bool LimitsFlow(const TResistancePipe& pipe) {
                   IsShut(pipe) || std::isfinite(link->LargestFlow()));
 }
 
+bool IsSizedForFlow(const TResistancePipe* machine) {
+  return machine->FDecomposedKind == TDecomposedKind::dkAutoFlowBooster &&
+         machine->FStatus == esOpen;
+}
+
 constexpr double FlowRounding = 1e-6;  // of a set flow
 
 // Of these the ones with most of such a flow. Whether there were any.
@@ -202,12 +207,26 @@ bool TAllotment::YieldToUsers(bool isFed) {
   return YieldLargest(tooSmall, &TControllerLink::LargestFlow);
 }
 
+std::vector<int> TAllotment::FindMachinesWithoutPressure() const {
+  std::vector<int> found;
+  if (std::ranges::none_of(FNetwork.Pipes, IsSizedForFlow)) return found;
+  const TPlaces places =
+      FindPlaces(FNetwork, [](const TResistancePipe& pipe) { return IsSizedForFlow(&pipe); });
+  std::vector<char> hasPressure(places.Count);
+  for (const TBaseNode* node : FNetwork.Nodes)
+    if (node->FKind == ekKnownPressure) hasPressure[places.Of(*node)] = 1;
+  for (const TResistancePipe* pipe : FNetwork.Pipes)
+    if (IsSizedForFlow(pipe) &&
+        !(hasPressure[places.Of(*pipe->FSupplyNode)] && hasPressure[places.Of(*pipe->FDemandNode)]))
+      found.push_back(pipe->ElementId());
+  return found;
+}
+
 std::vector<TAllotment::TNarrowed> TAllotment::LetMachinesSetFlows() {
   constexpr double tolerance = 0.01;  // they are entered by hand, maybe in different units
   std::vector<TNarrowed> narrowed;
   for (TResistancePipe* pipe : FNetwork.Pipes) {
-    if (pipe->FDecomposedKind != TDecomposedKind::dkAutoFlowBooster || pipe->FStatus != esOpen)
-      continue;
+    if (!IsSizedForFlow(pipe)) continue;
     TControllerLink& machine = *ControllerOf(*pipe);
     for (TControllerLink* valve : FindFlowValvesBeside(machine)) {
       if (valve->LargestFlow() < (1 - tolerance) * machine.LargestFlow()) {

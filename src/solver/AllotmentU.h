@@ -53,6 +53,9 @@ class TAllotment {
     int Machine, Valve;  // elements
   };
   std::vector<TNarrowed> LetMachinesSetFlows();
+  // Machines that are sized for a flow towards users of known flows, or between them, where any
+  // pressure would do. Returns their elements.
+  std::vector<int> FindMachinesWithoutPressure() const;
   // Lets machines stand still whose set flow comes from nowhere or finds no way on, the largest
   // first.
   void StopMachines();

@@ -82,6 +82,12 @@ bool TSolveRun::BuildNetwork() {
                      "through. Size it for a pressure rise")
                     .arg(machine)
                     .arg(valve));
+  for (const int machine : FAllotment.FindMachinesWithoutPressure())
+    ReportError(ceMultipleSolutions, machine,
+                Text("_PumpAgainstKnownFlow",
+                     "[%1] is sized for a flow where known flows set it already. Size it for a "
+                     "pressure rise")
+                    .arg(machine));
   Rebuild();
   while (LetSeparatorsStandAside()) {
   }

@@ -822,6 +822,37 @@ TEST(SetFlows, AreThoseOfThePumpInALine) {
     }
 }
 
+// By volume the same flow has a little more mass where the pressure is higher. Two valves would
+// wait for each other, and a user below his valve get nothing. With a pump that is sized for a flow
+// and nothing but users behind it, any pressure would do.
+TEST(SetFlows, MayBeSetTwice) {
+  const TPropertyValues flow{{fmSelectionDesignFlow, 10.0},
+                             {fmSelectionDesignFlowUnit, utCubicMetrePerHour}};
+  TElementFixture valves;
+  valves.Equipment("v", ekFlowControlValve, Kv(60), flow);
+  valves.Equipment("w", ekFlowControlValve, Kv(60), flow + TPropertyValues{{fmElevation, -3.0}});
+  valves.Pressure("s", 6).Pressure("t", 1);
+  valves.Line("s", "v", 5, 80).Line("v", "w", 50, 80).Line("w", "t", 50, 80).Solve();
+  EXPECT_NEAR(3.6 * valves.FlowOf("s-v"), 10, 0.03);
+
+  for (const int kind : {ekFlowControlValve, ekPump}) {
+    const bool isPump = kind == ekPump;
+    TElementFixture user;
+    if (isPump)
+      user.Element("e", kind, flow + TPropertyValues{{fmAutoSize, 1}});
+    else
+      user.Equipment("e", kind, Kv(60), flow);
+    user.Pressure("s", 5).Node("u", ekKnownFlow,
+                               {{fmBoundaryFlow, 10.0},
+                                {fmBoundaryFlowUnit, utCubicMetrePerHour},
+                                {fmBoundaryFlowDirection, 1},
+                                {fmElevation, -10.0}});
+    user.Line("s", "e", 5, 50).Line("e", "u", 30, 50);
+    EXPECT_EQ(user.TrySolve().Error, isPump ? ceMultipleSolutions : ceNone);
+    EXPECT_NEAR(3.6 * user.FlowOf("s-e"), isPump ? 0 : 10, 0.03);
+  }
+}
+
 // Ignored, what holds a flow holds none, and loses nothing.
 TEST(SetFlows, AreIgnoredWithTheLosses) {
   const auto flowPast = [](int kind, bool isIgnored, const char* fluid) {

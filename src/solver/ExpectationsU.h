@@ -60,7 +60,7 @@ inline constexpr TExpectation OnlyBoostersAdd{"_ExpectOnlyBoostersAdd", "only bo
 inline constexpr TExpectation JunctionsAddNothing{"_ExpectJunctionsAddNothing",
                                                   "junctions add no energy"};
 inline constexpr TExpectation AboveVacuum{"_ExpectAboveVacuum",
-                                          "nothing flows below absolute zero"};
+                                          "no pressure is less than that of a vacuum"};
 inline constexpr TExpectation HeatLeaves{"_ExpectHeatLeaves", "as much heat leaves as comes in"};
 inline constexpr TExpectation PumpsSuckLiquid{"_ExpectPumpsSuckLiquid",
                                               "no pump sucks more than boils"};

@@ -10,6 +10,7 @@
 #include "foundation/UnitServerU.h"
 #include "losses/PipeMathU.h"
 #include "network/ElementU.h"
+#include "physprops/EnthalpyStateU.h"
 #include "physprops/PhaseSplitU.h"
 #include "platform/ErrorU.h"
 #include "solver/ControllerLinkU.h"
@@ -206,11 +207,13 @@ void TKnockOutPot::DeliverLiquid(const TEnthalpyState& leaving,
   deliver();
   TBoundaryNode& node = *FLiquid.Node;
   if (FFluid->Count() > 1 || !Context().CanConverge() || FLiquid.Pipe->FSupplyNode != &node) return;
-  const TMixtureFluid fluid(*node.FFluid);
   const double pot = FState.StagnationPressure;
   const std::vector<TResistancePipe*> way = WayOfLiquid();
+  double fall = 0;  // J/kg, down to the inlet of a link
+  for (const TResistancePipe* link : way) fall += link->WeightOf(1);
   for (size_t i = way.size(); i-- > 0;) {
     TResistancePipe& link = *way[i];
+    fall -= link.WeightOf(1);
     const double flow = std::exchange(link.FMassFlow, -node.FMassFlow);
     TBaseNode& inlet = *link.FSupplyNode;
     const double asked = inlet.FState.StagnationPressure;
@@ -219,7 +222,9 @@ void TKnockOutPot::DeliverLiquid(const TEnthalpyState& leaving,
         FLiquidPressure = pressure;
         return deliver();
       }
-      const TEnthalpyState state = fluid.Flash(leaving, pot, pressure, 0);
+      const TEnthalpyState state = OutletState(
+          node.FFluid->Mixture(),
+          {.Inlet = leaving, .InletPressure = pot, .OutletPressure = pressure, .Fall = fall});
       inlet.FState.Temperature = state.Temperature;
       inlet.FState.PhaseState = state.PhaseState;
       inlet.FState.Quality = state.Quality;

@@ -321,7 +321,7 @@ void TBoundaryNode::HoldAtBoilingPoint() {
   constexpr double first = 0.01, least = 1e-7;        // mass fractions of vapour
   constexpr double flattest = 0.05, largestStep = 2;  // of the logarithms
   constexpr double settled = 0.01, exact = 1e-4;
-  constexpr double nearlyAll = 0.9;
+  constexpr double nearlyAll = 0.99;
   if (FDecomposedKind != TDecomposedKind::dkKnownFlow || FFlowDirection != -1 || !OnlySupplies() ||
       !FFluid || FFluid->Count() > 1 || IsFixedPhaseState(FOriginal.PhaseState) ||
       !Context().CanConverge() || !(FState.StagnationPressure > 0))
@@ -346,9 +346,11 @@ void TBoundaryNode::HoldAtBoilingPoint() {
       feed.Quality = std::sqrt(feed.LastQuality);
   }
   if (feed.Quality < least || feed.Quality > 1) {
-    // It is a liquid or a gas after all.
+    // It is a liquid or a gas after all. A gas stays one whatever pressures it meets on the way.
     ++feed.Turns;
-    FState.PhaseState = FOriginal.PhaseState;
+    FPhaseIsGiven = feed.Quality > 1;
+    FState.PhaseState = FPhaseIsGiven ? psGas : FOriginal.PhaseState;
+    FState.Quality = FPhaseIsGiven ? 1 : 0;
     FState.Temperature = FOriginal.Temperature;
     return;
   }

@@ -413,8 +413,10 @@ void TResistancePipe::SetOutletPressure() {
     FOut.StagnationPressure = end;
     return;
   }
+  // What has yet to be turned round gains what it loses, up to where no fluid has a density.
+  constexpr double most = 1e12;
   FOut.StagnationPressure =
-      Inlet().StagnationPressure - FPressureLoss + ElevationPressureDifference();
+      std::min(Inlet().StagnationPressure - FPressureLoss + ElevationPressureDifference(), most);
 }
 
 void TResistancePipe::DoPropogateProperties() {

@@ -94,9 +94,9 @@ class TSolveContext {
   int HeatTransferStartIteration() const { return FHeatStart; }
   void AwaitFlows(int linkCount) { FHeatStart = HeatStartIteration(linkCount); }
   bool HasFixedHeat = false;
-  // Such heat has yet to go through the whole network.
-  bool IsHeatSpreading() const {
-    return HasFixedHeat && IterationCount <= FHeatStart + HeatSpreadingIterations;
+  // Such heat has yet to go through the whole network, or had to so many iterations ago.
+  bool IsHeatSpreading(int ago = 0) const {
+    return HasFixedHeat && IterationCount - ago <= FHeatStart + HeatSpreadingIterations;
   }
   void FlowsHaveSettled() { FHeatStart = std::min(FHeatStart, IterationCount); }
 

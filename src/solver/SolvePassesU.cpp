@@ -99,7 +99,8 @@ bool TSolveRun::StopReceiversGivingBack() {
 
 bool TSolveRun::HeatTransferIterationsDone() const {
   const auto boils = [](const TBaseNode* node) { return IsTwoPhase(node->FState.PhaseState); };
-  if (FContext.IsHeatSpreading() && std::ranges::any_of(FObjects.Nodes, boils)) return false;
+  // Columns weigh something else from then on, and the flows have to settle with that.
+  if (FContext.IsHeatSpreading(1) && std::ranges::any_of(FObjects.Nodes, boils)) return false;
   return !FContext.HasFixedHeat ||
          FContext.IterationCount > FContext.HeatTransferStartIteration() + HeatSettlingIterations;
 }

@@ -141,6 +141,7 @@ bool TSolveRun::CloseFailedPressureControllers() {
 bool TSolveRun::LetSeparatorsStandAside(bool isSettled) {
   const bool hasChanged = FSeparators.StandAside(isSettled);
   if (hasChanged) SeparatorsHaveChanged();
+  if (hasChanged && !isSettled) FSeparatorGaveUp = true;
   return hasChanged;
 }
 

@@ -113,7 +113,7 @@ TSolveResult TSolveRun::Run(int trial) {
 }
 
 bool TSolveRun::HasSolution() const {
-  return FResult.Converged && NonConverged.empty() &&
+  return FResult.Converged && NonConverged.empty() && !FSeparatorGaveUp &&
          (FResult.Error == ceNone || FResult.Error == ceTolerancesRelaxed);
 }
 

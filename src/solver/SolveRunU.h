@@ -48,7 +48,8 @@ class TSolveRun {
   // fluids. Whoever is found in Run begins another one, which knows of him from the start.
   std::set<int> Feeders;
   bool HasFoundFeeders() const { return FHasFoundFeeders; }
-  bool HasSolution() const;  // and nothing to tell but that it took wider tolerances
+  // And nothing to tell but that it took wider tolerances.
+  bool HasSolution() const;
   // Whether one may be found from elsewhere, and the search was quick enough to try again.
   bool IsWorthAnotherTrial() const;
   // Which take most of the time of a search, wherever it runs.
@@ -255,6 +256,7 @@ class TSolveRun {
   int FCriticalElement = 0;  // where two fluids that do not mix meet
   bool FConverged = false;
   bool FHasFoundFeeders = false;
+  bool FSeparatorGaveUp = false;  // and may yet part its feed in a search that begins elsewhere
   bool FHasTee = false;
   bool FHasReliefDevice = false;
   int FNoConvergeCount = 0;  // convergence tests to come that have to fail

@@ -506,6 +506,12 @@ constexpr TWarningNote Notes[] = {
      "The pressure here is high enough to feed the network, with the water that every new element "
      "has. Enter the fluid that is there. If this is an outlet, look at its pressure and height, "
      "too: a check valve may be missing."},
+    {swRunsDry,
+     "All that comes has boiled long before the outlet, and the rest of the heat entered only "
+     "makes "
+     "the vapour hot. A real evaporator would take up less heat there. Let more flow come: open or "
+     "enlarge the valve before it, or raise the supply pressure. Or enter the heat that this flow "
+     "takes up."},
 };
 
 }  // namespace

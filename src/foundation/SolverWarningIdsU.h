@@ -141,5 +141,6 @@ enum TSolverWarningId : int {
   swAirAboveLiquid = 135,
   swHoldsFluidOfNetwork = 136,
   swHoldsWater = 137,
-  swLast = swHoldsWater
+  swRunsDry = 138,
+  swLast = swRunsDry
 };

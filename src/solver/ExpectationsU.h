@@ -62,6 +62,8 @@ inline constexpr TExpectation JunctionsAddNothing{"_ExpectJunctionsAddNothing",
 inline constexpr TExpectation AboveVacuum{"_ExpectAboveVacuum",
                                           "no pressure is less than that of a vacuum"};
 inline constexpr TExpectation HeatLeaves{"_ExpectHeatLeaves", "as much heat leaves as comes in"};
+inline constexpr TExpectation FlowTakesHeat{"_ExpectFlowTakesHeat",
+                                            "the flow is large enough for its heat"};
 inline constexpr TExpectation PumpsSuckLiquid{"_ExpectPumpsSuckLiquid",
                                               "no pump sucks more than boils"};
 

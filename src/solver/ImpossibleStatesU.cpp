@@ -56,7 +56,8 @@ std::set<int> TImpossibleStates::ReportEndlessHeat() const {
   struct THeater {
     int ElementId = 0;
     bool IsHot = false;
-    double Heat = 0;  // W
+    double Heat = 0;             // W
+    bool IsFedWithCold = false;  // so that it has heated all of it by itself
     auto operator<=>(const THeater& other) const {
       return std::pair(IsHot, Heat) <=> std::pair(other.IsHot, other.Heat);
     }
@@ -72,10 +73,15 @@ std::set<int> TImpossibleStates::ReportEndlessHeat() const {
     if (isHot) endless.insert(pipe.FSubnetNumber);
     const double heat = pipe.FHeatLossModel != hlNone ? pipe.FHeatTransferred : 0;
     THeater& heater = largest[pipe.FSubnetNumber];
-    const THeater next{pipe.ElementId(), isHot && heat > 0, heat};
+    const bool isFedWithCold = pipe.Inlet().Temperature < HottestLiquid;
+    const THeater next{pipe.ElementId(), isHot && heat > 0, heat, isHot && isFedWithCold};
     if (heater.ElementId == 0 || next > heater) heater = next;
   }
-  for (const int part : endless) FReport(ceNotSolvable, largest[part].ElementId, HeatHasNoWayOut());
+  for (const int part : endless) {
+    const THeater& heater = largest[part];
+    FReport(ceNotSolvable, heater.ElementId,
+            heater.IsFedWithCold ? TMiss{&Expected::FlowTakesHeat}.Text() : HeatHasNoWayOut());
+  }
   return endless;
 }
 

@@ -164,6 +164,8 @@ void TResistancePipe::WarnOfPhases(const TPassage& passage) {
   if (hasBoiled && !IsSupercriticalPhase(in.PhaseState) &&
       (IsPhysicalPipe() || FHeatLossModel != hlNone))
     AddWarning(swPhaseChange);
+  if (FHeatLossModel == hlFixedHeat && RunsDry(HeatedFlow(), FHeatTransferred / passage.MassFlow))
+    AddWarning(swRunsDry);
   if (FHeatLossModel != hlNone && IsHotterThanKnown(FOut, *FSupplyNode->FFluid))
     AddWarning(swPropertyAboveMaxTemperature);
   if (IsSuspension(in.PhaseState) && FHeatLossModel == hlFixedHeat) {

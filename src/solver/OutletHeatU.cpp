@@ -6,6 +6,7 @@
 #include "foundation/PhysicalConstantsU.h"
 #include "losses/TwoPhaseU.h"
 #include "physprops/EnthalpyStateU.h"
+#include "physprops/PhaseSplitU.h"
 #include "platform/FloatGuardU.h"
 #include "solver/PassageResultsU.h"
 #include "solver/SolverMixtureU.h"
@@ -108,6 +109,22 @@ TCarrierRange CarrierRangeOf(const THeatedFlow& flow) {
 
 bool IsHotterThanKnown(const TFluidState& fluid, const TNodeMixture& mixture) {
   return IsGasPhase(fluid.PhaseState) && fluid.Temperature > HottestKnownGas(mixture.Mixture());
+}
+
+bool RunsDry(const THeatedFlow& flow, double heat) {
+  const TFluidState &in = flow.Inlet, &out = flow.Outlet;
+  const bool mayBoil = IsTwoPhase(in.PhaseState) || in.PhaseState == psLiquid;
+  if (!mayBoil || out.PhaseState != psGas) return false;
+  // Boilers that make hot steam in one go need nearly as much.
+  constexpr double most = 0.35;
+  const TPPMixture& mixture = flow.Mixture.Mixture();
+  const double pressure = out.StagnationPressure;
+  const auto enthalpyAt = [&](double temperature) {
+    return EnthalpyOf(mixture, {temperature, 1, psGas}, pressure);
+  };
+  const double dry = mixture.Count() > 1 ? TemperatureAtQuality(mixture, 1, pressure)
+                                         : flow.Mixture.PP().BPtInC(pressure).Value;
+  return enthalpyAt(out.Temperature) - enthalpyAt(dry) > most * heat;
 }
 
 double CompressionWork(const TNodeMixture& mixture, const TFluidState& inlet,

@@ -36,6 +36,10 @@ TCarrierRange CarrierRangeOf(const THeatedFlow& flow);
 // Whether a gas, or what has boiled dry, is hotter than its data reach.
 bool IsHotterThanKnown(const TFluidState& fluid, const TNodeMixture& mixture);
 
+// Whether what boils is dry long before it has taken up its heat, J/kg, of which much is left to
+// make the vapour hot.
+bool RunsDry(const THeatedFlow& flow, double heat);
+
 // J/kg that it takes to compress a gas, dry or wet, without losses.
 double CompressionWork(const TNodeMixture& mixture, const TFluidState& inlet,
                        double outletPressure);

@@ -145,6 +145,7 @@ constexpr TSolverWarning Warnings[] = {
     {swAirAboveLiquid, "Air flows out from above the liquid"},
     {swHoldsFluidOfNetwork, "Filled with the fluid of the network, and not with its own"},
     {swHoldsWater, "Water presses into a network that carries another fluid"},
+    {swRunsDry, "Runs dry: the flow is too small for its heat"},
 };
 
 }  // namespace

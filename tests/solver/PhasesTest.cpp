@@ -596,8 +596,13 @@ TEST(Phases, AHotFlowThatRunsDownIsHeldAtItsBoilingPoint) {
   }
 }
 
-TEST(Phases, AnEvaporatorThatRunsDryTellsThatItIsTooHot) {
-  for (const auto& [kilowatts, isTooHot] : {std::pair{300.0, false}, {600.0, true}}) {
+TEST(Phases, AnEvaporatorThatRunsDryTellsSoAndThatItIsTooHot) {
+  struct TCase {
+    double Kilowatts;  // 85 of which boil all that comes
+    bool IsDry, IsTooHot;
+  };
+  for (const auto& [kilowatts, isDry, isTooHot] :
+       {TCase{95, false, false}, {300, true, false}, {600, true, true}}) {
     SCOPED_TRACE(kilowatts);
     TMixtureFixture net;
     const TParts propane = {{"propane", 1}};
@@ -611,10 +616,9 @@ TEST(Phases, AnEvaporatorThatRunsDryTellsThatItIsTooHot) {
     net.Pipe("header", "user");
     net.Solve();
     EXPECT_EQ(net.Result("pump-header", fmOutTemperature) > 727, isTooHot);
-    EXPECT_EQ(net.Warnings("pump-header")
-                  .split(';')
-                  .contains(QString::number(swPropertyAboveMaxTemperature)),
-              isTooHot);
+    const QStringList warnings = net.Warnings("pump-header").split(';');
+    EXPECT_EQ(warnings.contains(QString::number(swRunsDry)), isDry);
+    EXPECT_EQ(warnings.contains(QString::number(swPropertyAboveMaxTemperature)), isTooHot);
   }
 }
 

@@ -90,8 +90,8 @@ class TPipeLaws {
     const double before = pipe.Float(fmCalculatedDensity);
     const double behind = pipe.Float(fmCalculatedOutDensity);
     const double density = (before + behind) / 2;
-    const int phase = pipe.Integer(fmPhaseState);
-    if (!IsLiquidPhase(phase) && !IsGasPhase(phase)) return {};
+    for (const int phase : {pipe.Integer(fmPhaseState), pipe.Integer(fmOutPhaseState)})
+      if (!IsLiquidPhase(phase) && !IsGasPhase(phase)) return {};
     const double column =
         density * Gravity *
         (GetElevationInMetres(FDrawn.Node(to)) - GetElevationInMetres(FDrawn.Node(from)));

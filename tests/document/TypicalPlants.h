@@ -646,6 +646,15 @@ inline TPlant Dosing(unsigned seed) {
   return plant;
 }
 
+// Of which only the pressure rise is known yet.
+inline int AddSizedPump(TPlant& plant, int from, double bar, double bore) {
+  return plant.Behind(from, ekPump, bore,
+                      {{fmAutoSize, 1},
+                       {fmAutoSizeType, 1},
+                       {fmSelectionDesignPressureLoss, bar},
+                       {fmSelectionDesignPressureLossUnit, utBar}});
+}
+
 // A boiler, radiators on some floors, and a safety valve to the open.
 inline TPlant HeatingCircuit(unsigned seed) {
   TPlant plant(seed);
@@ -655,11 +664,7 @@ inline TPlant HeatingCircuit(unsigned seed) {
   const double main = BoreFor(floors * each, 1000, 0.6), branch = BoreFor(each, 1000, 0.6);
   int back = plant.Joint(0);
   plant.Pipe(plant.Supply(plant.Between(1.2, 2), 0), back, 3, 20);
-  const int pump = plant.Behind(back, ekPump, main,
-                                {{fmAutoSize, 1},
-                                 {fmAutoSizeType, 1},
-                                 {fmSelectionDesignPressureLoss, plant.Between(0.1, 0.4)},
-                                 {fmSelectionDesignPressureLossUnit, utBar}});
+  const int pump = AddSizedPump(plant, back, plant.Between(0.1, 0.4), main);
   const int boiler =
       plant.Node(ekPlateExchanger, 0,
                  TPlan::Loses(floors * each, 0.05, 1000) + TPlan::GivesOff(-floors * heat));
@@ -823,6 +828,331 @@ inline TPlant SteamTraps(unsigned seed) {
   return plant;
 }
 
+// --- What boils, condenses, heats and cools
+
+// What a refrigerant does in most plants.
+struct TRefrigerant {
+  const char* Name;
+  double Warm, Supply;   // of its liquid, °C and bar g
+  double Cold, Suction;  // of what boils
+  double Heat;           // kJ/kg that it takes up
+  double Liquid, Vapor;  // kg/m³
+};
+inline constexpr TRefrigerant Refrigerants[] = {{"ammonia", 30, 11, -10, 1.9, 1110, 595, 2.4},
+                                                {"ammonia", 25, 10, -30, 0.2, 1105, 603, 1.05},
+                                                {"R134a", 35, 8.5, 0, 1.93, 150, 1168, 14.4},
+                                                {"propane", 35, 11.6, -10, 2.45, 271, 476, 7.6}};
+
+// Cold stores on one liquid line and one suction line. The expansion valves are set by hand, pass
+// far more than boils, or keep to the flow that suits.
+inline TPlant Evaporators(unsigned seed) {
+  TPlant plant(seed);
+  const TRefrigerant& fluid = Refrigerants[plant.Below(std::size(Refrigerants))];
+  plant.Carry(fluid.Name, fluid.Warm);
+  const int users = 1 + plant.Below(5);
+  const double heat = plant.Between(5e3, 8e4);     // W
+  const double each = heat / (1000 * fluid.Heat);  // kg/s
+  const int way = plant.Below(3);
+  const double passes = way == 0 ? plant.Between(2, 4) : plant.Between(0.95, 1.2);
+  const double starved = plant.Chance(0.2) ? 0.3 : 0;  // share of valves that are too small
+  const double liquid = BoreFor(users * passes * each, fluid.Liquid, 0.7);
+  const double vapor = BoreFor(users * passes * each, fluid.Vapor, 10);
+  int supply = plant.Extend(plant.Supply(fluid.Supply, 1), 3, plant.Between(5, 30), liquid);
+  int suction = plant.Joint(4);
+  plant.Carry(fluid.Name, fluid.Cold + 8);
+  plant.Pipe(suction, plant.Outlet(fluid.Suction - 0.1, plant.Between(1, 4)), plant.Between(5, 30),
+             vapor);
+  for (int user = 0; user < users; ++user) {
+    if (user > 0) {
+      supply = plant.Extend(supply, 3, plant.Between(3, 20), liquid);
+      const int next = plant.Joint(4);
+      plant.Pipe(next, suction, plant.Between(3, 20), vapor);
+      suction = next;
+    }
+    const double load = plant.Between(0.5, 1), flow = load * passes * each,
+                 height = plant.Between(0, 5);
+    const int valve =
+        way == 2
+            ? plant.Node(ekFlowControlValve, height,
+                         TPlan::Passes(flow) + TPlan::Named("Globe Contoured Plug =% DN 25"))
+            : plant.Node(ekGenericKv, height,
+                         TPlan::Loses(flow * (plant.Chance(starved) ? plant.Between(0.05, 0.8) : 1),
+                                      fluid.Supply - fluid.Suction - 0.4, fluid.Liquid));
+    plant.JoinByValve(supply, valve, ekBallValve, plant.Between(2, 10),
+                      BoreFor(flow, fluid.Liquid, 0.7), 0.15);
+    const int evaporator =
+        plant.Node(ekShellAndTubeExchanger, height,
+                   TPlan::Loses(flow, 0.1, fluid.Vapor) + TPlan::GivesOff(-load * heat));
+    plant.Leave(valve, evaporator, 0.5, BoreFor(flow, fluid.Vapor, 10));
+    plant.Leave(evaporator, suction, plant.Between(3, 15), BoreFor(flow, fluid.Vapor, 10));
+  }
+  return plant;
+}
+
+// From its receiver through evaporators, a compressor and a condenser, and back.
+inline TPlant RefrigerationCycle(unsigned seed) {
+  TPlant plant(seed);
+  const TRefrigerant& fluid = Refrigerants[plant.Below(std::size(Refrigerants))];
+  plant.Carry(fluid.Name, fluid.Warm);
+  const int users = 1 + plant.Below(3);
+  const double heat = plant.Between(1e4, 1e5);     // W
+  const double each = heat / (1000 * fluid.Heat);  // kg/s
+  const double liquid = BoreFor(users * each, fluid.Liquid, 0.7);
+  const double vapor = BoreFor(users * each, fluid.Vapor, 10);
+  int supply = plant.Extend(plant.Supply(fluid.Supply, 1), 2, plant.Between(3, 15), liquid);
+  int suction = plant.Joint(3);
+  const int compressor = plant.Behind(suction, ekPDCompressor, vapor,
+                                      TPlan::Passes(plant.Between(0.9, 0.97) * users * each) +
+                                          TPropertyValues{{fmAutoSize, 1}, {fmHeatLossModel, 4}},
+                                      plant.Between(2, 10));
+  const int condenser = plant.Node(ekShellAndTubeExchanger, 4,
+                                   TPlan::Loses(users * each, 0.2, 5 * fluid.Vapor) +
+                                       TPlan::GivesOff(users * heat * plant.Between(1, 1.2)));
+  plant.Leave(compressor, condenser, 5, vapor);
+  plant.Leave(condenser, plant.Outlet(fluid.Supply, 1), 5, 1.5 * liquid);
+  for (int user = 0; user < users; ++user) {
+    if (user > 0) {
+      supply = plant.Extend(supply, 2, plant.Between(3, 20), liquid);
+      suction = plant.Extend(suction, 3, plant.Between(3, 20), vapor);
+    }
+    const double height = plant.Between(0, 3);
+    const int valve = plant.Node(
+        ekGenericKv, height, TPlan::Loses(each, fluid.Supply - fluid.Suction - 0.4, fluid.Liquid));
+    plant.JoinByValve(supply, valve, ekBallValve, plant.Between(2, 10), 25, 0);
+    const int evaporator = plant.Node(
+        ekShellAndTubeExchanger, height,
+        TPlan::Loses(each, 0.1, fluid.Vapor) + TPlan::GivesOff(-plant.Between(0.9, 1) * heat));
+    plant.Leave(valve, evaporator, 0.5, BoreFor(each, fluid.Vapor, 10));
+    plant.Leave(evaporator, suction, plant.Between(3, 15), BoreFor(each, fluid.Vapor, 10));
+  }
+  return plant;
+}
+
+// A chiller and air handlers, of which some are shut. Either it takes what the others give, or the
+// circuit is cut where it supplies its temperature.
+inline TPlant ChilledWater(unsigned seed) {
+  TPlant plant(seed);
+  plant.Carry(plant.OneOf({"water", "propylene glycol solution 30 wt%"}), 6);
+  const int users = 2 + plant.Below(5);
+  const double heat = plant.Between(1e4, 1e5), each = heat / (4000 * 6);  // W and kg/s
+  const double main = BoreFor(users * each, 1000, 1.5), branch = BoreFor(each, 1000, 1);
+  const bool isClosed = plant.Chance(0.5);
+  int back = plant.Joint(0);
+  const double bar = plant.Between(1, 2);
+  const int vessel = plant.Supply(bar, 0);
+  int supply = isClosed ? back : vessel;
+  plant.Pipe(isClosed ? vessel : back, isClosed ? back : plant.Outlet(bar, 0), 3,
+             isClosed ? 25 : main);
+  const int pump = AddSizedPump(plant, supply, plant.Between(0.8, 2), main);
+  supply = plant.Joint(0);
+  const int chiller = plant.Node(ekPlateExchanger, 0);
+  plant.Leave(pump, chiller, 2, main);
+  plant.Leave(chiller, supply, 2, main);
+  double taken = 0;
+  for (int user = 0; user < users; ++user) {
+    const double height = 3.5 * plant.Below(4);
+    supply = plant.Extend(supply, height, plant.Between(4, 20), main);
+    const int next = plant.Joint(height);
+    plant.Pipe(next, back, plant.Between(4, 20), main);
+    back = next;
+    const bool isShut = user > 0 && plant.Chance(0.25);
+    const double load = heat * plant.Between(0.4, 1);
+    if (!isShut) taken += load;
+    const int valve = plant.Behind(
+        supply, ekGlobeValve, branch,
+        TPlan::Named("Globe Valve Full Bore (L/D)") + TPropertyValues{{fmStatus, isShut ? 0 : 1}},
+        plant.Between(2, 10));
+    const int handler = plant.Node(ekShellAndTubeExchanger, height,
+                                   TPlan::Loses(each, 0.3, 1000) + TPlan::GivesOff(-load));
+    plant.Pipe(valve, handler, 2, branch);
+    if (plant.Chance(0.5)) {
+      const int control = plant.Node(
+          ekFlowControlValve, height,
+          TPlan::Passes(load / (4000 * 6)) + TPlan::Named("Globe Contoured Plug =% DN 50"));
+      plant.Leave(handler, control, 1, branch);
+      plant.Leave(control, back, 3, branch);
+    } else {
+      plant.Leave(handler, back, 3, branch);
+    }
+  }
+  plant.Nodes[chiller].Values = plant.Nodes[chiller].Values +
+                                TPlan::Loses(users * each, 0.3, 1000) +
+                                TPlan::GivesOff(isClosed ? taken : 0);
+  return plant;
+}
+
+// Houses between supply and return, in the ground or without any losses.
+inline TPlant HeatedHouses(unsigned seed) {
+  TPlant plant(seed);
+  plant.Carry("water", plant.OneOf({70.0, 90.0, 120.0}));
+  const int houses = 1 + plant.Below(8);
+  const double heat = plant.Between(1e4, 1e5), each = heat / (4190 * 35);
+  const double bore = BoreFor(houses * each, 970, 1), branch = BoreFor(each, 970, 1);
+  if (plant.Chance(0.5))
+    plant.PipeValues = {{fmHeatLossModel, 5},
+                        {fmUsePipeInsulation, 1},
+                        {fmPipeInsulationType, "polyurethane"},
+                        {fmPipeInsulationThickness1, 40.0}};
+  const double back = plant.Between(2, 3);
+  int supply = plant.Extend(plant.Supply(back + plant.Between(1, 4), 0), 0, 5, bore);
+  int sink = plant.Joint(0);
+  plant.Pipe(sink, plant.Outlet(back, 0), 5, bore);
+  for (int house = 0; house < houses; ++house) {
+    const double height = plant.Between(-5, 8);
+    supply = plant.Extend(supply, height, plant.Between(15, 60), bore);
+    const int next = plant.Joint(height);
+    plant.Pipe(next, sink, plant.Between(15, 60), bore);
+    sink = next;
+    const double load = plant.Between(0.3, 1);
+    const int exchanger = plant.Node(ekPlateExchanger, height + 1,
+                                     TPlan::Loses(each, 0.2, 970) + TPlan::GivesOff(load * heat));
+    plant.JoinByValve(supply, exchanger, ekBallValve, plant.Between(5, 20), branch, 0.2);
+    const int control =
+        plant.Node(plant.Chance(0.6) ? ekFlowControlValve : ekGenericKv, height + 1,
+                   TPlan::Passes(load * each) + TPlan::Named("Globe Contoured Plug =% DN 25") +
+                       TPlan::Loses(load * each, 0.8, 970));
+    plant.Leave(exchanger, control, 1, branch);
+    plant.Leave(control, sink, plant.Between(5, 20), branch);
+  }
+  return plant;
+}
+
+// A boiler, an insulated main, and users of steam or of its heat, whose condensate is drained.
+inline TPlant SteamUsers(unsigned seed) {
+  TPlant plant(seed, "water", 0);
+  const double bar = plant.Between(4, 10);
+  plant.Carry("water", 185 + plant.Between(5, 40));
+  const int users = 1 + plant.Below(6);
+  const double each = plant.Between(0.03, 0.3), density = 0.55 * (bar + 1);
+  if (plant.Chance(0.6))
+    plant.PipeValues = {{fmHeatLossModel, 3}, {fmPipeInsulationThickness, 50.0}};
+  const double bore = BoreFor(users * each, density, 25), branch = BoreFor(each, density, 20);
+  int main = plant.Extend(plant.Supply(bar, 2), 5, plant.Between(10, 80), bore);
+  for (int user = 0; user < users; ++user) {
+    if (user > 0) main = plant.Extend(main, 5, plant.Between(10, 50), bore);
+    const double height = plant.Between(0, 5), choice = plant.Between(0, 1);
+    const double flow = each * plant.Between(0.3, 1);
+    if (choice < 0.3) {
+      plant.JoinByValve(main, plant.User(flow, height), ekGlobeValve, plant.Between(5, 20), branch,
+                        0);
+    } else if (choice < 0.5) {
+      plant.Carry("water", 170);
+      plant.JoinByValve(main, plant.Outlet(bar * plant.Between(0.75, 0.9), height), ekGlobeValve,
+                        plant.Between(5, 20), branch, 0.2);
+    } else {
+      const int exchanger = plant.Node(
+          ekShellAndTubeExchanger, height,
+          TPlan::Loses(flow, 0.05, density) + TPlan::GivesOff(flow * plant.Between(1.9e6, 2.15e6)));
+      plant.JoinByValve(main, exchanger, ekGlobeValve, plant.Between(5, 20), branch, 0.2);
+      const int trap = plant.Node(ekGenericKv, height, TPlan::Loses(flow, bar - 0.4, 900));
+      plant.Leave(exchanger, trap, 2, 25);
+      plant.Carry("water", 99);
+      plant.Leave(trap, plant.Outlet(plant.Between(0, 0.3), height + plant.Between(-2, 3)),
+                  plant.Between(5, 20), BoreFor(flow, 10, 10));
+    }
+  }
+  return plant;
+}
+
+// Condensate of high pressure whose flash steam goes to a main of low pressure.
+inline TPlant FlashVessel(unsigned seed) {
+  TPlant plant(seed, "water", 0);
+  const double bar = plant.Between(4, 10), low = plant.Between(0.3, 1.5);
+  const double boiling = 100 * std::pow(bar + 1, 0.25);  // °C, by a rule of thumb
+  plant.Carry("water", boiling - plant.Between(3, 10));
+  const double height = plant.Between(1, 4);
+  const int sources = 1 + plant.Below(4);
+  const double each = plant.Between(0.1, 1), total = sources * each;
+  const int vessel = plant.Node(ekKnockOutPot, height);
+  int main = plant.Joint(height + 1);
+  plant.Pipe(main, vessel, plant.Between(3, 20), BoreFor(total, 8, 12));
+  for (int source = 0; source < sources; ++source) {
+    if (source > 0)
+      main = plant.Extend(main, height + 1, plant.Between(3, 20), BoreFor(total, 8, 12));
+    const int trap = plant.Behind(plant.Supply(bar, plant.Between(0, 4)), ekGenericKv, 40,
+                                  TPlan::Loses(each, bar - low - 0.2, 900), plant.Between(2, 10));
+    plant.JoinByValve(trap, main, ekBallValve, plant.Between(3, 15), BoreFor(each, 8, 12),
+                      source > 0 ? 0.2 : 0);
+  }
+  const double flashed = 4.19 * (boiling - 100 * std::pow(low + 1, 0.25)) / 2200;
+  plant.Carry("water", 100 * std::pow(low + 1, 0.25) + 3);
+  plant.Nodes[vessel].StraightPipe =
+      plant.Pipe(vessel, plant.Outlet(low, height + 3), plant.Between(5, 30),
+                 BoreFor(total * flashed, 0.6 * (low + 1), 15));
+  const int drain = plant.Node(ekGenericKv, height - 1, TPlan::Loses(total, low + 0.1, 950));
+  plant.Leave(vessel, drain, 2, BoreFor(total, 950, 0.7));
+  plant.Carry("water", 99);
+  plant.Leave(drain, plant.Outlet(0, plant.Between(0, 1)), plant.Between(3, 20),
+              BoreFor(total, 20, 10));
+  return plant;
+}
+
+// Out of the bottom of a column, through a reboiler and back; or from its top through condensers
+// into a drum.
+inline TPlant ColumnHeat(unsigned seed) {
+  struct TCarried {
+    const char* Name;
+    double Boiling, Bar, Heat, Liquid, Vapor;  // °C, bar g, kJ/kg and kg/m³
+  };
+  TPlant plant(seed);
+  const auto fluid = plant.OneOf<TCarried>({{"propane", 40, 12.69, 307, 467, 30},
+                                            {"water", 120, 0.987, 2200, 943, 1.12},
+                                            {"ammonia", 30, 10.67, 1144, 595, 9.05},
+                                            {"toluene", 110.6, 0, 361, 780, 2.9}});
+  const int exchangers = 1 + plant.Below(3);
+  const double each = plant.Between(0.5, 5);  // kg/s
+  if (plant.Chance(0.5)) {
+    plant.Carry(fluid.Name, fluid.Boiling - 1);
+    const double liquid = BoreFor(each * exchangers, fluid.Liquid, 1.5);
+    const int pump = AddSizedPump(plant, plant.Supply(fluid.Bar, plant.Between(4, 6)), 1.5, liquid);
+    int from = plant.Joint(0);
+    plant.Leave(pump, from, 5, liquid);
+    const double height = plant.Between(5, 8), share = plant.Between(0.05, 0.4);
+    plant.Carry(fluid.Name, fluid.Boiling + 1);
+    int back = plant.Joint(height);
+    const double bore = BoreFor(each * exchangers, fluid.Vapor / share, 10);
+    plant.Pipe(back, plant.Outlet(fluid.Bar, height), 3, bore);
+    for (int i = 0; i < exchangers; ++i) {
+      if (i > 0) {
+        from = plant.Extend(from, 0, 5, liquid);
+        back = plant.Extend(back, height, 5, bore);
+      }
+      const int reboiler = plant.Node(ekShellAndTubeExchanger, 1,
+                                      TPlan::Loses(each, 0.1, fluid.Liquid) +
+                                          TPlan::GivesOff(-1000 * each * share * fluid.Heat));
+      const int control =
+          plant.Node(ekFlowControlValve, 0,
+                     TPlan::Passes(each) + TPlan::Named("Globe Contoured Plug =% DN 50"));
+      plant.JoinByValve(from, control, ekGateValve, 3, BoreFor(each, fluid.Liquid, 1.5),
+                        i > 0 ? 0.2 : 0);
+      plant.Leave(control, reboiler, 2, BoreFor(each, fluid.Liquid, 1.5));
+      plant.Leave(reboiler, back, height + 3, BoreFor(each, fluid.Vapor / share, 10));
+    }
+    return plant;
+  }
+  plant.Carry(fluid.Name, fluid.Boiling + 3);
+  const double bore = BoreFor(each * exchangers, fluid.Vapor, 12);
+  int from = plant.Extend(plant.Inflow(fluid.Name, each * exchangers, fluid.Boiling + 5, 20), 12,
+                          plant.Between(8, 20), bore);
+  plant.Carry(fluid.Name, fluid.Boiling - 10);
+  int drum = plant.Joint(6);
+  const double liquid = BoreFor(each * exchangers, fluid.Liquid, 0.5);
+  plant.Pipe(drum, plant.Outlet(fluid.Bar, 5), plant.Between(2, 10), liquid);
+  for (int i = 0; i < exchangers; ++i) {
+    if (i > 0) {
+      from = plant.Extend(from, 12, 4, bore);
+      drum = plant.Extend(drum, 6, 4, liquid);
+    }
+    const int condenser =
+        plant.Node(ekShellAndTubeExchanger, 11,
+                   TPlan::Loses(each, 0.05, fluid.Vapor) +
+                       TPlan::GivesOff(1000 * each * fluid.Heat * plant.Between(0.7, 1.05)));
+    plant.JoinByValve(from, condenser, ekButterflyValve, 3, BoreFor(each, fluid.Vapor, 12), 0);
+    plant.Leave(condenser, drum, 8, BoreFor(each, fluid.Liquid, 0.5));
+  }
+  return plant;
+}
+
 struct TPlantClass {
   const char* Name;
   TPlant (*Draw)(unsigned seed);
@@ -858,4 +1188,11 @@ inline constexpr TPlantClass PlantClasses[] = {
     {"sized", Sized},
     {"gas regulators", GasRegulators},
     {"steam traps", SteamTraps},
+    {"evaporators", Evaporators},
+    {"refrigeration", RefrigerationCycle},
+    {"chilled water", ChilledWater},
+    {"heated houses", HeatedHouses},
+    {"steam users", SteamUsers},
+    {"flash vessel", FlashVessel},
+    {"column heat", ColumnHeat},
 };

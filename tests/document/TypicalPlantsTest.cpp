@@ -12,7 +12,9 @@
 #include <map>
 
 #include "document/ElementLaws.h"
+#include "document/HeatLaws.h"
 #include "document/LiquidPlants.h"
+#include "document/PipeLaws.h"
 #include "document/SmallestNetwork.h"
 #include "document/TypicalPlants.h"
 
@@ -53,7 +55,8 @@ class TTwins {
     const bool isSolved = FEntered.Result() == crSolved;
     if (IsFedByOutlet()) return isSolved && BrokenLaw() ? TJudgement::Law : TJudgement::Fed;
     if (FAsItComes.Result() != FEntered.Result()) return TJudgement::Result;
-    if (!isSolved) return TJudgement::Unsolved;
+    if (!isSolved)
+      return THeatLaws(FPlant, FEntered).RunsDry() ? TJudgement::Same : TJudgement::Unsolved;
     // Either of two ways may be the one that solids block.
     if (FAsItComes.IsBlocked() || FEntered.IsBlocked()) return TJudgement::Same;
     if (LargestDifference(FAsItComes.Flows(), FEntered.Flows()) > 1e-3) return TJudgement::Flow;
@@ -113,7 +116,8 @@ class TTwins {
  private:
   std::optional<std::string> BrokenLaw() {
     if (auto broken = TPipeLaws(FPlant, FEntered).Broken()) return broken;
-    return TElementLaws(FPlant, FEntered).Broken();
+    if (auto broken = TElementLaws(FPlant, FEntered).Broken()) return broken;
+    return THeatLaws(FPlant, FEntered).Broken();
   }
   static bool HasOtherPressure(const TElementRow& one, const TElementRow& other) {
     // What boils behind a valve is found less sharply.

@@ -121,10 +121,16 @@ class TBoundaryNode : public TBaseNode {
   // Then it is both, and as much of it boils as keeps it at its boiling point.
   void HoldAtBoilingPoint();
   struct TSaturatedFeed {
+    // Looks for the quality with which the network has the pressure of boiling there. Its excess
+    // is the logarithm of their ratio.
+    void Follow(double excess, bool isGas);
+
     std::optional<double> Pressure;  // of boiling at the temperature that was entered
-    int Turns = 0;                   // from one side of that to the other
-    double Present = 0;              // excess of the pressure, as the logarithm of their ratio
-    double Excess = 0;               // the same with the last quality
+    bool IsHeld = false;             // by its quality: 0 of a liquid after all, 1 of a gas
+    int Turns = 0;                   // before that, from one side of boiling to the other
+    double OfLiquid = 0, OfGas = 0;  // the last excess of each
+    double Present = 0;
+    double Excess = 0;  // with the last quality
     double Quality = 0, LastQuality = 0;
     double Slope = 1;  // of the excess with the logarithm of the quality
   } FSaturatedFeed;

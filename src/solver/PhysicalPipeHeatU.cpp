@@ -22,12 +22,15 @@ THeatResult TPhysicalPipe::ExchangedHeat(double massFlow) const {
   // Of a slurry, stock or paste the mixture knows only the carrier.
   const bool isPlain = IsLiquidPhase(in.PhaseState) || IsGasPhase(in.PhaseState);
   const bool isDense = CarriesDenseFluid();
+  // As without heat, a liquid does not boil below pressures that only the way to the solution has.
+  const double end = FOut.StagnationPressure;
+  const double outletPressure = in.PhaseState == psLiquid ? FDemandNode->PhasePressure(end) : end;
   const THeatInput input{.InletTemperature = in.Temperature,
                          .MassFlow = massFlow,
                          .Length = FLength,
                          .PhaseState = entering.PhaseState,
                          .InletPressure = in.StagnationPressure,
-                         .OutletPressure = FOut.StagnationPressure,
+                         .OutletPressure = outletPressure,
                          .Fall = isDense ? WeightOf(1) : 0,
                          .Fluid = {.Viscosity = in.Viscosity,
                                    .SpecificHeat = in.SpecificHeat,

@@ -293,7 +293,10 @@ bool TBoundaryNode::BringsItsOwn() const {
   if (!(FMassFlow < -Context().Options.AssumedZeroFlow)) return false;
   if (!FOwn || !FIsUnlikelyFeeder) return true;
   constexpr double leastShare = 1e-4;  // of the pressure
-  return DrivingPressure() > leastShare * FState.StagnationPressure;
+  // The air outside weighs as much as a gas.
+  const std::optional<double> density =
+      IsGasPhase(FState.PhaseState) ? std::optional(0.0) : std::nullopt;
+  return DrivingPressure(density) > leastShare * FState.StagnationPressure;
 }
 
 bool TBoundaryNode::HoldsBackItsOwn() const {

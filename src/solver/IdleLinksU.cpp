@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 #include <queue>
+#include <utility>
 
 #include "foundation/ElementKindsU.h"
 #include "foundation/PropertyIdsU.h"
@@ -59,6 +60,7 @@ class TStandingFluid {
     // A pump that could raise its own inlet would not stand still.
     size_t trials = 10 * FLinks.size();
     for (Spread(); !FOffers.empty() && trials > 0; Spread(), --trials) TakeBestOffer();
+    TurnToLowerPressures();
   }
 
  private:
@@ -105,6 +107,12 @@ class TStandingFluid {
   }
 
   void Spread() {
+    SpreadThroughPipes();
+    // What is joined to the rest has its pressure, whatever is outside.
+    for (const auto& [node, air] : std::exchange(FOpenToAir, {})) Take(*node, *air, 0, false);
+    SpreadThroughPipes();
+  }
+  void SpreadThroughPipes() {
     for (size_t i = 0; i < FReached.size(); ++i)
       for (TResistancePipe* link : FWays.At(*FReached[i]))
         if (link->FOrigStatus != esClosed) Pass(*link, *FReached[i]);
@@ -116,7 +124,7 @@ class TStandingFluid {
     if (to.FOrigStatus == esClosed) {
       if (!to.HasPressure() && !IsKnownPressure(to)) FillUpTo(to, link, from);
     } else if (IsOpenToAir(link, from)) {
-      Take(to, from, 0, false);
+      FOpenToAir.push_back({&to, &from});
     } else if (TControllerLink* barrier = BarrierOf(link)) {
       Offer(*barrier, from);
     } else {
@@ -153,6 +161,14 @@ class TStandingFluid {
     Take(*link.FDemandNode, *best.From, link.DropAtRest(), true);
   }
 
+  // What has no direction of its own would open towards the lower one.
+  void TurnToLowerPressures() {
+    for (TResistancePipe* link : FLinks) {
+      const TControllerLink* barrier = BarrierOf(*link);
+      if (barrier && !barrier->HasDirection() && barrier->Point().Drop() < 0) link->SwapNodes(true);
+    }
+  }
+
   bool IsRaisedBy(const TBaseNode& node, const TBaseNode& from, double drop) const {
     constexpr double least = 1e-6;  // of the pressure
     // At the height of the node, since the columns may differ in density.
@@ -183,6 +199,7 @@ class TStandingFluid {
   const TIdleWays FWays;
   const double FGravity;
   std::vector<TBaseNode*> FReached;  // and not yet gone on from
+  std::vector<std::pair<TBaseNode*, const TBaseNode*>> FOpenToAir;
   std::unordered_set<const TBaseNode*> FIsCutOff;
   std::unordered_set<const TBaseNode*> FIsRaised;  // by the last offer that was taken
   std::priority_queue<TOffer> FOffers;
@@ -202,11 +219,6 @@ bool TIdleLinks::HavePressure() const {
 
 void TIdleLinks::Settle() {
   TStandingFluid(FNetwork, FLinks).Settle(FUsers);
-  // What opens either way would do so towards the lower pressure.
-  for (TResistancePipe* link : FLinks) {
-    const TControllerLink* barrier = BarrierOf(*link);
-    if (barrier && barrier->OpensEitherWay() && barrier->Point().Drop() < 0) link->SwapNodes(true);
-  }
 }
 
 void TIdleLinks::SettleAll() {

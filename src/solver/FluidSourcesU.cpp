@@ -67,13 +67,17 @@ TFluidSources::TFluidSources(const TSolverNetwork& network,
            end.FState.StagnationPressure < same * area.LowestPressure;
   };
   for (TBoundaryNode* end : pressures) end->FIsUnlikelyFeeder = isUnlikelyFeeder(*end);
-  // A relief device has its vessel where the pressure is higher, whatever stands there. Behind a
-  // shut valve there is hardly water that nobody feeds, if there is any other before it.
-  const auto isVessel = [](const TArea& from, const TArea& to) {
-    return from.HighestPressure > std::max(to.HighestPressure, to.VesselPressure);
-  };
+  // Behind a shut valve there is hardly water that nobody feeds, if there is any other before it.
   const auto isLikelier = [](const TArea& from, const TArea& to) {
     return std::get<int>(to.Rank) == 0 && (from.IsFed || std::get<int>(from.Rank) > 0);
+  };
+  // A relief device has its vessel where the pressure is higher, whatever stands there. Before a
+  // machine that raises it, it may be that outside.
+  const auto isVessel = [&](const TArea& from, const TArea& to) {
+    constexpr double same = 0.99;
+    return from.HighestPressure > std::max(to.HighestPressure, to.VesselPressure) ||
+           (to.VesselPressure == 0 && from.HighestPressure > same * to.HighestPressure &&
+            isLikelier(from, to));
   };
   std::vector<TResistancePipe*> reliefDevices, shut;
   for (const std::span<TResistancePipe* const> links : {std::span(network.Pipes), idleLinks})

@@ -4,7 +4,7 @@
 
 #include <numbers>
 
-#include "document/NetworkLaws.h"
+#include "document/GasLaws.h"
 
 // After Colebrook, and Hagen and Poiseuille.
 inline double FrictionFactor(double reynolds, double relativeRoughness) {
@@ -54,6 +54,9 @@ class TPipeLaws {
         return law + " in pipe " + std::to_string(FDraft.Pipes[i].From) + '-' +
                std::to_string(FDraft.Pipes[i].To);
     for (size_t i = 0; i < FDraft.Nodes.size(); ++i)
+      if (const auto law = TGasElementLaws(FDraft, FDrawn, int(i)).Broken())
+        return *law + " at node " + std::to_string(i);
+    for (size_t i = 0; i < FDraft.Nodes.size(); ++i)
       if (FDraft.Nodes[i].Kind == ekReliefValve)
         if (const char* law = BrokenByReliefValve(int(i)))
           return law + std::string(" at node ") + std::to_string(i);
@@ -90,32 +93,41 @@ class TPipeLaws {
     const double before = pipe.Float(fmCalculatedDensity);
     const double behind = pipe.Float(fmCalculatedOutDensity);
     const double density = (before + behind) / 2;
-    for (const int phase : {pipe.Integer(fmPhaseState), pipe.Integer(fmOutPhaseState)})
-      if (!IsLiquidPhase(phase) && !IsGasPhase(phase)) return {};
-    const double column =
-        density * Gravity *
-        (GetElevationInMetres(FDrawn.Node(to)) - GetElevationInMetres(FDrawn.Node(from)));
-    const double bore = drawn.Bore / 1000;
-    const double flux = std::abs(flow) / (std::numbers::pi / 4 * bore * bore);
-    double loss = 0;
+    const int phase = pipe.Integer(fmPhaseState);
+    for (const int one : {phase, pipe.Integer(fmOutPhaseState)})
+      if (!IsLiquidPhase(one) && !IsGasPhase(one)) return {};
+    const double rise =
+        GetElevationInMetres(FDrawn.Node(to)) - GetElevationInMetres(FDrawn.Node(from));
+    const double column = density * Gravity * rise;
+    const auto [area, bore] = CrossSection(drawn);
+    const double flux = std::abs(flow) / area;
+    double heads = 0, loss = 0;
     if (flow != 0) {
       const double reynolds = flux * bore / pipe.Float(fmCalculatedViscosity);
       // Between laminar and turbulent flow anything may be.
       if (reynolds > 2000 && reynolds < 4500) return {};
       constexpr double roughness = 5e-5;  // m
-      loss = FrictionFactor(reynolds, roughness / bore) * drawn.Length / bore * flux * flux /
-             (2 * density);
+      heads = FrictionFactor(reynolds, roughness / bore) * drawn.Length / bore;
+      loss = heads * flux * flux / (2 * density);
       // After Hazen and Williams, where that was chosen.
       if (pipe.Integer(fmPipeFrictionModel) == 1)
         loss =
             density * Gravity * 10.67 * drawn.Length / std::pow(bore, 4.8704) *
             std::pow(std::abs(flow) / density / pipe.Float(fmPipeHazenWilliamsCoefficient), 1.852);
     }
-    const double expanding = flux * flux * std::abs(1 / behind - 1 / before);
-    // Fast gas takes its pressure to gain speed, too.
-    if (expanding > 0.1 * loss) return {};
+    if (IsGasPhase(phase) && flow != 0) {
+      if (!IsGasPhase(pipe.Integer(fmOutPhaseState))) return {};
+      const double mach = std::max(pipe.Float(fmMachNumber), pipe.Float(fmOutMachNumber));
+      if (mach > 1.01) return "A gas is faster than sound";
+      const double amiss =
+          UnexplainedLoss({pipe.Float(fmStaticPressure), before},
+                          {pipe.Float(fmOutStaticPressure), behind}, flux, heads, rise);
+      if (std::abs(amiss) > Least + 0.05 * (loss + flux * flux * std::abs(1 / behind - 1 / before)))
+        return "A gas loses " + std::to_string(amiss) + " Pa beyond " + std::to_string(loss);
+      return {};
+    }
     const double off = in - out - column - loss;
-    if (std::abs(off) > Least + 0.05 * loss + 0.01 * std::abs(column) + expanding)
+    if (std::abs(off) > Least + 0.05 * loss + 0.01 * std::abs(column))
       return "Pressure is " + std::to_string(in - out) + " less behind, by hand " +
              std::to_string(column + loss) + " Pa,";
     return {};

@@ -12,6 +12,7 @@
 #include <map>
 
 #include "document/ElementLaws.h"
+#include "document/GasPlants.h"
 #include "document/HeatLaws.h"
 #include "document/LiquidPlants.h"
 #include "document/PipeLaws.h"
@@ -22,7 +23,8 @@ namespace {
 
 enum class TJudgement {
   Same,
-  Fed,  // by an end that was left alone: only who enters its fluid can tell what comes
+  Fed,     // by an end that was left alone: only who enters its fluid can tell what comes
+  Silent,  // fed so, too, but nothing tells that this changes the flows
   Result,
   Flow,
   Pressure,
@@ -31,9 +33,9 @@ enum class TJudgement {
   Law,      // the same, but against one of PipeLaws.h
   Unsolved  // neither has a solution
 };
-constexpr const char* JudgementText[] = {"same",     "fed by an outlet", "result",  "flow",
-                                         "pressure", "temperature",      "cut off", "law",
-                                         "unsolved"};
+constexpr const char* JudgementText[] = {"same", "fed by an outlet", "fed silently", "result",
+                                         "flow", "pressure",         "temperature",  "cut off",
+                                         "law",  "unsolved"};
 
 TDraft EnteredEverywhere(TDraft draft) {
   for (TDraft::TNode& node : draft.Nodes) node.Values = node.Values + node.Leaving;
@@ -53,7 +55,12 @@ class TTwins {
 
   TJudgement Judge() {
     const bool isSolved = FEntered.Result() == crSolved;
-    if (IsFedByOutlet()) return isSolved && BrokenLaw() ? TJudgement::Law : TJudgement::Fed;
+    if (IsFedByOutlet()) {
+      if (!isSolved) return TJudgement::Fed;
+      return BrokenLaw()        ? TJudgement::Law
+             : TellsOfOutlets() ? TJudgement::Fed
+                                : TJudgement::Silent;
+    }
     if (FAsItComes.Result() != FEntered.Result()) return TJudgement::Result;
     if (!isSolved)
       return THeatLaws(FPlant, FEntered).RunsDry() ? TJudgement::Same : TJudgement::Unsolved;
@@ -170,6 +177,20 @@ class TTwins {
     return false;
   }
 
+  // Water that was left at an end goes where another fluid should, or that is said.
+  bool TellsOfOutlets() {
+    if (FAsItComes.Result() != crSolved ||
+        LargestDifference(FAsItComes.Flows(), FEntered.Flows()) <= 1e-3)
+      return true;
+    for (size_t i = 0; i < FPlant.Nodes.size(); ++i)
+      for (const int warning : {swHoldsWater, swHoldsFluidOfNetwork, swIncorrectFlowDirection})
+        if (FAsItComes.Node(i)
+                .Text(fmComponentWarnings)
+                .split(u';')
+                .contains(QString::number(warning)))
+          return true;
+    return false;
+  }
   bool IsFedByOutlet() {
     const std::vector<double> flows = FEntered.Flows();
     for (size_t i = 0; i < flows.size(); ++i) {
@@ -191,6 +212,7 @@ class TTwins {
 std::vector<TPlantClass> AllPlantClasses() {
   std::vector<TPlantClass> all(std::begin(PlantClasses), std::end(PlantClasses));
   all.insert(all.end(), std::begin(LiquidPlantClasses), std::end(LiquidPlantClasses));
+  all.insert(all.end(), std::begin(GasPlantClasses), std::end(GasPlantClasses));
   return all;
 }
 
@@ -240,13 +262,18 @@ TEST_F(TTypicalPlants, HaveTheSameResultsWhenTheirOutletsAreLeftAlone) {
 TEST_F(TTypicalPlants, StayRightWhereASearchWentAstray) {
   const auto compare = [](const char* name, unsigned seed) {
     const std::vector<TPlantClass> all = AllPlantClasses();
-    Compare(*std::ranges::find(all, std::string_view(name), &TPlantClass::Name), seed, seed + 1);
+    const auto plants = std::ranges::find(all, std::string_view(name), &TPlantClass::Name);
+    Compare(*plants, seed, seed + 1);
   };
   // Propane near its boiling point, which a relief valve lets go from rest: the first flow was a
   // thousand times too large, and pressures beyond all reason held each other in the end.
   for (const unsigned seed : {39, 3685}) compare("flare", seed);
   // Users who got nothing for a moment, and were shut again as soon as they were opened.
   for (const unsigned seed : {267, 682}) compare("gas regulators", seed);
+  // A flare so high above a header of low pressure that nothing rises to it: it opened by turns.
+  compare("biogas plant", 199);
+  // A regulator at rest beside a ring, with its outlet shown as its inlet.
+  compare("city gas", 225);
   // Water that a heater boiled, in a vacuum that there was only on the way.
   compare("showers", 3141);
 }

@@ -289,14 +289,15 @@ bool TBoundaryNode::StopsGivingBack() {
   return true;
 }
 
+bool TBoundaryNode::Feeds() const {
+  return FMassFlow < -Context().Options.AssumedZeroFlow;
+}
+
 bool TBoundaryNode::BringsItsOwn() const {
-  if (!(FMassFlow < -Context().Options.AssumedZeroFlow)) return false;
+  if (!Feeds()) return false;
   if (!FOwn || !FIsUnlikelyFeeder) return true;
   constexpr double leastShare = 1e-4;  // of the pressure
-  // The air outside weighs as much as a gas.
-  const std::optional<double> density =
-      IsGasPhase(FState.PhaseState) ? std::optional(0.0) : std::nullopt;
-  return DrivingPressure(density) > leastShare * FState.StagnationPressure;
+  return !FIsGasOutlet && DrivingPressure() > leastShare * FState.StagnationPressure;
 }
 
 bool TBoundaryNode::HoldsBackItsOwn() const {
@@ -584,8 +585,10 @@ void TBoundaryNode::AssignLargestSizes(const TElementRow& element) const {
 void TBoundaryNode::AssignResults(const TElementRow& element) {
   if (FDecomposedKind == TDecomposedKind::dkCirculator) return;
   if (FeedsAtBoilingPoint()) AddWarning(swSourceAtBoilingPoint);
-  if (HoldsBackItsOwn()) AddWarning(swHoldsFluidOfNetwork);
-  if (HoldsUnlikelyWater()) AddWarning(swHoldsWater);
+  if (HoldsUnlikelyWater())
+    AddWarning(swHoldsWater);
+  else if (HoldsBackItsOwn())
+    AddWarning(swHoldsFluidOfNetwork);
   TBaseNode::AssignResults(element);
   const TResistancePipe* pipe = FAttachedPipes.empty() ? nullptr : &MainPipe();
   int direction = -1;

@@ -55,18 +55,18 @@ TFluidSources::TFluidSources(const TSolverNetwork& network,
   }
   for (TArea& area : FAreas) area.Choose();
   const auto isWater = [&](const TBoundaryNode& end) { return std::get<int>(rankOf(end)) == 0; };
-  const auto isUnlikelyFeeder = [&](const TBoundaryNode& end) {
-    const TArea& area = At(end);
+  for (TBoundaryNode* end : pressures) {
+    const TArea& area = At(*end);
     const TBoundaryNode* expected = area.Owner;
-    if (!expected || expected->FFluid == end.FFluid || !isWater(end) || isWater(*expected))
-      return false;
-    if (expected->FKind == ekKnownPressure) return true;
-    // A known flow may only be added to it, but a gas that finds no higher pressure leaves there.
-    constexpr double same = 1.01;
-    return IsGasPhase(expected->FState.PhaseState) &&
-           end.FState.StagnationPressure < same * area.LowestPressure;
-  };
-  for (TBoundaryNode* end : pressures) end->FIsUnlikelyFeeder = isUnlikelyFeeder(*end);
+    if (!expected || expected->FFluid == end->FFluid || !isWater(*end) || isWater(*expected))
+      continue;
+    // A metre of water would drive in what an end at about the pressure of the air has.
+    constexpr double same = 1.1;
+    const double usual = std::min(area.LowestPressure, end->AtmosphericPressure());
+    end->FIsGasOutlet = area.Pressures > 1 && IsGasPhase(expected->FState.PhaseState) &&
+                        end->FState.StagnationPressure < same * usual;
+    end->FIsUnlikelyFeeder = end->FIsGasOutlet || expected->FKind == ekKnownPressure;
+  }
   // Behind a shut valve there is hardly water that nobody feeds, if there is any other before it.
   const auto isLikelier = [](const TArea& from, const TArea& to) {
     return std::get<int>(to.Rank) == 0 && (from.IsFed || std::get<int>(from.Rank) > 0);

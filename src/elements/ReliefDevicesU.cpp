@@ -199,14 +199,14 @@ void TVirtualReliefDevice::TakeSetPressure(const TBaseNode& node, double density
 }
 
 void TVirtualReliefDevice::KeepInlet() {
-  if (FKnowsInlet) return;
+  if (FInlet == FSupplyNode) return;
+  FInlet = FSupplyNode;
   TakeSetPressure(*FSupplyNode, Inlet().Density);
   // What only leads into the open has no pressure of its own yet.
   const bool isAtRest = std::abs(FMassFlow) <= Context().Options.AssumedZeroFlow;
   FBackPressureAtRest =
       std::max(isAtRest ? FDemandNode->FState.StagnationPressure : PressureAtRest(*this),
                FDemandNode->AtmosphericPressure());
-  FKnowsInlet = true;
   if (FIsReliefValve) TakeFlanges();  // whichever pipe was drawn first
 }
 

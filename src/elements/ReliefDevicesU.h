@@ -22,7 +22,7 @@ class TVirtualReliefDevice final : public TVirtualSonicSizeChange {
   void Replace(TBaseNode& node, const TElementRow& element, TSolverNetwork& network) override;
   TRange Next(TRange range, const TPoint& point, bool isKept) const override;
   void BeginAnew() override;
-  bool HasDirection() const override { return FKnowsInlet && (FIsReliefValve || !FHasLifted); }
+  bool HasDirection() const override { return FInlet && (FIsReliefValve || !FHasLifted); }
   bool CanShut() const override { return FIsReliefValve; }
   bool IsOvertaxed(const TPoint& point) const override;
   bool IsReliefDevice() const override { return true; }
@@ -70,10 +70,8 @@ class TVirtualReliefDevice final : public TVirtualSonicSizeChange {
   bool FIsReliefValve = true;
   bool FHasLifted = false;
   bool FIsPushed = false;
-  // The vessel is where the pressure is higher before any device lifts. Later that may be the
-  // header into which they all blow.
-  bool FKnowsInlet = false;
-  double FBackPressureAtRest = 0;  // until then
+  const TBaseNode* FInlet = nullptr;  // at its vessel, once that is known
+  double FBackPressureAtRest = 0;     // since then
   bool FIsIso = false;
   TEnteredPressure FEnteredPressure;
   double FOverPressure = 0;  // of the gauge pressure

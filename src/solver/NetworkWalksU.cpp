@@ -121,6 +121,33 @@ std::vector<char> FindFedNodes(const TSolverNetwork& network) {
       });
 }
 
+bool KnowsPressure(const TBaseNode& node, const std::vector<char>& isFed) {
+  const TBaseNode* on = node.FRestsOn;
+  return on && (on->FAttachedPipes.empty() || isFed[on->FInternalNumber]);
+}
+
+std::vector<char> FindBlownInto(const TSolverNetwork& network, double leastFlow) {
+  return SpreadFrom(
+      network,
+      [leastFlow](const TBaseNode& node) {
+        return std::ranges::any_of(node.FAttachedPipes, [&](const TResistancePipe* link) {
+          return link->IsReliefDevice() && link->FDemandNode == &node &&
+                 link->FMassFlow > leastFlow;
+        });
+      },
+      [](const TResistancePipe& link, const TBaseNode& from) {
+        return !link.IsReliefDevice() && from.FKind != ekKnownPressure;
+      });
+}
+
+bool HasHeaderBehind(const TResistancePipe& device, const std::vector<char>& isBlownInto) {
+  const auto isHeader = [&](const TBaseNode& node) {
+    const TBaseNode* on = node.FRestsOn;
+    return on && !on->FAttachedPipes.empty() && isBlownInto[on->FInternalNumber];
+  };
+  return isHeader(*device.FDemandNode) && !isHeader(*device.FSupplyNode);
+}
+
 bool CutsOffFlow(const TSolverNetwork& network, const TResistancePipe& pipe) {
   // Whether what is left on one side has a known flow and no pressure.
   const auto asksInVain = [&](const TBaseNode& side) {

@@ -91,6 +91,14 @@ std::vector<char> FindSucked(const TSolverNetwork& network);
 
 // Whether a known pressure tells that of a node.
 std::vector<char> FindFedNodes(const TSolverNetwork& network);
+// Likewise of one that may stand still. What lies between shut devices may have any.
+bool KnowsPressure(const TBaseNode& node, const std::vector<char>& isFed);
+
+// Whether relief devices blow into a node, more than that flow each.
+std::vector<char> FindBlownInto(const TSolverNetwork& network, double leastFlow);
+// Whether only what others blow tells the pressure behind a relief device. Such a header may have
+// any, and is no vessel.
+bool HasHeaderBehind(const TResistancePipe& device, const std::vector<char>& isBlownInto);
 
 // Whether a flow that was asked for has no other way than this pipe.
 bool CutsOffFlow(const TSolverNetwork& network, const TResistancePipe& pipe);

@@ -9,15 +9,6 @@
 #include "solver/NetworkWalksU.h"
 #include "solver/SolverNetworkU.h"
 
-namespace {
-
-// Whether it stands as it was drawn. Others have their vessel where the pressure is higher.
-bool KnowsItsVessel(const TResistancePipe& device) {
-  return device.OneWay() != TResistancePipe::TOneWay::No;
-}
-
-}  // namespace
-
 void LevelUnfedNodes(const TSolverNetwork& network, const TResistancePipe& device) {
   const std::vector<char> isFed = FindFedNodes(network);
   const TBaseNode& vessel = *device.FSupplyNode;
@@ -36,6 +27,7 @@ TReliefSearch::TReliefSearch(const TSolverNetwork& network, const TIdleLinks& id
       FControllers(controllers),
       FAllotment(allotment),
       FIsFed(FindFedNodes(network)),
+      FIsBlownInto(FindBlownInto(network, network.Context().Options.AssumedZeroFlow)),
       FDevices(network.Pipes) {
   FDevices.insert(FDevices.end(), idle.Closed().begin(), idle.Closed().end());
   std::erase_if(FDevices, [](const TResistancePipe* link) {
@@ -62,9 +54,13 @@ std::vector<TResistancePipe*> TReliefSearch::Find() {
 }
 
 double TReliefSearch::PressureAt(const TBaseNode& node) const {
-  const bool isIdle = node.FAttachedPipes.empty();
-  const bool hasPressure = isIdle ? node.HasPressure() : FIsFed[node.FInternalNumber];
-  return hasPressure ? node.FState.StagnationPressure : 0;
+  return KnowsPressure(node, FIsFed) ? node.FState.StagnationPressure : 0;
+}
+
+bool TReliefSearch::KnowsItsVessel(const TResistancePipe& device) const {
+  if (device.OneWay() == TResistancePipe::TOneWay::No) return false;
+  const bool hasLifted = std::isinf(device.MissingToLift());
+  return hasLifted || HasHeaderBehind(device, FIsBlownInto);
 }
 
 bool TReliefSearch::IsShutIn(const TBaseNode& node) const {

@@ -24,6 +24,9 @@ class TReliefSearch {
  private:
   // 0 where it may be any: between shut valves, or behind a machine that sends a set flow.
   double PressureAt(const TBaseNode& node) const;
+  // It has its vessel where the pressure is higher, as long as it is shut. Only what others blow
+  // into the header behind it may be more, and does not turn it.
+  bool KnowsItsVessel(const TResistancePipe& device) const;
   // Whether nothing but relief devices leads on from there: what stands between a disk and a valve
   // has the pressure of whichever opens first.
   bool IsShutIn(const TBaseNode& node) const;
@@ -40,7 +43,7 @@ class TReliefSearch {
   const TSolverNetwork& FNetwork;
   const TControllers& FControllers;
   TAllotment& FAllotment;
-  const std::vector<char> FIsFed;
+  const std::vector<char> FIsFed, FIsBlownInto;
   std::vector<TResistancePipe*> FDevices;
   std::vector<TResistancePipe*> FUrged;
   // What is sent to their other side may yet raise its pressure to any.

@@ -70,7 +70,7 @@ class TSolutionCheck {
     const double set = link.Inlet().StagnationPressure + missing;
     const double behind = link.FDemandNode->FState.StagnationPressure;
     const bool isTurned =
-        behind > set && KnowsPressure(*link.FDemandNode) && !IsBlownInto(*link.FDemandNode);
+        behind > set && KnowsPressure(*link.FDemandNode) && !HasHeaderBehind(link);
     return isTurned ? (behind / set - 1) / tolerance : 0;
   }
 
@@ -109,30 +109,13 @@ class TSolutionCheck {
   }
 
  private:
-  // What lies between shut devices may have any pressure.
   bool KnowsPressure(const TBaseNode& node) const {
-    const TBaseNode* on = node.FRestsOn;
-    if (!on || on->FAttachedPipes.empty()) return on;
     if (FIsFed.empty()) FIsFed = FindFedNodes(FNetwork);
-    return FIsFed[on->FInternalNumber];
+    return ::KnowsPressure(node, FIsFed);
   }
-
-  // A header may have any pressure while other devices blow into it.
-  bool IsBlownInto(const TBaseNode& node) const {
-    if (node.FRestsOn->FAttachedPipes.empty()) return false;
-    if (FIsBlownInto.empty())
-      FIsBlownInto = SpreadFrom(
-          FNetwork,
-          [this](const TBaseNode& start) {
-            return std::ranges::any_of(start.FAttachedPipes, [&](const TResistancePipe* link) {
-              return link->IsReliefDevice() && link->FDemandNode == &start &&
-                     link->FMassFlow > FTrickle;
-            });
-          },
-          [](const TResistancePipe& link, const TBaseNode& from) {
-            return !link.IsReliefDevice() && from.FKind != ekKnownPressure;
-          });
-    return FIsBlownInto[node.FRestsOn->FInternalNumber];
+  bool HasHeaderBehind(const TResistancePipe& device) const {
+    if (FIsBlownInto.empty()) FIsBlownInto = FindBlownInto(FNetwork, FTrickle);
+    return ::HasHeaderBehind(device, FIsBlownInto);
   }
 
   const TIdleWays& IdleWays() const {  // which few networks need

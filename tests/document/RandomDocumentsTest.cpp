@@ -265,6 +265,11 @@ TEST_F(TRandomDocuments, AreRelievedOfTheSame) {
   DrawTwice(Medium("natural gas"), TElements::Relief, 830010, 830011);
   // A valve that seemed to pass less of water with air the more pressure it had.
   DrawTwice(Medium("water with air"), TElements::Relief, 820090, 820091);
+  // Valves between two points of one network, whose higher pressure changes its side as others
+  // lift.
+  DrawTwice(Medium("air"), TElements::Relief, 32, 33);
+  DrawTwice(Medium("water"), TElements::Relief, 123, 124);
+  DrawTwice(Medium("cold and warm water"), TElements::Relief, 287, 288);
 
   const auto [first, end] = Seeds(0, 20);
   for (const char* medium :

@@ -239,18 +239,22 @@ std::vector<TAllotment::TNarrowed> TAllotment::LetMachinesSetFlows() {
   return narrowed;
 }
 
-void TAllotment::StopMachines() {
+bool TAllotment::StopMachines(bool mayLift) {
   const auto mayStop = [](const TResistancePipe* pipe) {
     const TControllerLink* link = ControllerOf(*pipe);
     return link && link->IsBooster() && link->YieldsToUsers();
   };
-  if (std::ranges::none_of(FNetwork.Pipes, mayStop)) return;
-  do {
+  if (std::ranges::none_of(FNetwork.Pipes, mayStop)) return false;
+  FPlaces = FindPlaces(FNetwork, LimitsFlow);
+  bool hasStopped = false;
+  while (StopLargestMachines(true, mayLift) || StopLargestMachines(false, mayLift)) {
+    hasStopped = true;
     FPlaces = FindPlaces(FNetwork, LimitsFlow);
-  } while (StopMachines(true) || StopMachines(false));
+  }
+  return hasStopped;
 }
 
-bool TAllotment::StopMachines(bool isFed) {
+bool TAllotment::StopLargestMachines(bool isFed, bool mayLift) {
   TLargestFlow largest(FPlaces.Count + 2);
   if (MissingShare(largest, isFed, TMachines::PassLeast) <= FlowRounding) return false;
   std::vector<TControllerLink*> found;
@@ -258,8 +262,8 @@ bool TAllotment::StopMachines(bool isFed) {
     TControllerLink* link = ControllerOf(*pipe);
     const bool asksBefore = largest.IsReached(FPlaces.Of(*pipe->FSupplyNode));
     if (!link || asksBefore == largest.IsReached(FPlaces.Of(*pipe->FDemandNode))) continue;
-    // There may be a way once a relief device has lifted.
-    if (StaysShut(*link)) return false;
+    // There may be a way once it has lifted.
+    if (mayLift && StaysShut(*link)) return false;
     if (link->IsBooster() && link->YieldsToUsers() && asksBefore == isFed) found.push_back(link);
   }
   return YieldLargest(found, &TControllerLink::LeastFlow);

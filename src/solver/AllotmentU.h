@@ -57,8 +57,8 @@ class TAllotment {
   // pressure would do. Returns their elements.
   std::vector<int> FindMachinesWithoutPressure() const;
   // Lets machines stand still whose set flow comes from nowhere or finds no way on, the largest
-  // first.
-  void StopMachines();
+  // first. Whether there was one. Some wait as long as relief devices may lift.
+  bool StopMachines(bool mayLift = true);
 
   // --- Relief devices
   // Nobody gets anything through one before it lifts.
@@ -80,7 +80,7 @@ class TAllotment {
  private:
   bool YieldToUsers(bool isFed);
   bool CutOffGreediest(bool isFed, const std::function<void()>& removeClosed);
-  bool StopMachines(bool isFed);  // whether there was one
+  bool StopLargestMachines(bool isFed, bool mayLift);  // whether there was one
   // Leaves a user without his flow, and his line open to others.
   static void CutOff(TBaseNode& user);
   // Of what users take (isFed) or send beyond all that limits a flow, the share that finds no way.

@@ -346,8 +346,9 @@ class TSolutionCheck {
         std::abs(condition.OfFlow) * leastShare * std::abs(link.FMassFlow) +
         (std::abs(condition.OfSupply) + std::abs(condition.OfDemand)) * AllowedPressure(link);
     // Where no pressure behind it changes its flow, more of it is what users ask for in vain.
-    const bool isAskedForMore = link.IsPressureController() && condition.OfDemand == 0 &&
-                                condition.OfFlow > 0 && condition.Missing < 0;
+    const bool isAskedForMore =
+        link.IsOvertaxed(link.Point()) || (link.IsPressureController() && condition.OfDemand == 0 &&
+                                           condition.OfFlow > 0 && condition.Missing < 0);
     Expect(Expected::OpeningsPass, std::abs(condition.Missing) / allowed, link,
            isAskedForMore ? ceChokedFlow : ceNotConverged);
   }

@@ -29,7 +29,7 @@ void TSolveRun::ChangeDone() {
 bool TSolveRun::CutOffUsers() {
   if (!FAllotment.CutOffWaiting()) {
     if (!FAllotment.ForceLinks()) return false;
-    if (FAllotment.YieldToUsers()) return true;
+    if (FAllotment.YieldToUsers() || FAllotment.StopMachines(false)) return true;
     if (!FAllotment.CutOffForcing()) return false;
   }
   Rebuild();

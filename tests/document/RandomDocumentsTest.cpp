@@ -270,6 +270,9 @@ TEST_F(TRandomDocuments, AreRelievedOfTheSame) {
   DrawTwice(Medium("air"), TElements::Relief, 32, 33);
   DrawTwice(Medium("water"), TElements::Relief, 123, 124);
   DrawTwice(Medium("cold and warm water"), TElements::Relief, 287, 288);
+  // Fans sized for a flow that a shut valve keeps from them, or an open one passes only in part.
+  DrawTwice(Medium("air"), TElements::Relief, 94, 95);
+  DrawTwice(Medium("steam"), TElements::Relief, 1036, 1037);
 
   const auto [first, end] = Seeds(0, 20);
   for (const char* medium :

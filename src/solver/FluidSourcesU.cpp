@@ -134,7 +134,7 @@ bool TFluidSources::FillUnfed(std::span<TResistancePipe* const> barriers, const 
       to->Owner = nullptr;
       if (!link->IsReliefDevice()) to->IsFed = from->IsFed;
       to->VesselPressure = from->HighestPressure;
-      if (to->HighestPressure == 0) to->HighestPressure = from->HighestPressure;
+      if (to->Pressures == 0) to->HighestPressure = from->HighestPressure;
       hasChanged = true;
     }
   }

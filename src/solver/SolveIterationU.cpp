@@ -353,9 +353,11 @@ bool TSolveRun::TakePlainLoss(TResistancePipe& pipe) const {
 }
 
 void TSolveRun::BalanceDemandNode(TBaseNode& node, double shearRate) {
-  // What nothing but rounding moves brings no other fluid.
+  // What nothing but rounding moves brings no other fluid, nor the cold of a gas that would expand
+  // in a shut relief device.
   const auto brings = [&](const TResistancePipe& pipe) {
-    const double least = pipe.FSupplyNode->FFluid == node.FFluid
+    const bool getsCold = pipe.IsReliefDevice() && IsGasPhase(pipe.Inlet().PhaseState);
+    const double least = pipe.FSupplyNode->FFluid == node.FFluid && !getsCold
                              ? 0
                              : std::max(FContext.Options.AssumedZeroFlow, pipe.RoundingFlow());
     return pipe.FDemandNode == &node && std::abs(pipe.FMassFlow) > least;

@@ -133,15 +133,20 @@ class TPipeLaws {
     return {};
   }
 
-  // It lifts if its vessel has more than the set pressure, and only then.
+  // It lifts if its vessel has more than the set pressure and than what is behind it, and only
+  // then.
   const char* BrokenByReliefValve(int node) {
     const TElementRow valve = FDrawn.Node(node);
     const double set = Pascals(valve, fmComponentDesignPressure, fmComponentDesignPressureUnit);
     const auto inlet = std::ranges::find(FDraft.Pipes, node, &TDraft::TPipe::To);
+    const auto outlet = std::ranges::find(FDraft.Pipes, node, &TDraft::TPipe::From);
     const double vessel = FDrawn.Node(inlet->From).Float(fmStagnationPressure);
+    const double behind = FDrawn.Node(outlet->To).Float(fmStagnationPressure);
     const bool isLifted = valve.Float(fmInternalFlow) > 0;
-    if (isLifted && vessel < 0.999 * set) return "A relief valve lifts below its set pressure";
-    if (!isLifted && vessel > 1.001 * set) return "A relief valve stays shut";
+    const bool isDisk = valve.Integer(fmReliefValveRole) == 1;  // which stays open
+    if (isLifted && vessel < 0.999 * set && !isDisk)
+      return "A relief valve lifts below its set pressure";
+    if (!isLifted && vessel > 1.001 * std::max(set, behind)) return "A relief valve stays shut";
     return nullptr;
   }
 

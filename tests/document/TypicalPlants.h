@@ -828,6 +828,162 @@ inline TPlant SteamTraps(unsigned seed) {
   return plant;
 }
 
+// --- Relief devices
+
+struct TRelieved {
+  const char* Fluid;
+  double Celsius;
+  const char* Valve;
+};
+inline TRelieved CarryRelieved(TPlant& plant) {
+  const auto relieved = plant.OneOf<TRelieved>({{"nitrogen", 30, "Spring Loaded, gas and steam"},
+                                                {"methane", 20, "Balanced Bellows, gas and steam"},
+                                                {"water", 240, "Spring Loaded, gas and steam"},
+                                                {"water", 20, "Spring Loaded, liquid"},
+                                                {"diesel fuel", 30, "Spring Loaded, liquid"}});
+  plant.Carry(relieved.Fluid, relieved.Celsius);
+  return relieved;
+}
+
+// A header too narrow for all that may blow into it, with vessels of low and of high pressure.
+inline TPlant NarrowHeader(unsigned seed) {
+  TPlant plant(seed);
+  const char* valve = CarryRelieved(plant).Valve;
+  const double blowing = plant.OneOf({0.3, 0.6, 1.0});
+  int header = plant.Joint(4);
+  plant.Pipe(header, plant.Chance(0.5) ? plant.Outlet(0, 4) : plant.Node(ekOpenPipe, 4),
+             plant.Between(10, 60), plant.OneOf({50, 65, 80}));
+  for (int vessel = 0, count = 2 + plant.Below(4); vessel < count; ++vessel) {
+    if (vessel > 0) header = plant.Extend(header, 4, plant.Between(5, 30), 80);
+    const double set = plant.Chance(0.5) ? plant.Between(1, 4) : plant.Between(10, 25);
+    const double share = plant.Chance(blowing) ? plant.Between(1.05, 1.2) : plant.Between(0.4, 0.9);
+    AddReliefValve(plant, plant.Supply(set * share, 5), header, valve, set, 80, 3 + plant.Below(7));
+  }
+  return plant;
+}
+
+// A reducer with a hand valve around it, and behind it a relief valve in case that stands open.
+inline TPlant RelievedReducer(unsigned seed) {
+  TPlant plant(seed);
+  const TRelieved relieved = CarryRelieved(plant);
+  const double held = plant.Between(2, 5);  // bar g
+  const int main = plant.Extend(plant.Supply(held * plant.Between(1.5, 4), 2), 2, 5, 80);
+  const int reducer =
+      plant.Behind(main, ekPressureReducer, 50,
+                   TPlan::Holds(held + 1.013) + TPlan::Named("Globe Contoured Plug =% DN 40"),
+                   plant.Between(1, 10));
+  int line = plant.Joint(2);
+  plant.Leave(reducer, line, 2, 80);
+  plant.JoinByValve(main, line, ekGlobeValve, 3, plant.OneOf({15, 25}), 0.5);
+  AddReliefValve(plant, line, plant.Chance(0.5) ? plant.Outlet(0, 6) : plant.Node(ekOpenPipe, 6),
+                 relieved.Valve, held * plant.Between(1.1, 1.3), 80, 1 + plant.Below(9));
+  for (int user = 0, count = 1 + plant.Below(3); user < count; ++user) {
+    line = plant.Extend(line, 2, plant.Between(2, 20), 65);
+    plant.JoinByValve(line, plant.Outlet(held * plant.Between(0.3, 0.8), plant.Between(0, 5)),
+                      ekGlobeValve, plant.Between(5, 20), plant.OneOf({15, 25}), 0.4);
+  }
+  return plant;
+}
+
+// Pumps for users who may all have shut, with a relief valve back to their suction.
+inline TPlant RelievedPump(unsigned seed) {
+  TPlant plant(seed);
+  const bool isCentrifugal = plant.Chance(0.5);
+  plant.Carry(isCentrifugal ? "water" : "diesel fuel", 15);
+  const int suction = plant.Extend(plant.Supply(plant.Between(0, 1), 2), 0, 5, 150);
+  int line = -1;
+  if (isCentrifugal) {
+    line = plant.PumpFrom(suction, plant.OneOf({12, 25, 50}), 2);
+  } else {
+    const int pump = plant.Behind(
+        suction, ekPDPump, 80,
+        TPlan::Named("Gear Pump 100 ml/rev") + TPropertyValues{{fmBoosterOperatingSpeed, 1450.0}});
+    line = plant.Joint(0);
+    plant.Leave(pump, line, 1, 50);
+  }
+  AddReliefValve(plant, line, suction, "Spring Loaded, liquid", plant.Between(2, 5), 50,
+                 3 + plant.Below(5));
+  for (int user = 0, count = 1 + plant.Below(3); user < count; ++user) {
+    line = plant.Extend(line, 0, plant.Between(2, 30), 65);
+    const double height = plant.Between(0, 8);
+    plant.JoinByValve(line, plant.Outlet(plant.Between(0, 1), height), ekGateValve,
+                      height + plant.Between(2, 30), plant.OneOf({25, 40}), 0.6);
+  }
+  return plant;
+}
+
+// Liquid that the sun warms in lines between hand valves, with a thermal relief valve around each.
+inline TPlant ThermalRelief(unsigned seed) {
+  TPlant plant(seed);
+  const char* liquid = plant.OneOf({"water", "diesel fuel", "toluene"});
+  plant.Carry(liquid, 25);
+  int line = plant.Extend(plant.Supply(plant.Between(0, 3), 2), 1, 10, 80);
+  double set = plant.Between(6, 10);
+  for (int section = 0, count = 1 + plant.Below(3); section < count; ++section) {
+    const int next = plant.Joint(1);
+    plant.JoinByValve(line, next, ekGateValve, 5, 80, 0.6);
+    AddReliefValve(plant, next, line, "Spring Loaded, liquid", set, 20, 0);
+    set += plant.Between(0, 2);
+    line = plant.Extend(next, 1, plant.Between(20, 200), 80);
+    plant.Pipe(plant.Inflow(liquid, 0.001, 25, 1), line, 1, 15);
+  }
+  plant.JoinByValve(line, plant.Outlet(plant.Between(0, 1), 1), ekGateValve, 10, 80, 0.7);
+  return plant;
+}
+
+// A tank under nitrogen that is being filled or emptied: a regulator, a relief valve and a vacuum
+// breaker keep its pressure.
+inline TPlant BreathingTank(unsigned seed) {
+  TPlant plant(seed, "nitrogen", 20);
+  const int tank = plant.Joint(10);
+  const int regulator =
+      plant.Behind(plant.Supply(plant.Between(2, 6), 1), ekGasRegulator, 25,
+                   TPlan::Named("Spring Loaded DN 15") +
+                       TPropertyValues{{fmComponentDesignPressure, 0.02},
+                                       {fmComponentDesignPressureUnit, utBarGauge},
+                                       {fmStatus, plant.Chance(0.3) ? 0 : 1}},
+                   20);
+  plant.Leave(regulator, tank, 10, 50);
+  AddReliefValve(plant, tank, plant.Outlet(0, plant.Between(10, 14)),
+                 "Spring Loaded, gas and steam", 0.05, 100, 12);
+  const double flow = plant.Between(0.002, 0.1);
+  plant.Pipe(plant.Chance(0.5) ? plant.User(flow, 9) : plant.Inflow("nitrogen", flow, 20, 9), tank,
+             2, 100);
+  plant.Carry("air", 20);
+  const int breaker = plant.Behind(plant.Supply(0, 10), ekSpringCheckValve, 100,
+                                   TPlan::Named("Wafer Disc Spring Check"));
+  plant.Leave(breaker, tank, 1, 100);
+  return plant;
+}
+
+// Vessels with a bursting disk below their relief valve, or beside it for the worst.
+inline TPlant DisksAndValves(unsigned seed) {
+  TPlant plant(seed);
+  const char* valve = CarryRelieved(plant).Valve;
+  int header = plant.Joint(6);
+  plant.Pipe(header, plant.Outlet(0, 6), plant.Between(10, 50), 250);
+  const auto addDisk = [&](int from, int to, double set) {
+    const int disk = plant.Behind(from, ekReliefValve, 80,
+                                  {{fmReliefValveRole, 1},
+                                   {fmAutoSize, 0},
+                                   {fmComponentDesignPressure, set},
+                                   {fmComponentDesignPressureUnit, utBarGauge}},
+                                  1);
+    plant.Leave(disk, to, 1, 80);
+  };
+  for (int vessel = 0, count = 1 + plant.Below(3); vessel < count; ++vessel) {
+    if (vessel > 0) header = plant.Extend(header, 6, plant.Between(5, 30), 250);
+    const double set = plant.Between(3, 12);
+    const int line = plant.Extend(plant.Supply(set * plant.Between(0.7, 1.3), 5), 6, 2, 100);
+    const int between = plant.Joint(6);
+    addDisk(line, between, set);
+    AddReliefValve(plant, between, header, valve, set * plant.Between(0.95, 1.05), 80,
+                   3 + plant.Below(5));
+    if (plant.Chance(0.5)) addDisk(line, header, set * plant.Between(1.1, 1.2));
+  }
+  return plant;
+}
+
 // --- What boils, condenses, heats and cools
 
 // What a refrigerant does in most plants.
@@ -1188,6 +1344,12 @@ inline constexpr TPlantClass PlantClasses[] = {
     {"sized", Sized},
     {"gas regulators", GasRegulators},
     {"steam traps", SteamTraps},
+    {"narrow header", NarrowHeader},
+    {"relieved reducer", RelievedReducer},
+    {"relieved pump", RelievedPump},
+    {"thermal relief", ThermalRelief},
+    {"breathing tank", BreathingTank},
+    {"disks and valves", DisksAndValves},
     {"evaporators", Evaporators},
     {"refrigeration", RefrigerationCycle},
     {"chilled water", ChilledWater},

@@ -379,7 +379,12 @@ void TBoundaryNode::HoldAtBoilingPoint() {
 
 void TBoundaryNode::RestoreSupplyFluid() {
   if (FKind == ekKnownFlow) return HoldAtBoilingPoint();
-  if (FKind != ekKnownPressure || !OnlySupplies()) return;
+  // Gas that came on the way to the solution does not stay.
+  const auto isLeftAlone = [this] {
+    return IsGasPhase(FOriginal.PhaseState) && IsGasPhase(FState.PhaseState) &&
+           std::ranges::all_of(FAttachedPipes, &TResistancePipe::PassesNothing);
+  };
+  if (FKind != ekKnownPressure || !(OnlySupplies() || isLeftAlone())) return;
   if (FDecomposedKind == TDecomposedKind::dkTandemBoundary || !FOriginal.Fluid) return;
   FFluid = FOriginal.Fluid;
   FState.Temperature = FOriginal.Temperature;

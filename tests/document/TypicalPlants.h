@@ -862,6 +862,32 @@ inline TPlant NarrowHeader(unsigned seed) {
   return plant;
 }
 
+// Valves that are to be sized for the flow of a fire or a failure, and a tail pipe for each or for
+// all.
+inline TPlant SizedRelief(unsigned seed) {
+  TPlant plant(seed);
+  const TRelieved relieved = CarryRelieved(plant);
+  const double density = std::string_view(relieved.Valve).ends_with("liquid") ? 900 : 5;
+  const bool hasHeader = plant.Chance(0.6);
+  int header = plant.Joint(4);
+  if (hasHeader)
+    plant.Pipe(header, plant.Outlet(0, plant.Between(4, 20)), plant.Between(20, 60), 300);
+  for (int vessel = 0, count = 1 + plant.Below(3); vessel < count; ++vessel) {
+    const double set = plant.Between(3, 15), flow = plant.Between(0.3, 3);
+    const double bore = BoreFor(flow, density, density > 100 ? 1 : 25);
+    const int device = plant.Behind(
+        plant.Supply(set * (plant.Chance(0.7) ? 1.1 : 0.8), 5), ekReliefValve, bore,
+        TPlan::Passes(flow) + TPropertyValues{{fmComponentDesignPressure, set},
+                                              {fmComponentDesignPressureUnit, utBarGauge},
+                                              {fmAutoSize, 1},
+                                              {fmReliefValveRole, 0}},
+        1);
+    if (hasHeader && vessel > 0) header = plant.Extend(header, 4, plant.Between(5, 30), 250);
+    plant.Leave(device, hasHeader ? header : plant.Outlet(0, 8), plant.Between(5, 15), 2 * bore);
+  }
+  return plant;
+}
+
 // A reducer with a hand valve around it, and behind it a relief valve in case that stands open.
 inline TPlant RelievedReducer(unsigned seed) {
   TPlant plant(seed);
@@ -1345,6 +1371,7 @@ inline constexpr TPlantClass PlantClasses[] = {
     {"gas regulators", GasRegulators},
     {"steam traps", SteamTraps},
     {"narrow header", NarrowHeader},
+    {"sized relief", SizedRelief},
     {"relieved reducer", RelievedReducer},
     {"relieved pump", RelievedPump},
     {"thermal relief", ThermalRelief},

@@ -1,6 +1,7 @@
 #include "solver/IdleLinksU.h"
 
 #include <algorithm>
+#include <cmath>
 #include <map>
 #include <queue>
 #include <utility>
@@ -145,6 +146,8 @@ class TStandingFluid {
   }
 
   void Offer(TControllerLink& link, const TBaseNode& from) {
+    // A relief device stays as it is until it lifts.
+    if (std::isfinite(link.MissingToLift())) return;
     if (!link.HasDirection() && link.FSupplyNode != &from) link.SwapNodes(true);
     if (link.FSupplyNode != &from || !link.PassesRest()) return;
     const double head = from.FState.StagnationPressure +

@@ -63,15 +63,30 @@ bool TReliefSearch::KnowsItsVessel(const TResistancePipe& device) const {
   return hasLifted || HasHeaderBehind(device, FIsBlownInto);
 }
 
-bool TReliefSearch::IsShutIn(const TBaseNode& node) const {
-  if (node.FAttachedPipes.empty()) return false;
+std::vector<const TBaseNode*> TReliefSearch::BoundariesBeside(const TBaseNode& node) const {
   const std::vector<char> isBeside = SpreadFrom(
       FNetwork, node,
       [](const TResistancePipe& pipe, const TBaseNode&) { return !pipe.IsReliefDevice(); });
-  return std::ranges::none_of(FNetwork.Nodes, [&](const TBaseNode* other) {
+  std::vector<const TBaseNode*> found;
+  std::ranges::copy_if(FNetwork.Nodes, std::back_inserter(found), [&](const TBaseNode* other) {
     return isBeside[other->FInternalNumber] &&
            (other->FKind == ekKnownPressure || other->FKind == ekKnownFlow);
   });
+  return found;
+}
+
+bool TReliefSearch::IsShutIn(const TBaseNode& node) const {
+  return !node.FAttachedPipes.empty() && BoundariesBeside(node).empty();
+}
+
+double TReliefSearch::KnownPressureBeside(const TBaseNode& node) const {
+  const TBaseNode* on = node.FRestsOn;
+  if (on && on->FAttachedPipes.empty()) return on->FState.StagnationPressure;
+  double highest = 0;
+  for (const TBaseNode* boundary : BoundariesBeside(on ? *on : node))
+    if (boundary->FKind == ekKnownPressure)
+      highest = std::max(highest, boundary->FState.StagnationPressure);
+  return highest;
 }
 
 bool TReliefSearch::IsIdle(const TResistancePipe& device) const {
@@ -82,6 +97,13 @@ void TReliefSearch::TurnToVessel(TResistancePipe& device) const {
   if (KnowsItsVessel(device)) return;
   const double before = PressureAt(*device.FSupplyNode);
   const double behind = PressureAt(*device.FDemandNode);
+  // Where a vessel is as empty as the header before others blow, only these tell which is which.
+  if (device.OneWay() == TResistancePipe::TOneWay::No && before > behind && behind > 0) {
+    device.SwapNodes(true);
+    if (HasHeaderBehind(device, FIsBlownInto) && KnownPressureBeside(*device.FDemandNode) > 0)
+      return device.KeepInlet();
+    device.SwapNodes(true);
+  }
   // What others force through it tells where its vessel is if the pressures do not.
   const bool arePressuresKnown = before > 0 && behind > 0;
   const bool isTurned =
@@ -105,9 +127,13 @@ void TReliefSearch::Consider(TResistancePipe& device) {
         return FUndecided.push_back(&device);
     }
     // Between equal pressures nothing tells yet where its vessel is, nor is there anything to
-    // relieve.
+    // relieve. Nor does the column tell it that may stand in a tail pipe.
     constexpr double leastDrop = 1e-5;  // of the pressure
     if (before - behind <= leastDrop * before) return;
+    if (!(device.UrgeToLift() > 0) &&
+        KnownPressureBeside(*device.FSupplyNode) <=
+            (1 + leastDrop) * KnownPressureBeside(*device.FDemandNode))
+      return;
   }
   Ask(device);
 }

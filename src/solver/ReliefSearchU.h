@@ -27,6 +27,10 @@ class TReliefSearch {
   // It has its vessel where the pressure is higher, as long as it is shut. Only what others blow
   // into the header behind it may be more, and does not turn it.
   bool KnowsItsVessel(const TResistancePipe& device) const;
+  // Those to which anything but a relief device leads.
+  std::vector<const TBaseNode*> BoundariesBeside(const TBaseNode& node) const;
+  // The highest of them, whatever columns and machines make of it; 0 where there is none.
+  double KnownPressureBeside(const TBaseNode& node) const;
   // Whether nothing but relief devices leads on from there: what stands between a disk and a valve
   // has the pressure of whichever opens first.
   bool IsShutIn(const TBaseNode& node) const;

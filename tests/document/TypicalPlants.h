@@ -851,12 +851,17 @@ inline TPlant NarrowHeader(unsigned seed) {
   const char* valve = CarryRelieved(plant).Valve;
   const double blowing = plant.OneOf({0.3, 0.6, 1.0});
   int header = plant.Joint(4);
-  plant.Pipe(header, plant.Chance(0.5) ? plant.Outlet(0, 4) : plant.Node(ekOpenPipe, 4),
-             plant.Between(10, 60), plant.OneOf({50, 65, 80}));
+  // Liquids drain down, or the valves would have to stand the weight of a full tail pipe.
+  const bool isLiquid = std::string_view(valve).ends_with("liquid");
+  const double tip = isLiquid ? plant.Between(0, 4) : plant.Between(4, 30);
+  plant.Pipe(header, plant.Chance(0.5) ? plant.Outlet(0, tip) : plant.Node(ekOpenPipe, tip),
+             tip + plant.Between(10, 40), plant.OneOf({50, 65, 80}));
   for (int vessel = 0, count = 2 + plant.Below(4); vessel < count; ++vessel) {
     if (vessel > 0) header = plant.Extend(header, 4, plant.Between(5, 30), 80);
     const double set = plant.Chance(0.5) ? plant.Between(1, 4) : plant.Between(10, 25);
-    const double share = plant.Chance(blowing) ? plant.Between(1.05, 1.2) : plant.Between(0.4, 0.9);
+    const double share = plant.Chance(blowing) ? plant.Between(1.05, 1.2)
+                         : plant.Chance(0.7)   ? plant.Between(0.4, 0.9)
+                                               : 0;  // out of use
     AddReliefValve(plant, plant.Supply(set * share, 5), header, valve, set, 80, 3 + plant.Below(7));
   }
   return plant;

@@ -98,8 +98,9 @@ void TReliefSearch::TurnToVessel(TResistancePipe& device) const {
   const double before = PressureAt(*device.FSupplyNode);
   const double behind = PressureAt(*device.FDemandNode);
   // Where a vessel is as empty as the header before others blow, only these tell which is which.
-  if (device.OneWay() == TResistancePipe::TOneWay::No && before > behind && behind > 0) {
-    device.SwapNodes(true);
+  const bool isUndecided = device.OneWay() == TResistancePipe::TOneWay::No && before > 0 &&
+                           behind > 0 && std::isfinite(device.MissingToLift());
+  for (int side = 0; side < 2 && isUndecided; ++side) {
     if (HasHeaderBehind(device, FIsBlownInto) && KnownPressureBeside(*device.FDemandNode) > 0)
       return device.KeepInlet();
     device.SwapNodes(true);

@@ -472,7 +472,7 @@ void TBoundaryNode::SetStagnationPressure(double pressure) {
     FState.Temperature = BoilingTemperature(pressure);
 }
 
-double TBoundaryNode::EnteredFlow() {
+double TBoundaryNode::EnteredFlow() const {
   return std::abs(ToMassFlow(VolumeToMassDensity()));
 }
 
@@ -530,7 +530,9 @@ void TBoundaryNode::ReleaseChoked() {
 
 bool TBoundaryNode::MayBeReleased() const {
   constexpr int mostTimes = 10;
-  return FTimesReleased < mostTimes;
+  constexpr double rounding = 1e-3;
+  return FTimesReleased < mostTimes ||
+         std::abs(MainPipe().FMassFlow) > (1 + rounding) * EnteredFlow();
 }
 
 void TBoundaryNode::TakeEnteredFlow() {

@@ -50,13 +50,13 @@ class TBoundaryNode : public TBaseNode {
   void TakeEnteredState();
   void TakeEnteredFlow();  // that could not be had so far
   // What the user entered: a flow's magnitude in kg/s, or a pressure.
-  double EnteredFlow();
+  double EnteredFlow() const;
   // A known flow that its pipe cannot pass becomes the pressure at which the pipe chokes, and a
   // flow again when the pipe can.
   void SetChoked(double pressure);
   void ReleaseChoked();
   // Steam may choke as long as his whole flow keeps it hot, and be a liquid without it. One who was
-  // released again and again keeps the pressure, which leaves him less.
+  // released again and again keeps the pressure, unless that gives him more than he takes.
   bool MayBeReleased() const;
   // Where a static pressure was entered, that of the velocity in the pipes comes on top.
   void FollowVelocity();

@@ -21,9 +21,9 @@ TFluidShares ContentsOf(const TBaseNode& node) {
 }
 
 // Those of liquids are found together with the flows that they drive (WarmFlowsU), and what boils
-// has the temperature of its pressure.
+// has the temperature of its pressure. What has boiled on its way may do so again.
 bool MaySettleTemperature(const TBaseNode& node) {
-  return !node.IsLiquid() && !IsTwoPhase(node.FState.PhaseState);
+  return !node.IsLiquid() && !IsTwoPhase(node.FState.PhaseState) && node.FBoilCount == 0;
 }
 
 }  // namespace
@@ -44,7 +44,7 @@ void TCircles::End() {
 
 void TCircles::SettleTemperatures() {
   constexpr double least = 1e-7, most = 100;  // K
-  constexpr double mostReturned = 0.9999;
+  constexpr double mostReturned = 0.999;
   Eigen::VectorXd change = Eigen::VectorXd::Zero(FStarts.size());
   for (size_t i = 0; i < FStarts.size(); ++i) {
     const TStart& start = FStarts[i];

@@ -355,7 +355,7 @@ inline TPlant SprinklerTree(unsigned seed) {
 
 // Cold water or brine round through coils, each with a valve that was balanced or that controls its
 // flow, and a valve that spills between the headers while little is taken.
-inline TPlant ChilledWater(unsigned seed) {
+inline TPlant BalancedCoils(unsigned seed) {
   TPlant plant(seed);
   plant.Carry(
       plant.OneOf({"water", "ethylene glycol solution 30 wt%", "propylene glycol solution 30 wt%"}),
@@ -839,7 +839,7 @@ inline constexpr TPlantClass LiquidPlantClasses[] = {
     {"siphon", Siphon},
     {"showers", Showers},
     {"sprinkler tree", SprinklerTree},
-    {"chilled water", ChilledWater},
+    {"balanced coils", BalancedCoils},
     {"mixing valve", MixingValve},
     {"pressure zones", PressureZones},
     {"filter bank", FilterBank},

@@ -9,6 +9,7 @@
 #include "document/ElementSettersU.h"
 #include "document/ElementTextsU.h"
 #include "document/FlowsheetEditsU.h"
+#include "foundation/ElementKindsU.h"
 #include "physprops/PropertyCodesU.h"
 #include "support/DocumentFixture.h"
 
@@ -97,6 +98,10 @@ TEST_F(TPumpCircuits, HoldWhatEntersThemWhereverItDoes) {
             {fmPipeDiameter, 0.3},
             {fmPipeDiameterUnit, utMetre},
             {fmPipeLength, 10.0}});
+  // Sand would lie still in such wide pipes.
+  for (const int node : network.GetNodeNumbers())
+    if (ElementGroup(network.Row(node).Kind()) == egBoundaries)
+      network.Row(network.GetAttachedPipeNumbers(node).value(0)).SetProperty(fmPipeDiameter, 0.1);
   EXPECT_EQ(Document.Calculate(), crSolved);
   for (size_t i = 0; i < ends.size(); ++i) {
     const auto& c = cases[i / 2];
@@ -105,7 +110,7 @@ TEST_F(TPumpCircuits, HoldWhatEntersThemWhereverItDoes) {
     EXPECT_NEAR(end.Float(fmCalculatedDensity), c.Density, 1e-3 * c.Density);
     EXPECT_NEAR(end.Float(fmTemperature), c.Temperature, 0.1);
   }
-  EXPECT_LT(Document.CalculationSettings().ConvergenceCount, 100);
+  EXPECT_LT(Document.CalculationSettings().ConvergenceCount, 50);
 }
 
 TEST_F(TPumpCircuits, ShowSuctionHeadsOnlyWhereALiquidFlows) {

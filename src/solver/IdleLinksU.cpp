@@ -304,7 +304,7 @@ std::unordered_set<int> TIdleLinks::Reopen(std::vector<TResistancePipe*> links) 
   const bool hasDevice = std::ranges::any_of(links, &TResistancePipe::IsReliefDevice);
   for (TResistancePipe* link : links) {
     link->FStatus = link->FOrigStatus;
-    link->FSwapCount = link->FLateTurns = 0;
+    link->FSwapCount = 0;
     link->FCloseRequest = link->FHasReversed = link->FHoldsOneFluid = false;
     TControllerLink* controller = hasDevice ? ControllerOf(*link) : nullptr;
     if (controller && controller->PassesRest()) controller->BeginAnew();

@@ -16,8 +16,6 @@ namespace {
 
 // By how much an iteration in which the flows go on makes up for one in which they turned back.
 constexpr double CalmingShare = 0.25;
-// Of a pipe, after DirectionIteration.
-constexpr int MostLateTurns = 4;
 
 }  // namespace
 
@@ -178,10 +176,6 @@ void TSolveRun::PipeHasTurned(TResistancePipe& pipe) {
   FFlowOrder.Forget();
   if (FWarmFlows.Holds(pipe.FSubnetNumber)) return;
   if (FContext.IterationCount > UnsettledIteration) FSteps.SlowDown(PartOf(pipe));
-  if (FContext.IterationCount > DirectionIteration && !IsIdle(pipe) && pipe.CarriesLiquid() &&
-      pipe.FSupplyNode->FFluid != pipe.FDemandNode->FFluid && pipe.MayLackDirection() &&
-      ++pipe.FLateTurns > MostLateTurns)
-    pipe.FCloseRequest = true;
 }
 
 // Where heat drives the flows, nothing moves before it has begun.

@@ -324,7 +324,7 @@ void TSolveRun::CloseForGood(TResistancePipe& pipe) {
 void TSolveRun::ForgetTurns(int part) {
   for (TResistancePipe* pipe : FObjects.Pipes) {
     if (pipe->FSubnetNumber != part) continue;
-    pipe->FSwapCount = pipe->FLateTurns = 0;
+    pipe->FSwapCount = 0;
     pipe->FCloseRequest = false;
   }
 }

@@ -105,7 +105,6 @@ class TResistancePipe : public TSolverAbstractBase {
 
   bool FHasSizeChange = false;
   bool FHasReversed = false;  // of links that keep their direction: the flow wants to turn
-  int FLateTurns = 0;         // turns after the flows should have had their directions
 
   double FSonicFlow = 0;  // at which the link chokes
   double FSonicPressureLoss = 0;

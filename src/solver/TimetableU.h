@@ -24,9 +24,6 @@ constexpr int TransitionIteration = 4;
 constexpr int FirstEndIteration = 5;
 // In this one pipes note, for their results, whether their flow has settled already.
 constexpr int SizedStatusIteration = 5;
-// Liquids have found their directions. A pipe that goes on turning round, since the fluid that it
-// draws from either end drives it back, has none.
-constexpr int DirectionIteration = 5;
 // The steps of a flow of solids or paste that dies away become longer. At first every flow goes on
 // in one direction.
 constexpr int SlideIteration = 7;
@@ -123,8 +120,6 @@ constexpr int MoreJunctionPatience = 10;
 // For the others, once one has given up.
 constexpr int JunctionPause = 3;
 
-static_assert(DirectionIteration < CloseIdleIteration,
-              "a flow that turns round is next to nothing at times");
 static_assert(UnsettledIteration < SwingingIteration && SwingingIteration < LastVacuumIteration,
               "what swings has to slow down before it counts as without a steady state");
 static_assert(FrozenIteration < FollowSwingsIteration && BoilingIteration < FollowSwingsIteration &&

@@ -215,11 +215,6 @@ void TSolveRun::UpdateFlows() {
   const bool mayClose = MayCloseIdlePipes();
   // Rounding would bring warm liquid from one end and cold from the other in turn.
   const bool dropsRounding = FWarmFlows.IsActive() && MayStandStill();
-  // What still goes round in a ring where nothing else moves would have gaps.
-  const auto isRing = [&](const TResistancePipe& pipe) {
-    constexpr double little = 1e-6;  // kg/s
-    return FContext.IterationCount > SwingingIteration && PartOf(pipe).LargestFlow < little;
-  };
   for (TNetworkPart& part : FParts) part.Turn = 0;
   for (size_t i = 0; i < FObjects.Pipes.size(); ++i) {
     TResistancePipe& pipe = *FObjects.Pipes[i];
@@ -235,7 +230,7 @@ void TSolveRun::UpdateFlows() {
       return;
     }
     if (dropsRounding && FWarmFlows.Holds(pipe.FSubnetNumber) &&
-        std::abs(pipe.FMassFlow) <= pipe.RoundingFlow() && !isRing(pipe))
+        std::abs(pipe.FMassFlow) <= pipe.RoundingFlow())
       pipe.FMassFlow = 0;
     if (pipe.FMassFlow < 0) TurnWithFlow(pipe);
   }

@@ -34,9 +34,6 @@ void TStepLengths::SlowDownUnsettled() {
   if (FContext.IterationCount == UnsettledIteration)
     for (const TBaseNode* node : FNetwork.Nodes)
       if (IsTwoPhase(node->FState.PhaseState)) SlowDown(FParts[node->FSubnetNumber]);
-  if (FContext.IterationCount == SwingingIteration)
-    for (TNetworkPart& part : FParts)
-      if (part.IsGas) SlowDown(part);
 }
 
 double TStepLengths::LargestChange(int node) const {

@@ -64,10 +64,6 @@ constexpr int UnsettledIteration = 15;
 // After the start of WarmFlowsU, which looks for the flows of warm and cold liquids directly. Those
 // that it has not found by then need its ranges of mixing.
 constexpr int WidenIterations = 14;
-// A gas that has not settled swings, since warm and cold gas drive each other round, and goes only
-// a share of the way. What still goes round in a ring then, by next to nothing, is no longer
-// stopped.
-constexpr int SwingingIteration = 50;
 
 // --- What has no steady state. All that slows down has had its time.
 
@@ -120,7 +116,7 @@ constexpr int MoreJunctionPatience = 10;
 // For the others, once one has given up.
 constexpr int JunctionPause = 3;
 
-static_assert(UnsettledIteration < SwingingIteration && SwingingIteration < LastVacuumIteration,
+static_assert(UnsettledIteration < LastVacuumIteration,
               "what swings has to slow down before it counts as without a steady state");
 static_assert(FrozenIteration < FollowSwingsIteration && BoilingIteration < FollowSwingsIteration &&
                   LastVacuumIteration < FollowSwingsIteration,

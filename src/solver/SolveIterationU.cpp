@@ -283,13 +283,7 @@ TSolveRun::TLossOutcome TSolveRun::EvaluatePipe(TResistancePipe& pipe) {
     pipe.FSupplyNode->UpdatePhysicalProperties(FCriticalError, pipe.FNNShearRate);
   }
   pipe.FOldPressureLoss = pipe.FPressureLoss;
-  const bool wasLiquid = IsLiquidPhase(pipe.FOut.PhaseState);
   pipe.GetPressureLoss();
-  // Heat that boils a slow flow drives it on until it is too fast to boil, and so on for ever. That
-  // has no steady state either.
-  if (FContext.IterationCount > BoilingIteration && pipe.FHeatLossModel == hlFixedHeat &&
-      pipe.FSupplyNode->IsLiquid() && IsLiquidPhase(pipe.FOut.PhaseState) != wasLiquid)
-    ++pipe.FSwapCount;
   // The network that results are written for changes no more.
   if (FContext.IsFinal) return TLossOutcome::Done;
 

@@ -70,8 +70,8 @@ constexpr int WidenIterations = 14;
 // What boils below the pressure of the air finds none with vapour: it stays a liquid, and the
 // pressures tell what is wrong.
 constexpr int LastVacuumIteration = 100;
-// Most heat has found how much it boils. A pipe in which it boils by turns counts as turning round,
-// and a flow that swings for it goes between the last two that were too small and too large.
+// Most heat has found how much it boils. A flow that swings for it goes between the last two that
+// were too small and too large.
 constexpr int BoilingIteration = 100;
 // A flow has either found enough warmth for what cools it or never will.
 constexpr int FrozenIteration = 100;

@@ -24,8 +24,6 @@ constexpr int DirectSteps = 8;       // that a part gets to settle without all t
 constexpr int FreeIterations = 4;    // longer each time
 constexpr int EasySteps = 2;         // a solution found in so few allows a larger factor
 constexpr int NarrowingSteps = 8;
-constexpr int MostExactSteps = 15;
-constexpr double EscapeWidth = 0.01;  // after so many
 
 // What nodes hold while they drift, as a share of what flows through them.
 constexpr double FirstHold = 1e-3;
@@ -557,21 +555,12 @@ void TWarmFlows::ReviewPart(int number) {
     if (part.Steps >= DirectSteps && change > SettledTemperatureStep) Widen(number);
     return;
   }
-  if (part.Stage == TStage::Exact && ++part.ExactSteps > MostExactSteps) {
-    // There is no solution where it looks for one, only flows that drive each other round.
-    part.ExactSteps = 0;
-    return Drift(number, EscapeWidth, DriftHold);
-  }
   if (part.Stage == TStage::Exact && isSettled) return;
   if (isSettled) {
     Save(number);
     part.LastWidth = part.Width;
     if (part.Steps <= EasySteps) part.Factor = std::min(part.Factor * part.Factor, LargestFactor);
     if (part.Width > SmallestWidth) return Narrow(number);
-    part.Stage = TStage::Exact;
-    part.Steps = 0;
-  } else if (hasFailed && part.Width <= SmallestWidth && change < SettledTemperatureStep) {
-    // Only a flow that all but stands still goes on turning, and no other range would stop it.
     part.Stage = TStage::Exact;
     part.Steps = 0;
   } else if (hasFailed) {

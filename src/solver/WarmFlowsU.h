@@ -108,7 +108,6 @@ class TWarmFlows {
     double Factor = 0;           // between the two
     double Hold = 0;             // what nodes hold, as a share of what flows through them
     int Steps = 0;
-    int ExactSteps = 0;
     double Damping = 1;
     double LastChange = 0;  // largest change of temperature in the step before
 

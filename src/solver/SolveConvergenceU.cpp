@@ -83,11 +83,6 @@ TMiss TSolveRun::MissOf(const TResistancePipe& pipe, double largestFlow,
   if (std::abs(pipe.FMassFlow) < zero && change < zero) return {};
   if (std::max(std::abs(pipe.FMassFlow), std::abs(pipe.FOldFlow)) <= rounding && isWithoutPressure)
     return {};
-  // The weight of gas and liquid is known to fewer digits, and moves a little up either way.
-  constexpr double weightDigits = 1e-6;  // of the pressure
-  if (IsTwoPhase(pipe.Inlet().PhaseState) && IsIdle(pipe) &&
-      change <= weightDigits * std::abs(pipe.Inlet().StagnationPressure) * pipe.FFlowPerLoss)
-    return {};
   // Not a number fails both.
   const double allowedChange = tolerances.Flow * std::abs(pipe.FMassFlow);
   if (!(change <= allowedChange) && !isNegligible)

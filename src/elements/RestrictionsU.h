@@ -96,7 +96,6 @@ class TVirtualAutoSizePressureLoss final : public TThresholdLink {
   using TThresholdLink::TThresholdLink;
   void Replace(TBaseNode& node, const TElementRow& element, TSolverNetwork& network) override;
   TRange Next(TRange range, const TPoint& point, bool isKept) const override;
-  bool MayGiveUpTask() const override { return HasTurned() && !IsGivenUp(); }
   bool GivesUpTask() override;
   bool GivesUpWhenSettled() override;
   void AssignResults(const TElementRow& element) override;

@@ -255,12 +255,6 @@ void TSolveRun::CloseIdlePipes() {
   };
   const std::vector<TResistancePipe*>& pipes = FObjects.Pipes;
   if (std::none_of(pipes.begin(), pipes.end(), isIdle)) return;
-  // What is shut, since it cannot do its task, is about to open without it.
-  if (std::ranges::any_of(pipes, [&](const TResistancePipe* pipe) {
-        return isIdle(pipe) && pipe->MayGiveUpTask();
-      }))
-    return;
-
   const std::vector<char> hasPressure = SpreadFrom(
       FObjects, [this](const TBaseNode& node) { return node.FInternalNumber >= FBalancedCount; },
       [&](const TResistancePipe& pipe, const TBaseNode&) { return !isIdle(&pipe); });

@@ -207,7 +207,6 @@ class TResistancePipe : public TSolverAbstractBase {
   // Whether it takes up some pressure without any flow, as one does in which solids have settled.
   virtual bool MayStick() const;
   // What cannot do its task may give it up instead of closing, and stand open from now on.
-  virtual bool MayGiveUpTask() const { return false; }
   virtual bool GivesUpTask() { return false; }
   // Controllers of pressure close when they say so.
   virtual bool IsPressureController() const { return false; }

@@ -70,7 +70,6 @@ void TSolveRun::Iterate() {
   // themselves; the limit is for a network that finds a way round. Relief devices lift one by one.
   const auto devices = std::ranges::count_if(FObjects.Pipes, &TResistancePipe::IsReliefDevice);
   const auto mostIterations = (5 + devices) * FContext.Options.MaxIterations;
-  int changes = 0;
   while (FResult.TotalIterations < mostIterations) {
     const bool isDone = RunIteration();
     // One that has nothing to change is one, too: 0 stands for no calculation.
@@ -95,10 +94,7 @@ void TSolveRun::Iterate() {
           Changes("a separator stands aside", LetSeparatorsStandAside()))
         continue;
       // What stands still behind a relief device may yet get its flow.
-      if (!FHasReliefDevice && (Changes("users are cut off", CutOffUsers()) ||
-                                Changes("one-ways shut", CloseBackFlowElements()) ||
-                                Changes("boosters shut", CloseReversedBoosters())))
-        continue;
+      if (!FHasReliefDevice && CloseTurnedWays()) continue;
       if (!HeatTransferIterationsDone()) {
         FContext.FlowsHaveSettled();
         continue;
@@ -107,11 +103,9 @@ void TSolveRun::Iterate() {
           Changes("receivers stop giving back", StopReceiversGivingBack()))
         continue;
     }
-    // A network that does not settle may do so once an element has given up its task.
-    ++changes;
     const bool hasChanged =
         Changes("tees get their losses", IncludeTeeJunctionLosses()) || RunReplacementPasses();
-    if (hasChanged && (mayGoOn || isBlocked || changes <= 1)) {
+    if (hasChanged && (mayGoOn || isBlocked)) {
       FBlockedCount = 0;
       continue;
     }

@@ -26,6 +26,12 @@ void TSolveRun::ChangeDone() {
   Rebuild();
 }
 
+bool TSolveRun::CloseTurnedWays() {
+  return Changes("users are cut off", CutOffUsers()) ||
+         Changes("one-ways shut", CloseBackFlowElements()) ||
+         Changes("boosters shut", CloseReversedBoosters());
+}
+
 bool TSolveRun::CutOffUsers() {
   if (!FAllotment.CutOffWaiting()) {
     if (!FAllotment.ForceLinks()) return false;
@@ -113,13 +119,9 @@ bool TSolveRun::IncludeTeeJunctionLosses() {
 }
 
 bool TSolveRun::RunReplacementPasses() {
-  return Changes("a separator stands aside", LetSeparatorsStandAside()) ||
-         Changes("failed controllers shut", CloseFailedPressureControllers()) ||
+  return Changes("failed controllers shut", CloseFailedPressureControllers()) ||
          Changes("relief devices lift", UpdateReliefDevices()) ||
-         (FHasReliefDevice && (Changes("users are cut off", CutOffUsers()) ||
-                               Changes("one-ways shut", CloseBackFlowElements()))) ||
-         Changes("elements give up their tasks", GiveUpTasks()) ||
-         Changes("boosters shut", CloseReversedBoosters()) ||
+         (FHasReliefDevice && CloseTurnedWays()) ||
          Changes("control valves shut", CloseReversedControlValves());
 }
 

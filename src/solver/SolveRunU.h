@@ -191,6 +191,8 @@ class TSolveRun {
 
   // --- After an iteration that converged (SolvePassesU.cpp). Each returns whether it changed the
   // network, which then has to converge again.
+  // What flows the wrong way, in the order given at Iterate.
+  bool CloseTurnedWays();
   // Closes a user who takes more than the links around him let through, or to whom none opens.
   bool CutOffUsers();
   bool CloseTurned(TResistancePipe::TOneWay kind);

@@ -400,9 +400,6 @@ void TSolveRun::UpdateWarmFlows() {
       FContext.HasFixedHeat ? FContext.HeatTransferStartIteration() + 1 : WarmFlowsIteration;
   // Heat that the pipes exchange may make differences later.
   if (FContext.IterationCount >= start) FWarmFlows.Begin();
-  if (FContext.IterationCount != start + WidenIterations) return;
-  for (size_t part = 0; part < FParts.size(); ++part)
-    if (!FParts[part].IsSolved) FWarmFlows.Widen(int(part));
 }
 
 bool TSolveRun::IsSearching() const {

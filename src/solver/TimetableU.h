@@ -61,9 +61,6 @@ constexpr int CloseIdleIteration = 15;
 // Where gas and liquid or different liquids meet, flows that still turn round go only a share of
 // the way. Whole steps come first, since most networks settle by them.
 constexpr int UnsettledIteration = 15;
-// After the start of WarmFlowsU, which looks for the flows of warm and cold liquids directly. Those
-// that it has not found by then need its ranges of mixing.
-constexpr int WidenIterations = 14;
 
 // --- What has no steady state. All that slows down has had its time.
 

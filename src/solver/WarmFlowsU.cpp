@@ -141,12 +141,6 @@ void TWarmFlows::Prepare() {
   FSavedLinks.assign(FNetwork.Pipes.size(), {});
 }
 
-void TWarmFlows::Widen(int part) {
-  // Where the temperatures have settled, something else keeps the flows from it.
-  if (FParts[part].Stage == TStage::Direct && FParts[part].TemperatureChange > LeastDifference)
-    Drift(part, FirstWidth, FirstHold);
-}
-
 void TWarmFlows::PrepareParts() {
   for (TPart& part : FParts) {
     part.LargestFlow = part.TemperatureChange = part.MovingChange = part.FlowChange = 0;
@@ -552,7 +546,8 @@ void TWarmFlows::ReviewPart(int number) {
   part.LastChange = change;
   part.Damping = isStuck && part.Damping == 1 ? UnevenShare(FContext.IterationCount) : 1;
   if (part.Stage == TStage::Direct) {
-    if (part.Steps >= DirectSteps && change > SettledTemperatureStep) Widen(number);
+    if (part.Steps >= DirectSteps && change > SettledTemperatureStep)
+      Drift(number, FirstWidth, FirstHold);
     return;
   }
   if (part.Stage == TStage::Exact && isSettled) return;

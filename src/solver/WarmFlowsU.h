@@ -69,8 +69,6 @@ class TWarmFlows {
   const TBaseNode* LeastSettled(int part) const { return FParts[part].LeastSettled; }
   // Takes over the parts in which liquids of different temperatures meet.
   void Begin();
-  // To be called for a part that does not settle.
-  void Widen(int part);
 
   // Puts the changes of pressure of these parts in the place of those given, gives their links
   // the flows that belong to them, and changes the temperatures. slopes: those of the nodal

@@ -36,7 +36,6 @@ void TSolveRun::BeginAnew(int junctionPatience) {
   for (TResistancePipe* pipe : FObjects.Pipes) pipe->FHoldsOneFluid = false;
   FTolerances = FFirstTolerances;
   FContext.JunctionSettling.BeginAnew(junctionPatience);
-  FNoConvergeCount = 2;
   Rebuild();
 }
 

@@ -179,8 +179,13 @@ class TTwins {
 
   // Water that was left at an end goes where another fluid should, or that is said.
   bool TellsOfOutlets() {
-    const bool isSolved = FAsItComes.Result() == crSolved;
-    if (!isSolved || LargestDifference(FAsItComes.Flows(), FEntered.Flows()) <= 1e-3) return true;
+    double largest = 1e-4;  // kg/s
+    for (const double flow : FEntered.Flows()) largest = std::max(largest, std::abs(flow));
+    const auto hasOtherFlow = [largest](const TElementRow& one, const TElementRow& other) {
+      return std::abs(one.Float(fmInternalFlow) - other.Float(fmInternalFlow)) > 1e-3 * largest;
+    };
+    // Between ends of which none was entered any fluid may flow.
+    if (FAsItComes.Result() != crSolved || !Differ(true, hasOtherFlow)) return true;
     bool hasOtherFluid = false;  // or else water of another temperature, or without solids
     for (size_t i = 0; i < FPlant.Nodes.size(); ++i)
       hasOtherFluid =

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
 #include <unordered_set>
 
 #include "foundation/ElementKindsU.h"
+#include "foundation/JoinedGroupsU.h"
 #include "physprops/RoutedFluidU.h"
 #include "solver/NetworkWalksU.h"
 #include "solver/SolverMixtureU.h"
@@ -101,23 +101,17 @@ void TFluidSources::FindAreas(const TSolverNetwork& network,
       if (end->FAttachedPipes.empty() && isIdle.insert(end).second) FNodes.push_back(end);
   for (size_t i = 0; i < FNodes.size(); ++i) FNodes[i]->FInternalNumber = int(i);
 
-  std::vector<int> joined(FNodes.size());  // to an earlier one, or to itself
-  std::iota(joined.begin(), joined.end(), 0);
-  const auto firstOf = [&joined](int node) {
-    while (joined[node] != node) node = joined[node] = joined[joined[node]];
-    return node;
-  };
+  TJoinedGroups joined(int(FNodes.size()));
   for (const std::span<TResistancePipe* const> links : {std::span(network.Pipes), idleLinks})
-    for (const TResistancePipe* link : links) {
-      if (IsBarrier(*link)) continue;
-      const auto [first, last] = std::minmax({firstOf(link->FSupplyNode->FInternalNumber),
-                                              firstOf(link->FDemandNode->FInternalNumber)});
-      joined[last] = first;
-    }
+    for (const TResistancePipe* link : links)
+      if (!IsBarrier(*link))
+        joined.Join(link->FSupplyNode->FInternalNumber, link->FDemandNode->FInternalNumber);
   int areas = 0;
   FAreaOf.resize(FNodes.size());
-  for (int i = 0; i < int(FNodes.size()); ++i)
-    FAreaOf[i] = firstOf(i) == i ? areas++ : FAreaOf[firstOf(i)];
+  for (int i = 0; i < int(FNodes.size()); ++i) {
+    const int first = joined.FirstOf(i);
+    FAreaOf[i] = first == i ? areas++ : FAreaOf[first];
+  }
   FAreas.resize(areas);
 }
 

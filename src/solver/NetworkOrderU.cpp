@@ -9,6 +9,7 @@
 #include <tuple>
 
 #include "foundation/ElementKindsU.h"
+#include "foundation/JoinedGroupsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/NetworkIntf.h"
 #include "network/PipeRoutinesU.h"
@@ -188,27 +189,22 @@ class TNetworkWalk {
   // What has a vessel in common is solved together, one after the other.
   static void JoinAtVessels(std::vector<TNetworkOrder>& orders,
                             const std::vector<std::vector<int>>& vessels) {
-    std::vector<int> joined(orders.size());  // to an earlier one, or to itself
-    std::iota(joined.begin(), joined.end(), 0);
-    const auto firstOf = [&joined](int order) {
-      while (joined[order] != order) order = joined[order] = joined[joined[order]];
-      return order;
-    };
+    TJoinedGroups joined(int(orders.size()));
     std::vector<int> ofVessels(MaxNodeId + 1, Nowhere);
     for (int i = 0; i < int(orders.size()); ++i)
       for (const int id : vessels[i]) {
         if (ofVessels[id] == Nowhere) ofVessels[id] = i;
-        const auto [first, last] = std::minmax({firstOf(ofVessels[id]), firstOf(i)});
-        joined[last] = first;
+        joined.Join(ofVessels[id], i);
       }
     const auto append = [](std::vector<int>& all, std::vector<int>& more) {
       all.insert(all.end(), more.begin(), more.end());
       more.clear();
     };
     for (int i = 0; i < int(orders.size()); ++i) {
-      if (firstOf(i) == i) continue;
-      append(orders[firstOf(i)].Nodes, orders[i].Nodes);
-      append(orders[firstOf(i)].Pipes, orders[i].Pipes);
+      const int first = joined.FirstOf(i);
+      if (first == i) continue;
+      append(orders[first].Nodes, orders[i].Nodes);
+      append(orders[first].Pipes, orders[i].Pipes);
     }
     std::erase_if(orders, [](const TNetworkOrder& order) { return order.Pipes.empty(); });
   }

@@ -1,0 +1,26 @@
+// Which of many things, numbered from 0, hang together when more and more of them are joined.
+#pragma once
+
+#include <algorithm>
+#include <numeric>
+#include <vector>
+
+class TJoinedGroups {
+ public:
+  explicit TJoinedGroups(int count = 0) : FEarlier(count) {
+    std::iota(FEarlier.begin(), FEarlier.end(), 0);
+  }
+
+  void Join(int a, int b) {
+    const auto [first, last] = std::minmax({FirstOf(a), FirstOf(b)});
+    FEarlier[last] = first;
+  }
+  // The first of all that hang together with it.
+  int FirstOf(int i) {
+    while (FEarlier[i] != i) i = FEarlier[i] = FEarlier[FEarlier[i]];
+    return i;
+  }
+
+ private:
+  std::vector<int> FEarlier;  // one of the same group, or itself
+};

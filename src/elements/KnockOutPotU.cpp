@@ -168,7 +168,7 @@ std::vector<TResistancePipe*> TKnockOutPot::WayOfLiquid() const {
   while (way.size() < most && way.back()->FHeatLossModel == hlNone) {
     const TBaseNode& node = *way.back()->FDemandNode;
     if (node.FKind != ekConnector || node.FAttachedPipes.size() != 2) break;
-    TResistancePipe* next = node.FAttachedPipes[node.FAttachedPipes[0] == way.back() ? 1 : 0];
+    TResistancePipe* next = node.PipeBeside(way.back());
     const bool passesOn =
         next->FSupplyNode == &node && node.FFluid == FLiquid.Node->FFluid && !ControllerOf(*next);
     if (!passesOn) break;

@@ -60,10 +60,8 @@ double LossBefore(const TResistancePipe& device) {
   double loss = 0;
   const TResistancePipe* last = &device;
   for (const TBaseNode* node = device.FSupplyNode;
-       node->FAttachedPipes.size() == 2 && node->FKind != ekKnownPressure &&
-       node->FKind != ekKnownFlow;
-       node = last->FSupplyNode) {
-    last = node->FAttachedPipes[node->FAttachedPipes[0] == last ? 1 : 0];
+       node->FAttachedPipes.size() == 2 && !node->EndsNetwork(); node = last->FSupplyNode) {
+    last = node->PipeBeside(last);
     const TControllerLink* link = ControllerOf(*last);
     // It protects from what a pump or reducer may do.
     const bool isSource = link && link->Range() == TControllerLink::TRange::Holding;

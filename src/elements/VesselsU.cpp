@@ -253,8 +253,7 @@ double TVirtualReservoirBoundary::SaturatedTemperature() const {
 
 void TVirtualReservoirBoundary::Deliver() {
   KeepOriginal();  // the properties follow from it
-  int error = 0;
-  if (FFluid) UpdatePhysicalProperties(error, 0);
+  if (FFluid) UpdatePhysicalProperties();
   KeepOriginal();
 }
 

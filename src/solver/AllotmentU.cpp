@@ -50,13 +50,12 @@ bool YieldLargest(const std::vector<TControllerLink*>& links,
 std::vector<TControllerLink*> FindFlowValvesBeside(const TResistancePipe& machine) {
   std::vector<TControllerLink*> found;
   const auto leadsOn = [](const TBaseNode& node) {
-    return node.FAttachedPipes.size() == 2 && node.FKind != ekKnownFlow &&
-           node.FKind != ekKnownPressure;
+    return node.FAttachedPipes.size() == 2 && !node.EndsNetwork();
   };
   for (const bool isBehind : {false, true}) {
     const TBaseNode* node = isBehind ? machine.FDemandNode : machine.FSupplyNode;
     for (const TResistancePipe* last = &machine; leadsOn(*node); node = &last->OtherEnd(*node)) {
-      TResistancePipe* next = node->FAttachedPipes[node->FAttachedPipes[0] == last ? 1 : 0];
+      TResistancePipe* next = node->PipeBeside(last);
       if (next == &machine) break;
       const bool isAlong = node == (isBehind ? next->FSupplyNode : next->FDemandNode);
       if (isAlong && next->OneWay() == TResistancePipe::TOneWay::OpenControlValve)

@@ -106,8 +106,7 @@ bool TBoundaryNode::CanBeLiquid(const TNodeMixture& fluid) const {
 }
 
 void TBoundaryNode::TakeEnteredState() {
-  int error = 0;
-  if (FFluid) UpdatePhysicalProperties(error, 0);
+  if (FFluid) UpdatePhysicalProperties();
   KeepOriginal();
   if (FKind == ekKnownFlow) UpdateBoundaryFlow();
 }
@@ -161,8 +160,7 @@ void TBoundaryNode::ReadKnownPressure(const TElementRow& element) {
     for (int pass = 0; pass < (FIsHead ? 3 : 1); ++pass) {
       FState.StagnationPressure = units.CrossConvert(ugPressureHead, FHeadUnit, utPascalAbsolute,
                                                      FHead, FState.Density, AtmosphericPressure());
-      int error = 0;
-      if (FIsHead && FFluid) UpdatePhysicalProperties(error, 0);
+      if (FIsHead && FFluid) UpdatePhysicalProperties();
     }
   }
   FOldStagnationPressure = FState.StagnationPressure;
@@ -251,8 +249,7 @@ void TBoundaryNode::Borrow(const TBoundaryNode& source) {
 TBoundaryNode::TWayIn TBoundaryNode::FollowWay(const TResistancePipe& first) const {
   TWayIn way{&first, &first.OtherEnd(*this)};
   while (way.End->FAttachedPipes.size() == 2 && way.End->FKind != ekKnownPressure) {
-    const TResistancePipe* next =
-        way.End->FAttachedPipes[way.End->FAttachedPipes[0] == way.Last ? 1 : 0];
+    const TResistancePipe* next = way.End->PipeBeside(way.Last);
     if (next->IsBooster()) break;
     way = {next, &next->OtherEnd(*way.End)};
   }

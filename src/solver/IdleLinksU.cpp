@@ -83,8 +83,7 @@ class TStandingFluid {
     for (TBaseNode* node : FWays.Nodes()) {
       if (GivesPressure(*node) && !node->HasPressure()) {
         static_cast<TBoundaryNode*>(node)->RestoreOriginalFluid();
-        int error = 0;
-        node->UpdatePhysicalProperties(error, 0);
+        node->UpdatePhysicalProperties();
         node->FRestsOn = node;
       }
       if (node->HasPressure()) FReached.push_back(node);
@@ -189,11 +188,8 @@ class TStandingFluid {
     }
     node.RestBeside(from);
     node.FState.StagnationPressure -= drop;
-    if (drop != 0) {
-      // Gas may come out of a liquid behind a valve.
-      int error = 0;
-      node.UpdatePhysicalProperties(error, 0);
-    }
+    // Gas may come out of a liquid behind a valve.
+    if (drop != 0) node.UpdatePhysicalProperties();
     FReached.push_back(&node);
   }
 

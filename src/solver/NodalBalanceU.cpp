@@ -181,7 +181,7 @@ void TBaseNode::AssignFluidFrom(const TBaseNode& source) {
   }
   if (phase == psSlurry && source.FSolid) {
     const int basis = Solid().FlowBasis;
-    const bool keepsBasis = FVirtual || FKind == ekKnownPressure || FKind == ekKnownFlow;
+    const bool keepsBasis = FVirtual || EndsNetwork();
     *FSolid = *source.FSolid;
     if (keepsBasis) FSolid->FlowBasis = basis;
     FPhases.HeavyDensity = source.FPhases.HeavyDensity;
@@ -239,9 +239,8 @@ void TBaseNode::DoNodalBalance(TInPipes inPipes, int& criticalError, double shea
 }
 
 void TBaseNode::UpdateGivenState() {
-  int error = 0;
   FPhaseIsGiven = true;
-  UpdatePhysicalProperties(error, 0);
+  UpdatePhysicalProperties();
 }
 
 double TBaseNode::ArrivalPressure(int phaseState) const {
@@ -519,6 +518,11 @@ double TBaseNode::PossiblePressure() {
     FInternalCriticalErr = ceNegativePressure;
   }
   return AtmosphericPressure();
+}
+
+void TBaseNode::UpdatePhysicalProperties() {
+  int error = 0;
+  UpdatePhysicalProperties(error, 0);
 }
 
 void TBaseNode::UpdatePhysicalProperties(int& criticalError, double shearRate) {

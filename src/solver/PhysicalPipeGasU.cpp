@@ -375,8 +375,7 @@ void TPhysicalPipe::ReleaseChokedExit() {
   const bool isDense = !FDemandNode->IsChokedUser() && (ChangesByEnthalpy() || IsCondensedGas());
   if (!hasTurned && IsGasPhase(Inlet().PhaseState) && !isDense) return;
   FSonicState = TSonicState::ssBelowSonic;
-  const int end = FDemandNode->FKind;
-  if (!hasTurned && end != ekKnownPressure && end != ekKnownFlow) return;
+  if (!hasTurned && !FDemandNode->EndsNetwork()) return;
   auto& boundary = static_cast<TBoundaryNode&>(hasTurned ? *FSupplyNode : *FDemandNode);
   if (!boundary.MayBeReleased()) return;
   boundary.ReleaseChoked();

@@ -69,8 +69,7 @@ std::vector<const TBaseNode*> TReliefSearch::BoundariesBeside(const TBaseNode& n
       [](const TResistancePipe& pipe, const TBaseNode&) { return !pipe.IsReliefDevice(); });
   std::vector<const TBaseNode*> found;
   std::ranges::copy_if(FNetwork.Nodes, std::back_inserter(found), [&](const TBaseNode* other) {
-    return isBeside[other->FInternalNumber] &&
-           (other->FKind == ekKnownPressure || other->FKind == ekKnownFlow);
+    return isBeside[other->FInternalNumber] && other->EndsNetwork();
   });
   return found;
 }

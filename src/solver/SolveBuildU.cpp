@@ -186,8 +186,7 @@ bool TSolveRun::RemoveClosedPipes() {
       std::erase(node->FAttachedPipes, &pipe);
       if (node->FAttachedPipes.size() != 1) continue;
       TResistancePipe& last = *node->FAttachedPipes[0];
-      const bool endsNetwork = node->FKind == ekKnownPressure || node->FKind == ekKnownFlow;
-      if (endsNetwork || last.FStatus == esClosed) continue;
+      if (node->EndsNetwork() || last.FStatus == esClosed) continue;
       last.FStatus = esClosed;
       // Whoever closed the way by hand knows of it; a check valve that shuts may come as a
       // surprise.

@@ -30,7 +30,7 @@ void TSolveRun::FindOneLiquid() {
     if (node->FHeatLossModel != hlNone || node->FFluid != FLiquid ||
         node->FState.Temperature != FLiquidTemperature)
       return true;
-    if (node->FKind != ekKnownPressure && node->FKind != ekKnownFlow) return false;
+    if (!node->EndsNetwork()) return false;
     // What a boundary brings when the flow there turns round.
     const TBoundaryNode::TOriginal& entered = static_cast<const TBoundaryNode*>(node)->FOriginal;
     return entered.Fluid && (entered.Fluid != FLiquid || entered.Temperature != FLiquidTemperature);

@@ -380,12 +380,11 @@ void TResistancePipe::SwapNodes(bool force) {
   phases.HeavyMassFlow = std::abs(phases.HeavyMassFlow);
   if (IsPhysicalPipe()) ++FSwapCount;
 
-  const int kind = FSupplyNode->FKind;
-  const int demandPhase = FDemandNode->FState.PhaseState;
-  if (kind != ekKnownFlow && kind != ekKnownPressure) return;
+  if (!FSupplyNode->EndsNetwork()) return;
   auto& boundary = static_cast<TBoundaryNode&>(*FSupplyNode);
-  if ((kind != ekKnownPressure || IsSuspension(demandPhase)) && boundary.OnlySupplies())
-    boundary.RestoreOriginalFluid();
+  const bool mayBringAnother =
+      boundary.FKind == ekKnownFlow || IsSuspension(FDemandNode->FState.PhaseState);
+  if (mayBringAnother && boundary.OnlySupplies()) boundary.RestoreOriginalFluid();
 }
 
 THeatedFlow TResistancePipe::HeatedFlow() {

@@ -129,6 +129,10 @@ TResistancePipe* TBaseNode::GetInPipe() const {
   return nullptr;
 }
 
+bool TBaseNode::EndsNetwork() const {
+  return FKind == ekKnownPressure || FKind == ekKnownFlow;
+}
+
 TResistancePipe* TBaseNode::GetOutPipe() const {
   for (TResistancePipe* pipe : FAttachedPipes)
     if (pipe->FSupplyNode == this && pipe->FStatus != esClosed && FStatus != esClosed) return pipe;
@@ -258,8 +262,7 @@ void TBaseNode::RestBeside(const TBaseNode& other) {
   FState.StagnationPressure += other.FState.Density * perDensity;
   if (perDensity == 0 || !(IsGasPhase(FState.PhaseState) || IsTwoPhase(FState.PhaseState))) return;
   // With gas in it, a column is denser below than above.
-  int error = 0;
-  UpdatePhysicalProperties(error, 0);
+  UpdatePhysicalProperties();
   FState.StagnationPressure =
       other.FState.StagnationPressure + (other.FState.Density + FState.Density) / 2 * perDensity;
 }

@@ -73,6 +73,12 @@ class TBaseNode : public TSolverAbstractBase {
   double SolidCv() const;
   TSolidState& Solid();  // made when first asked for
 
+  // Whether fluid may enter or leave the network here.
+  bool EndsNetwork() const;
+  // Of a node with two pipes the other one, so that a line can be followed.
+  TResistancePipe* PipeBeside(const TResistancePipe* pipe) const {
+    return FAttachedPipes[FAttachedPipes[0] == pipe ? 1 : 0];
+  }
   // Links that bring fluid in or take it away; closed ones bring none.
   TResistancePipe* GetOutPipe() const;
   // For scripts and files: the program itself does not call it.
@@ -95,6 +101,7 @@ class TBaseNode : public TSolverAbstractBase {
   void DoNodalBalance(std::span<TResistancePipe* const> inPipes, int& criticalError,
                       double shearRate);
   void UpdatePhysicalProperties(int& criticalError, double shearRate);
+  void UpdatePhysicalProperties();  // where somebody else tells if there are none
   // The same where somebody has found out the phase, who will do so again when it changes.
   void UpdateGivenState();
   // Takes over fluid, phase and solids.

@@ -66,7 +66,7 @@ TBaseNode& FollowIdleLine(TBaseNode& vessel) {
   TBaseNode* node = &vessel;
   const TResistancePipe* line = nullptr;
   while (node->FAttachedPipes.size() == (line ? 2 : 1)) {
-    const TResistancePipe* next = node->FAttachedPipes[node->FAttachedPipes[0] == line ? 1 : 0];
+    const TResistancePipe* next = node->PipeBeside(line);
     if (HoldsBack(*next)) break;
     line = next;
     node = &line->OtherEnd(*node);
@@ -150,8 +150,7 @@ void WarmStandingLegs(const TSolverNetwork& network,
       if (isKnown[node.FInternalNumber] || node.FSetsLevel) return false;
       isKnown[node.FInternalNumber] = true;
       node.FState.Temperature = start->FState.Temperature;
-      int error = 0;
-      node.UpdatePhysicalProperties(error, 0);
+      node.UpdatePhysicalProperties();
       return true;
     });
   }

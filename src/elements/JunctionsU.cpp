@@ -194,8 +194,7 @@ void TTeeJunction::Decompose(TSolverNetwork& network) {
 
 TTeeJunction::TLegValues TTeeJunction::Flows() const {
   TLegValues flows = {};
-  for (int leg = Branch; leg < LegCount; ++leg)
-    flows[leg] = FLegs[leg]->FDemandNode == this ? FLegs[leg]->FMassFlow : -FLegs[leg]->FMassFlow;
+  for (int leg = Branch; leg < LegCount; ++leg) flows[leg] = FLegs[leg]->FlowInto(*this);
   return flows;
 }
 

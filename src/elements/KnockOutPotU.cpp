@@ -326,8 +326,7 @@ bool TKnockOutPot::JoinsOrParts(TSolverNetwork& network, bool isSettled) {
 }
 
 double TKnockOutPot::Arriving() const {
-  if (FAttachedPipes.empty()) return 0;
-  return FFeedPipe->FDemandNode == this ? FFeedPipe->FMassFlow : -FFeedPipe->FMassFlow;
+  return FAttachedPipes.empty() ? 0 : FFeedPipe->FlowInto(*this);
 }
 
 double TKnockOutPot::Leaving(const TOutlet& outlet) {

@@ -121,6 +121,11 @@ std::vector<char> FindFedNodes(const TSolverNetwork& network) {
       });
 }
 
+bool RestsOnOneOf(const std::vector<char>& nodes, const TBaseNode& node) {
+  const TBaseNode* on = node.FRestsOn;
+  return on && !on->FAttachedPipes.empty() && nodes[on->FInternalNumber];
+}
+
 bool KnowsPressure(const TBaseNode& node, const std::vector<char>& isFed) {
   const TBaseNode* on = node.FRestsOn;
   return on && (on->FAttachedPipes.empty() || isFed[on->FInternalNumber]);
@@ -141,11 +146,8 @@ std::vector<char> FindBlownInto(const TSolverNetwork& network, double leastFlow)
 }
 
 bool HasHeaderBehind(const TResistancePipe& device, const std::vector<char>& isBlownInto) {
-  const auto isHeader = [&](const TBaseNode& node) {
-    const TBaseNode* on = node.FRestsOn;
-    return on && !on->FAttachedPipes.empty() && isBlownInto[on->FInternalNumber];
-  };
-  return isHeader(*device.FDemandNode) && !isHeader(*device.FSupplyNode);
+  return RestsOnOneOf(isBlownInto, *device.FDemandNode) &&
+         !RestsOnOneOf(isBlownInto, *device.FSupplyNode);
 }
 
 bool CutsOffFlow(const TSolverNetwork& network, const TResistancePipe& pipe) {

@@ -144,16 +144,13 @@ void TReliefSearch::Ask(TResistancePipe& device) {
 }
 
 TResistancePipe* TReliefSearch::FindReliefOf(const std::vector<char>& isFull) const {
-  const auto standsInside = [&](const TBaseNode& node) {
-    const TBaseNode* on = node.FRestsOn;
-    return on && !on->FAttachedPipes.empty() && isFull[on->FInternalNumber];
-  };
   double least = std::numeric_limits<double>::infinity();
   TResistancePipe* found = nullptr;
   for (TResistancePipe* device : FDevices) {
-    const bool leadsIn = !standsInside(*device->FSupplyNode) && standsInside(*device->FDemandNode);
+    const bool leadsIn =
+        !RestsOnOneOf(isFull, *device->FSupplyNode) && RestsOnOneOf(isFull, *device->FDemandNode);
     if (leadsIn && !KnowsItsVessel(*device)) device->SwapNodes(true);
-    if (!standsInside(*device->FSupplyNode) || device->MissingToLift() >= least) continue;
+    if (!RestsOnOneOf(isFull, *device->FSupplyNode) || device->MissingToLift() >= least) continue;
     least = device->MissingToLift();
     found = device;
   }

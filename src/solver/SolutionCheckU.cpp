@@ -174,7 +174,7 @@ class TSolutionCheck {
     double excess = node.FKind == ekKnownFlow ? -node.FMassFlow : 0;
     double largest = std::abs(excess);
     for (const TResistancePipe* link : node.FAttachedPipes) {
-      excess += link->FDemandNode == &node ? link->FMassFlow : -link->FMassFlow;
+      excess += link->FlowInto(node);
       largest = std::max(largest, std::abs(link->FMassFlow));
     }
     Expect(Expected::InIsOut, std::abs(excess) / AllowedFlow(largest), node);

@@ -24,8 +24,7 @@ void TSolveRun::Rebuild() {
   const bool hasClosed = RemoveClosedPipes();
   // Pairs of boundaries cut a part in two, too, and separators in three.
   if (hasClosed || !FObjects.Pairs.empty() || FSeparators.Exist()) RemoveCutOffParts();
-  FIsHeated = std::ranges::any_of(
-      FObjects.Pipes, [](const TResistancePipe* pipe) { return pipe->FHeatLossModel != hlNone; });
+  FIsHeated = FObjects.IsHeated();
   SetTemperatureLevels(FObjects, FIsHeated);
   OrderNodesAndPipes();
   InitializeEquations();
@@ -180,9 +179,7 @@ void TSolveRun::PipeHasTurned(TResistancePipe& pipe) {
 // Where heat drives the flows, nothing moves before it has begun.
 bool TSolveRun::MayStandStill() const {
   return FContext.IterationCount > CloseIdleIteration + FContext.HeatTransferStartIteration() ||
-         std::ranges::none_of(FObjects.Pipes, [](const TResistancePipe* pipe) {
-           return pipe->FHeatLossModel != hlNone;
-         });
+         !FObjects.IsHeated();
 }
 
 bool TSolveRun::MayCloseIdlePipes() const {
@@ -286,10 +283,8 @@ void TSolveRun::CloseIdlePipes() {
 void TSolveRun::UpdateBoundaryFlows() {
   for (size_t i = FBalancedCount; i < FObjects.Nodes.size(); ++i) {
     TBaseNode& node = *FObjects.Nodes[i];
-    double flow = 0;
-    for (const TResistancePipe* pipe : node.FAttachedPipes)
-      flow += pipe->FSupplyNode == &node ? -pipe->FMassFlow : pipe->FMassFlow;
-    node.FMassFlow = flow;
+    node.FMassFlow = 0;
+    for (const TResistancePipe* pipe : node.FAttachedPipes) node.FMassFlow += pipe->FlowInto(node);
     if (node.FKind != ekKnownPressure) continue;
     auto* boundary = dynamic_cast<TBoundaryNode*>(&node);
     if (boundary && boundary->FIsStaticPressure && !boundary->FIsSonic &&

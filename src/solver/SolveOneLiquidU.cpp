@@ -35,10 +35,7 @@ void TSolveRun::FindOneLiquid() {
     const TBoundaryNode::TOriginal& entered = static_cast<const TBoundaryNode*>(node)->FOriginal;
     return entered.Fluid && (entered.Fluid != FLiquid || entered.Temperature != FLiquidTemperature);
   };
-  FCarriesOneLiquid = std::ranges::none_of(FObjects.Nodes, mayChange) &&
-                      std::ranges::none_of(FObjects.Pipes, [](const TResistancePipe* pipe) {
-                        return pipe->FHeatLossModel != hlNone;
-                      });
+  FCarriesOneLiquid = std::ranges::none_of(FObjects.Nodes, mayChange) && !FObjects.IsHeated();
 }
 
 std::optional<TSolveRun::TLossOutcome> TSolveRun::CalculateOneLiquidLosses() {

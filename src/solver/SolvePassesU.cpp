@@ -27,9 +27,14 @@ void TSolveRun::ChangeDone() {
 }
 
 bool TSolveRun::CloseTurnedWays() {
+  const auto close = [this](TOneWay kind) {
+    const bool hasChanged = CloseTurned(kind);
+    if (hasChanged) Rebuild();
+    return hasChanged;
+  };
   return Changes("users are cut off", CutOffUsers()) ||
-         Changes("one-ways shut", CloseBackFlowElements()) ||
-         Changes("boosters shut", CloseReversedBoosters());
+         Changes("one-ways shut", close(TOneWay::AtOnce)) ||
+         Changes("boosters shut", close(TOneWay::Booster));
 }
 
 bool TSolveRun::CutOffUsers() {
@@ -53,18 +58,6 @@ bool TSolveRun::CloseTurned(TOneWay kind) {
     }
     hasChanged = true;
   }
-  return hasChanged;
-}
-
-bool TSolveRun::CloseBackFlowElements() {
-  const bool hasChanged = CloseTurned(TOneWay::AtOnce);
-  if (hasChanged) Rebuild();
-  return hasChanged;
-}
-
-bool TSolveRun::CloseReversedBoosters() {
-  const bool hasChanged = CloseTurned(TOneWay::Booster);
-  if (hasChanged) Rebuild();
   return hasChanged;
 }
 

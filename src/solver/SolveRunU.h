@@ -196,8 +196,6 @@ class TSolveRun {
   // Closes a user who takes more than the links around him let through, or to whom none opens.
   bool CutOffUsers();
   bool CloseTurned(TResistancePipe::TOneWay kind);
-  bool CloseBackFlowElements();
-  bool CloseReversedBoosters();
   // Light fluid stands on top of the heavy one of a tank, and neither gets past the other. Links
   // that seemed to carry some of both have to do without, and close where the flow then turns.
   bool SeparateFluidsAtTanks();

@@ -41,6 +41,10 @@ class TResistancePipe : public TSolverAbstractBase {
   TBaseNode& OtherEnd(const TBaseNode& end) const {
     return FSupplyNode == &end ? *FDemandNode : *FSupplyNode;
   }
+  // Of its ends; negative where it takes fluid away.
+  double FlowInto(const TBaseNode& end) const {
+    return FDemandNode == &end ? FMassFlow : -FMassFlow;
+  }
   double FFlowPerLoss = 0.05;  // how its flow changes with its loss, kg/(s·Pa)
   double FOldFlow = 0;         // of the previous iteration; negative when the link has turned since
   double FPressureLoss = 0;    // of stagnation pressure, in the direction of flow

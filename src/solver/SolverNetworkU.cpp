@@ -11,6 +11,11 @@ void TSolverNetwork::ReserveNumber(int elementId) {
   FLastPipeNumber = std::min(FLastPipeNumber, elementId);
 }
 
+bool TSolverNetwork::IsHeated() const {
+  return std::ranges::any_of(
+      Pipes, [](const TResistancePipe* pipe) { return pipe->FHeatLossModel != hlNone; });
+}
+
 TBaseNode& TSolverNetwork::AddVirtualNode(const TBaseNode& source) {
   TBaseNode& node = New<TBaseNode>();
   node.InitVirtual(source, NextNodeNumber());

@@ -23,6 +23,7 @@ class TSolverNetwork {
   // The working lists: what takes part in the equations. New objects are not in them.
   std::vector<TBaseNode*> Nodes;
   std::vector<TResistancePipe*> Pipes;
+  bool IsHeated() const;  // or cooled, by any of its links
 
   // Pairs of boundaries that stand for an element. They enter by themselves when they take its
   // place.

@@ -174,8 +174,7 @@ double TBaseNode::ThroughFlow() const {
   if (FOriginalKind != ekKnownPressure && FOriginalKind != ekKnownFlow)
     return std::abs(MainPipe().FMassFlow);
   double inflow = 0;
-  for (const TResistancePipe* pipe : FAttachedPipes)
-    inflow += pipe->FDemandNode == this ? pipe->FMassFlow : -pipe->FMassFlow;
+  for (const TResistancePipe* pipe : FAttachedPipes) inflow += pipe->FlowInto(*this);
   return std::abs(inflow);
 }
 

@@ -28,12 +28,6 @@ constexpr int MostStartsWithGas = 20;
 // Of what a displacement pump displaces, what passes in spite of all that slips back.
 constexpr double LeastShare = 0.1;
 
-const TResistancePipe* NeighbourOf(const TResistancePipe& link, const TBaseNode& node) {
-  for (const TResistancePipe* pipe : node.FAttachedPipes)
-    if (pipe != &link) return pipe;
-  return nullptr;
-}
-
 void ReplaceBooster(TSolverNetwork& network, TBaseNode& node, const TElementRow& element) {
   const int kind = element.Kind();
   const bool isDisplacing = kind == ekPDPump || kind == ekPDCompressor;
@@ -142,7 +136,7 @@ void TVirtualBooster::AssignSystemCurve(const TElementRow& element) const {
 }
 
 TControllerLink::TCondition TVirtualBooster::SuctionCondition() const {
-  const TResistancePipe* inlet = NeighbourOf(*this, *FSupplyNode);
+  const TResistancePipe* inlet = FSupplyNode->PipeBeside(this);
   const double pressure = inlet ? inlet->FExitStaticPressure : Point().Supply;  // else all stands
   return {.OfSupply = 1, .Missing = pressure - Point().Supply};
 }
@@ -236,7 +230,7 @@ double TVirtualAutoSizePressureGainCentrifugalPump::ChokedFlow() const {
   const TResistancePipe* link = this;
   for (const TBaseNode* node = FSupplyNode; node->FAttachedPipes.size() == 2;
        node = link->FSupplyNode) {
-    link = NeighbourOf(*link, *node);
+    link = node->PipeBeside(link);
     if (link->FDemandNode != node || link->IsBooster()) break;
     if (link->FSonicState != TSonicState::ssBelowSonic) return link->FLimitedFlow;
   }
@@ -401,8 +395,8 @@ double TVirtualCentrifugalPump::SolidsHeadRatio() const {
     solids.D50 = 0.001;
     return MonosizeHeadRatio(solids, 0);
   }
-  const TResistancePipe* inlet = NeighbourOf(*this, *FSupplyNode);
-  const TResistancePipe* outlet = NeighbourOf(*this, *FDemandNode);
+  const TResistancePipe* inlet = FSupplyNode->PipeBeside(this);
+  const TResistancePipe* outlet = FDemandNode->PipeBeside(this);
   constexpr double coarse = 15;  // mm for each m of the pipe's diameter
   const double largest = coarse * (inlet ? inlet->FDiameter : FDiameter);
   const TFourComponents components = SplitSolids(particles, largest, solids.Density / 1000);
@@ -593,7 +587,7 @@ bool TVirtualAutoBoosterFlow::IsStarved() const {
   // A gas in a choked pipe thins until its flow is as many m³/h as were asked for. What rounding
   // leaves between the two would seem to starve the machine by turns.
   constexpr double rounding = 1e-3;
-  const TResistancePipe* inlet = NeighbourOf(*this, *FSupplyNode);
+  const TResistancePipe* inlet = FSupplyNode->PipeBeside(this);
   return FStatus == esOpen && inlet && IsGasPhase(Inlet().PhaseState) && inlet->FLimitedFlow > 0 &&
          inlet->FLimitedFlow < (1 - rounding) * DeliveryMassFlow();
 }
@@ -613,7 +607,7 @@ bool TVirtualAutoBoosterFlow::IsChokedAtInlet() const {
   if (FStatus == esIgnoreLosses) return false;
   if (Range() == TRange::Open) return true;
   const bool isForGas = FOriginalKind == ekFan || FOriginalKind == ekPDCompressor;
-  const TResistancePipe* inlet = NeighbourOf(*this, *FSupplyNode);
+  const TResistancePipe* inlet = FSupplyNode->PipeBeside(this);
   return isForGas && inlet && IsGasPhase(Inlet().PhaseState) && inlet->FOut.SonicVelocity > 0 &&
          inlet->OutVelocity() > nearlySonic * inlet->FOut.SonicVelocity;
 }

@@ -75,9 +75,11 @@ class TBaseNode : public TSolverAbstractBase {
 
   // Whether fluid may enter or leave the network here.
   bool EndsNetwork() const;
-  // Of a node with two pipes the other one, so that a line can be followed.
+  // The first other one that is joined here, so that a line can be followed; null at its end.
   TResistancePipe* PipeBeside(const TResistancePipe* pipe) const {
-    return FAttachedPipes[FAttachedPipes[0] == pipe ? 1 : 0];
+    for (TResistancePipe* other : FAttachedPipes)
+      if (other != pipe) return other;
+    return nullptr;
   }
   // Links that bring fluid in or take it away; closed ones bring none.
   TResistancePipe* GetOutPipe() const;

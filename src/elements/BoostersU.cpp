@@ -1,7 +1,6 @@
 #include "elements/BoostersU.h"
 
 #include <algorithm>
-#include <unordered_set>
 
 #include "elements/EquipmentDataU.h"
 #include "foundation/UnitIdsU.h"
@@ -238,16 +237,11 @@ double TVirtualAutoSizePressureGainCentrifugalPump::ChokedFlow() const {
 }
 
 bool TVirtualAutoSizePressureGainCentrifugalPump::MeetsPressure() const {
-  std::unordered_set<const TBaseNode*> known{FDemandNode};
-  std::vector<const TBaseNode*> reached{FDemandNode};
   const auto isVessel = [](const TBaseNode* node) { return node->FKind == ekKnownPressure; };
-  WalkOn(
-      reached,
-      [&](const TResistancePipe& pipe, const TBaseNode& from) {
-        return &pipe != this && !isVessel(&from);
-      },
-      [&](const TBaseNode& node) { return known.insert(&node).second; });
-  return std::ranges::any_of(reached, isVessel);
+  const auto mayPass = [&](const TResistancePipe& pipe, const TBaseNode& from) {
+    return &pipe != this && !isVessel(&from);
+  };
+  return std::ranges::any_of(ReachedFrom({FDemandNode}, mayPass), isVessel);
 }
 
 TControllerLink::TRange TVirtualAutoSizePressureGainCentrifugalPump::Next(TRange range,

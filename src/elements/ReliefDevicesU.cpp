@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
-#include <unordered_set>
 #include <vector>
 
 #include "elements/EquipmentDataU.h"
@@ -73,17 +72,12 @@ double LossBefore(const TResistancePipe& device) {
 
 // Behind a device that others send a flow through already: what would stand there without it.
 double PressureAtRest(const TResistancePipe& device) {
-  std::vector<const TBaseNode*> reached{device.FDemandNode};
-  std::unordered_set<const TBaseNode*> seen(reached.begin(), reached.end());
-  WalkOn(
-      reached,
-      [&device](const TResistancePipe& pipe, const TBaseNode& from) {
-        return !pipe.IsReliefDevice() && &pipe != &device && from.FKind != ekKnownPressure &&
-               FollowsPressures(pipe, from);
-      },
-      [&seen](const TBaseNode& node) { return seen.insert(&node).second; });
+  const auto mayPass = [&device](const TResistancePipe& pipe, const TBaseNode& from) {
+    return !pipe.IsReliefDevice() && &pipe != &device && from.FKind != ekKnownPressure &&
+           FollowsPressures(pipe, from);
+  };
   double highest = 0;
-  for (const TBaseNode* node : reached)
+  for (const TBaseNode* node : ReachedFrom({device.FDemandNode}, mayPass))
     if (node->FKind == ekKnownPressure)
       highest = std::max(highest, node->FState.StagnationPressure);
   return highest;

@@ -37,16 +37,12 @@ bool LetsSteamThrough(const TResistancePipe& trap) {
   const TFluidState& in = trap.Inlet();
   if (!IsTwoPhase(in.PhaseState) || !(in.Quality > least && in.Quality < most)) return false;
   bool hasCondensed = false;
-  std::vector<const TBaseNode*> reached{trap.FSupplyNode};
-  WalkOn(
-      reached,
-      [&](const TResistancePipe& link, const TBaseNode& from) {
-        const bool isGas = IsGasPhase(link.Inlet().PhaseState);
-        const bool comesFrom = link.FDemandNode == &from;
-        if (comesFrom && isGas && !link.IsPhysicalPipe()) hasCondensed = true;
-        return comesFrom && !isGas;
-      },
-      [&](const TBaseNode& node) { return std::ranges::find(reached, &node) == reached.end(); });
+  ReachedFrom({trap.FSupplyNode}, [&](const TResistancePipe& link, const TBaseNode& from) {
+    const bool isGas = IsGasPhase(link.Inlet().PhaseState);
+    const bool comesFrom = link.FDemandNode == &from;
+    if (comesFrom && isGas && !link.IsPhysicalPipe()) hasCondensed = true;
+    return comesFrom && !isGas;
+  });
   return hasCondensed;
 }
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <unordered_set>
 
 #include "datastore/EngineeringRecordsU.h"
 #include "elements/KnockOutPotU.h"
@@ -57,16 +56,12 @@ bool BringsGasToLiquidMachines(const TResistancePipe& first) {
     return needsLiquid && IsGasPhase(fluid.PhaseState);
   };
   bool isFound = spoils(first.FKind, first.Inlet());
-  std::vector<const TBaseNode*> reached{first.FDemandNode};
-  std::unordered_set<const TBaseNode*> seen(reached.begin(), reached.end());
-  WalkOn(
-      reached,
-      [&](const TResistancePipe& next, const TBaseNode& from) {
+  const std::vector<const TBaseNode*> reached =
+      ReachedFrom({first.FDemandNode}, [&](const TResistancePipe& next, const TBaseNode& from) {
         const bool leadsOn = next.FSupplyNode == &from && !next.PassesNothing();
         isFound = isFound || (leadsOn && spoils(next.FKind, next.Inlet()));
         return leadsOn && !isFound;
-      },
-      [&](const TBaseNode& node) { return seen.insert(&node).second; });
+      });
   // One that is sized stands in the equations as a boundary.
   return isFound || std::ranges::any_of(reached, [&](const TBaseNode* node) {
            return spoils(node->FOriginalKind, node->FState);

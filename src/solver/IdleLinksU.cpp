@@ -244,10 +244,8 @@ TResistancePipe* TIdleLinks::FindWayTo(
     return link.FSupplyNode == &from && link.PassesRest();
   };
   TResistancePipe* found = nullptr;
-  std::vector<const TBaseNode*> reached = {&user};
-  std::unordered_set<const TBaseNode*> seen = {&user};
-  WalkOn(
-      reached, TIdleWays(Closed()),
+  ReachedFrom(
+      {&user},
       [&](TResistancePipe& link, const TBaseNode& from) {
         if (found) return false;
         const TBaseNode& other = link.OtherEnd(from);
@@ -260,7 +258,7 @@ TResistancePipe* TIdleLinks::FindWayTo(
         if (isFed) found = &link;
         return !isFed && !barrier;
       },
-      [&](const TBaseNode& node) { return seen.insert(&node).second; });
+      TIdleWays(Closed()));
   return found;
 }
 

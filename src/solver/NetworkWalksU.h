@@ -3,9 +3,11 @@
 // places in the working list.
 #pragma once
 
+#include <concepts>
 #include <functional>
 #include <span>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "solver/SolverLinkU.h"
@@ -54,6 +56,16 @@ void WalkOn(std::vector<TNode*>& reached, const TIdleWays& ways, const auto& may
     return ways.At(node);
   };
   WalkOn(reached, linksAt, mayPass, enter);
+}
+
+// All nodes that are reached, each once, beginning with the first ones; where these are given,
+// through what stands still.
+std::vector<const TBaseNode*> ReachedFrom(std::vector<const TBaseNode*> first, const auto& mayPass,
+                                          const std::same_as<TIdleWays> auto&... ways) {
+  std::unordered_set<const TBaseNode*> seen(first.begin(), first.end());
+  WalkOn(first, ways..., mayPass,
+         [&seen](const TBaseNode& node) { return seen.insert(&node).second; });
+  return first;
 }
 
 // From which end, too.

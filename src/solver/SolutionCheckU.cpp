@@ -132,21 +132,18 @@ class TSolutionCheck {
     const auto hasPressure = [](const TBaseNode& node) {
       return node.HasPressure() || node.FKind == ekKnownPressure;
     };
-    std::vector<const TBaseNode*> reached{link.FDemandNode};
-    WalkOn(
-        reached, IdleWays(),
-        [&](const TResistancePipe& next, const TBaseNode& from) {
-          if (&next == &link || next.FOrigStatus == esClosed || from.FOrigStatus == esClosed ||
-              hasPressure(from))
-            return false;
-          const TControllerLink* controller = ControllerOf(next);
-          return !controller || (controller->PassesRest() && FollowsDirections(next, from));
-        },
-        [&](const TBaseNode& node) { return std::ranges::find(reached, &node) == reached.end(); });
-    return std::ranges::any_of(reached, [&](const TBaseNode* node) {
+    const auto mayPass = [&](const TResistancePipe& next, const TBaseNode& from) {
+      if (&next == &link || next.FOrigStatus == esClosed || from.FOrigStatus == esClosed ||
+          hasPressure(from))
+        return false;
+      const TControllerLink* controller = ControllerOf(next);
+      return !controller || (controller->PassesRest() && FollowsDirections(next, from));
+    };
+    const auto isLower = [&](const TBaseNode* node) {
       return node->FOrigStatus != esClosed && hasPressure(*node) &&
              node->FState.StagnationPressure + weight * node->FTrueElevation < least;
-    });
+    };
+    return std::ranges::any_of(ReachedFrom({link.FDemandNode}, mayPass, IdleWays()), isLower);
   }
 
   // excess: the error as a multiple of what is allowed.
@@ -244,12 +241,9 @@ class TSolutionCheck {
     const auto isIdle = [](const TBaseNode& node) { return node.FAttachedPipes.empty(); };
     for (const TResistancePipe* heated : FIdleLinks) {
       if (!isHeated(heated) || FHeldByHeat.contains(heated)) continue;
-      std::vector<const TBaseNode*> reached{heated->FSupplyNode, heated->FDemandNode};
-      std::unordered_set<const TBaseNode*> seen(reached.begin(), reached.end());
-      WalkOn(
-          reached, ways,
-          [&](const TResistancePipe&, const TBaseNode& from) { return isIdle(from); },
-          [&](const TBaseNode& node) { return seen.insert(&node).second; });
+      const std::vector<const TBaseNode*> reached = ReachedFrom(
+          {heated->FSupplyNode, heated->FDemandNode},
+          [&](const TResistancePipe&, const TBaseNode& from) { return isIdle(from); }, ways);
       std::unordered_set<const TResistancePipe*> held{heated};
       for (const TBaseNode* node : reached)
         if (isIdle(*node)) held.insert(ways.At(*node).begin(), ways.At(*node).end());

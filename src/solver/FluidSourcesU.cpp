@@ -54,7 +54,7 @@ TFluidSources::TFluidSources(const TSolverNetwork& network,
       pressures.push_back(boundary);
   }
   for (TArea& area : FAreas) area.Choose();
-  const auto isWater = [&](const TBoundaryNode& end) { return std::get<int>(rankOf(end)) == 0; };
+  const auto isWater = [&](const TBoundaryNode& end) { return rankOf(end).Kind == 0; };
   for (TBoundaryNode* end : pressures) {
     const TArea& area = At(*end);
     const TBoundaryNode* expected = area.Owner;
@@ -69,7 +69,7 @@ TFluidSources::TFluidSources(const TSolverNetwork& network,
   }
   // Behind a shut valve there is hardly water that nobody feeds, if there is any other before it.
   const auto isLikelier = [](const TArea& from, const TArea& to) {
-    return std::get<int>(to.Rank) == 0 && (from.IsFed || std::get<int>(from.Rank) > 0);
+    return to.Rank.Kind == 0 && (from.IsFed || from.Rank.Kind > 0);
   };
   // A relief device has its vessel where the pressure is higher, whatever stands there. Before a
   // machine that raises it, it may be that outside.
@@ -184,7 +184,7 @@ void TFluidSources::TArea::Choose() {
   Source = Feeder && Owner == Pressure ? Feeder : Owner;
   IsFed = Entering > 0 || Leaving > 0 || LowestPressure < HighestPressure;
   // Nothing else fills what is known to be fed.
-  if (Source != Pressure) std::get<bool>(Rank) = true;
+  if (Source != Pressure) Rank.IsTaken = true;
 }
 
 void FillFrom(const TBoundaryNode& source, TBaseNode& node) {

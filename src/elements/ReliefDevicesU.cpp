@@ -239,13 +239,7 @@ double TVirtualReliefDevice::OpenLoss(double massFlow) const {
   }
   TResistanceInput input = ResistanceInputOf(*this, FQuantity);
   input.MassFlow = massFlow;
-  const TResistancePipe* before = PipeAt(*this, *FSupplyNode);
-  const TResistancePipe* behind = PipeAt(*this, *FDemandNode);
-  return CalculateKLoss(input, FKrValue,
-                        {.IsOutlet = FIsOfOutlet,
-                         .InletArea = before ? before->FCSA : 0,
-                         .OutletArea = behind ? behind->FCSA : 0})
-      .PressureLoss;
+  return CalculateKLoss(input, FKrValue, LossBasisOf(*this, FIsOfOutlet)).PressureLoss;
 }
 
 TControllerLink::TRange TVirtualReliefDevice::Next(TRange range, const TPoint& point,

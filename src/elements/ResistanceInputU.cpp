@@ -50,6 +50,16 @@ const TResistancePipe* PipeAt(const TResistancePipe& link, const TBaseNode& end)
   return nullptr;
 }
 
+TLossBasis LossBasisOf(const TResistancePipe& link, bool isOfOutlet) {
+  const auto areaAt = [&link](const TBaseNode& end) {
+    const TResistancePipe* pipe = PipeAt(link, end);
+    return pipe ? pipe->FCSA : 0;
+  };
+  return {.IsOutlet = isOfOutlet,
+          .InletArea = areaAt(*link.FSupplyNode),
+          .OutletArea = areaAt(*link.FDemandNode)};
+}
+
 double MeanPipeSize(const TResistancePipe& link) {
   return (DiameterOfArea(link.FCSA) + DiameterOfArea(link.FOutCSA)) / 2;
 }

@@ -13,6 +13,8 @@ TResistanceInput ResistanceInputOf(const TResistancePipe& link, double quantity 
 double GasShareInThroat(const TResistancePipe& link);
 // The pipe at one end of a link; null when another element is there.
 const TResistancePipe* PipeAt(const TResistancePipe& link, const TBaseNode& end);
+// Of a K of the pipe before a link, or of that behind it.
+TLossBasis LossBasisOf(const TResistancePipe& link, bool isOfOutlet);
 // The mean size of the pipes at both ends of a link that has just taken its place there, of round
 // ones as wide as they are.
 double MeanPipeSize(const TResistancePipe& link);

@@ -79,12 +79,8 @@ void TVirtualKNode::Replace(TBaseNode& node, const TElementRow& element, TSolver
 }
 
 TResistanceResult TVirtualKNode::Loss() {
-  const TResistancePipe* before = PipeAt(*this, *FSupplyNode);
-  const TResistancePipe* behind = PipeAt(*this, *FDemandNode);
   return CalculateKLoss(ResistanceInputOf(*this, FQuantity), KValue(),
-                        {.IsOutlet = FIsOfOutlet,
-                         .InletArea = before ? before->FCSA : 0,
-                         .OutletArea = behind ? behind->FCSA : 0});
+                        LossBasisOf(*this, FIsOfOutlet));
 }
 
 void TVirtualKNode::AssignResults(const TElementRow& element) {

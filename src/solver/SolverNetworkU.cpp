@@ -24,11 +24,9 @@ TBaseNode& TSolverNetwork::AddVirtualNode(const TBaseNode& source) {
 }
 
 void TSolverNetwork::Remove(TBaseNode& node) {
-  const auto place = std::find(Nodes.begin(), Nodes.end(), &node);
-  if (place != Nodes.end()) Nodes.erase(place);
+  std::erase(Nodes, &node);
 }
 
 void TSolverNetwork::Remove(TResistancePipe& pipe) {
-  const auto place = std::find(Pipes.begin(), Pipes.end(), &pipe);
-  if (place != Pipes.end()) Pipes.erase(place);
+  std::erase(Pipes, &pipe);
 }

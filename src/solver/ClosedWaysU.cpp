@@ -29,22 +29,21 @@ int TClosedWays::CauseAt(int elementId) {
 int TClosedWays::Find(int elementId, const QVector<int>& pipes, bool mayReturn) {
   QSet<int> searched = {elementId};
   std::vector<int> nodes = {elementId};
+  const auto answer = [&](int closed) {
+    if (!mayReturn)
+      for (const int node : nodes) FBeforeUsers.insert(node, closed);
+    return closed;
+  };
   std::vector<TBarredWay> barred;
-  int closed = 0;
-  bool isDone = false;
-  for (size_t i = 0; i < nodes.size() && !isDone; ++i) {
+  for (size_t i = 0; i < nodes.size(); ++i) {
     const int node = nodes[i];
-    if (!mayReturn && FBeforeUsers.contains(node)) {
-      closed = FBeforeUsers[node];
-      isDone = true;
-      break;
-    }
+    if (!mayReturn && FBeforeUsers.contains(node)) return answer(FBeforeUsers[node]);
     for (const int id : i == 0 ? pipes : FNetwork.GetAttachedPipeNumbers(node)) {
       const TElementRow pipe = FNetwork.Row(id);
-      const int next = OtherEnd(pipe, node);
       // Where something flows it is not for want of a way.
-      isDone = isDone || pipe.Float(fmInternalFlow) != 0;
-      if (isDone || searched.contains(next)) continue;
+      if (pipe.Float(fmInternalFlow) != 0) return answer(0);
+      const int next = OtherEnd(pipe, node);
+      if (searched.contains(next)) continue;
       if (const int shut = IsClosed(id) ? id : IsClosed(next) ? next : 0; shut != 0) {
         barred.push_back({.Pipe = id, .Node = next, .Closed = shut});
         continue;
@@ -56,15 +55,12 @@ int TClosedWays::Find(int elementId, const QVector<int>& pipes, bool mayReturn) 
   // Only now it is known which of them lead nowhere but to what is reached without them. Who
   // waits for a supply does not miss an open end.
   for (const auto isEnd : {&TClosedWays::IsSupply, &TClosedWays::IsEnd}) {
-    if (isDone || closed != 0) break;
     const auto cause = std::ranges::find_if(barred, [&](const TBarredWay& way) {
       return LeadsOn(way, searched, mayReturn ? elementId : 0, isEnd);
     });
-    if (cause != barred.end()) closed = cause->Closed;
+    if (cause != barred.end()) return answer(cause->Closed);
   }
-  if (!mayReturn)
-    for (const int node : nodes) FBeforeUsers.insert(node, closed);
-  return closed;
+  return answer(0);
 }
 
 bool TClosedWays::LeadsOn(const TBarredWay& way, const QSet<int>& searched, int home,

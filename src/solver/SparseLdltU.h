@@ -15,6 +15,8 @@ class TSparseLdlt {
 
   const TSparsePattern& Pattern() const { return FPattern; }
   int Size() const { return FPattern.Size; }
+  // Entries of the factor below its diagonal, the measure of its cost.
+  int FactorEntryCount() const { return int(FPattern.FactorRow.size()); }
 
   // --- Filling the matrix: clear, then add to the diagonal and to the pairs, which are numbered as
   // in the pattern.

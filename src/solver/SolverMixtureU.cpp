@@ -152,10 +152,9 @@ const TNodeMixture* TMixturePool::Blend(std::span<const TPart> parts, TNodeMixtu
     if (!part.Mixture) continue;
     total += part.MassFlow;
     for (const TPPMixture::TItem& item : part.Mixture->FMixture.Items()) {
-      auto share = std::find_if(FShares.begin(), FShares.end(),
-                                [&](const TShare& known) { return known.Fluid == item.Fluid; });
-      if (share == FShares.end()) share = FShares.insert(share, TShare{item.Fluid, 0.0});
-      share->MassFlow += item.MassFraction * part.MassFlow;
+      auto share = std::ranges::find(FShares, item.Fluid, &TFluidShare::Fluid);
+      if (share == FShares.end()) share = FShares.insert(share, {item.Fluid, 0.0});
+      share->Share += item.MassFraction * part.MassFlow;
     }
   }
   return total > 0 ? Fill(place, total) : first;
@@ -171,12 +170,9 @@ const TNodeMixture* TMixturePool::Compose(const TNodeMixture& mixture,
 
 const TNodeMixture* TMixturePool::Compose(std::span<const TFluidShare> shares,
                                           TNodeMixture*& place) {
-  FShares.clear();
+  FShares.assign(shares.begin(), shares.end());
   double total = 0;
-  for (const TFluidShare& share : shares) {
-    FShares.push_back({share.Fluid, share.Share});
-    total += share.Share;
-  }
+  for (const TFluidShare& share : shares) total += share.Share;
   return Fill(place, total);
 }
 
@@ -195,13 +191,13 @@ const TNodeMixture* TMixturePool::Fill(TNodeMixture*& place, double total) {
   for (int i = 0; sameFluids && i < mixture.Count(); ++i) {
     sameFluids = mixture.GetItem(i).Fluid == FShares[i].Fluid;
     sameShares = sameShares && sameFluids &&
-                 std::abs(mixture.GetItem(i).MassFraction - FShares[i].MassFlow / total) < 1e-9;
+                 std::abs(mixture.GetItem(i).MassFraction - FShares[i].Share / total) < 1e-9;
   }
   if (sameFluids && sameShares) return place;
   mixture.Clear();
   place->FGasPropertiesDefined = true;
-  for (const TShare& share : FShares) {
-    mixture.Add(*share.Fluid, fbMass, share.MassFlow / total);
+  for (const TFluidShare& share : FShares) {
+    mixture.Add(*share.Fluid, fbMass, share.Share / total);
     place->FGasPropertiesDefined =
         place->FGasPropertiesDefined && share.Fluid->GasPropertiesDefined();
   }

@@ -104,14 +104,10 @@ class TMixturePool {
   TNodeMixture& New();
   const TNodeMixture* Fill(TNodeMixture*& place, double total);  // with FShares
 
-  struct TShare {
-    const TPPFluid* Fluid = nullptr;
-    double MassFlow = 0;
-  };
   TPhysicalPropertiesServer& FServer;
   bool FIncludeSteamTraps;
   std::vector<std::unique_ptr<TNodeMixture>> FMixtures;
-  std::vector<TShare> FShares;
+  TFluidShares FShares;  // of any sum
   std::vector<TPart> FParts;
 };
 

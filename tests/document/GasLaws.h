@@ -68,8 +68,7 @@ class TGasElementLaws {
         FElement(drawn.Node(number)),
         FFlow(std::abs(FElement.Float(fmInternalFlow))),
         FIn(FElement.Float(fmStagnationPressure)),
-        FOut(FElement.Float(fmOutStagnationPressure)),
-        FWarnings(FElement.Text(fmComponentWarnings).split(u';')) {}
+        FOut(FElement.Float(fmOutStagnationPressure)) {}
 
   std::optional<std::string> Broken() const {
     if (FElement.Integer(fmStatus) == 0) return {};
@@ -84,9 +83,6 @@ class TGasElementLaws {
   }
 
  private:
-  bool IsWarned(TSolverWarningId warning) const {
-    return FWarnings.contains(QString::number(warning));
-  }
   static std::optional<std::string> Compare(const char* what, double found, double right,
                                             double tolerance) {
     if (std::abs(found - right) <= tolerance * std::abs(right)) return {};
@@ -119,7 +115,7 @@ class TGasElementLaws {
         {"Turbo Blower 500 mm 8000 rpm", {33750, 0.4220648, -7.240735e-5}},
         {"Turbo Blower 630 mm 7000 rpm", {41250, 0.2915713, -2.827248e-5}}};
     const auto curve = curves.find(FEntered.Name());
-    if (curve == curves.end() || IsWarned(swDutyFlowAboveMaximum)) return {};
+    if (curve == curves.end() || HasWarning(FElement, swDutyFlowAboveMaximum)) return {};
     const std::string& name = curve->first;  // ends with the speed of the curve
     const double usual = std::stod(name.substr(name.rfind(' ', name.size() - 5)));
     const double speed = FEntered[fmBoosterOperatingSpeed] / usual;
@@ -182,5 +178,4 @@ class TGasElementLaws {
   TEntered FEntered;
   TElementRow FElement;
   double FFlow, FIn, FOut;
-  QStringList FWarnings;
 };

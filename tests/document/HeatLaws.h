@@ -104,8 +104,7 @@ class THeatLaws {
   // Whether an evaporator is told to run dry. What it heats is hotter than any table reaches.
   bool RunsDry() {
     for (size_t i = 0; i < FDraft.Nodes.size(); ++i)
-      if (FDrawn.Node(i).Text(fmComponentWarnings).split(u';').contains(QString::number(swRunsDry)))
-        return true;
+      if (HasWarning(FDrawn.Node(i), swRunsDry)) return true;
     return false;
   }
 

@@ -43,6 +43,10 @@ inline double KilogramPerSecond(const TElementRow& node) {
   return units.Convert(unit, utCubicMetrePerHour, entered) * density / 3600;
 }
 
+inline bool HasWarning(const TElementRow& element, TSolverWarningId warning) {
+  return element.Text(fmComponentWarnings).split(u';').contains(QString::number(warning));
+}
+
 class TNetworkLaws {
  public:
   TNetworkLaws(const TDraft& draft, TDrawn& drawn) : FDraft(draft), FDrawn(drawn) {
@@ -90,8 +94,7 @@ class TNetworkLaws {
     const TPipeEnd &in = ends[isTurned], &out = ends[!isTurned];
     if (in.Flow < Rounding * FLargest) return nullptr;
     // A relief valve that is sized for a flow gets it against any pressure, and tells so.
-    const QStringList warnings = node.Text(fmComponentWarnings).split(u';');
-    const bool isAsked = warnings.contains(QString::number(swDesignFlowNotPossible));
+    const bool isAsked = HasWarning(node, swDesignFlowNotPossible);
     if (out.Pressure > in.Pressure + LeastGain && !isAsked) return "Pressure is gained";
     if (kind / 100 == egCheckValves && out.Pipe != FDraft.Nodes[number].ExitPipe)
       return "A check valve lets something back";

@@ -36,8 +36,7 @@ class TPipeLaws {
     for (const TDraft::TNode& node : draft.Nodes) isEnd.push_back(node.Kind == ekKnownPressure);
     FIsReached = SpreadAlongOpenWays(draft, drawn, isEnd, false);
     const auto isClosed = [](const TElementRow& element) {
-      const QStringList warnings = element.Text(fmComponentWarnings).split(u';');
-      return warnings.contains(QString::number(swPipeClosedInternally));
+      return HasWarning(element, swPipeClosedInternally);
     };
     for (size_t i = 0; i < draft.Nodes.size(); ++i)
       FHasStalled = FHasStalled || isClosed(drawn.Node(i));

@@ -192,12 +192,8 @@ class TTwins {
           hasOtherFluid || FAsItComes.Node(i).Text(fmFluid) != FEntered.Node(i).Text(fmFluid);
     if (!hasOtherFluid) return true;
     for (size_t i = 0; i < FPlant.Nodes.size(); ++i)
-      for (const int warning : {swHoldsWater, swHoldsFluidOfNetwork, swIncorrectFlowDirection})
-        if (FAsItComes.Node(i)
-                .Text(fmComponentWarnings)
-                .split(u';')
-                .contains(QString::number(warning)))
-          return true;
+      for (const auto warning : {swHoldsWater, swHoldsFluidOfNetwork, swIncorrectFlowDirection})
+        if (HasWarning(FAsItComes.Node(i), warning)) return true;
     return false;
   }
   bool IsFedByOutlet() {

@@ -39,7 +39,7 @@ void TSolveRun::BeginAnew(int junctionPatience) {
 }
 
 void TSolveRun::RemoveCutOffParts() {
-  if (const int element = CloseCutOffParts(FindPlaces(FObjects), false)) {
+  if (const int element = CloseCutOffParts(false)) {
     ReportError(ceNotSolvable, element);
     FErrors.push_back(ceNotSolvable);
   }

@@ -148,7 +148,7 @@ bool TSolveRun::JoinSeparators(bool isDone) {
 }
 
 void TSolveRun::SeparatorsHaveChanged() {
-  NumberSubNetworks(FindPlaces(FObjects));
+  NumberSubNetworks();
   ChangeDone();
 }
 
@@ -204,7 +204,7 @@ bool TSolveRun::ReopenWays() {
 void TSolveRun::Reopen(std::vector<TResistancePipe*> links) {
   FClosed.Forget(FIdle.Reopen(std::move(links)));
   // The others may have been numbered anew while these stood still.
-  NumberSubNetworks(FindPlaces(FObjects));
+  NumberSubNetworks();
   // Who was closed with the others has lost his flow.
   for (TBoundaryNode* user : FKnownFlows)
     if (user->FKind == ekKnownFlow && user->FMassFlow == 0 && !user->FAttachedPipes.empty())

@@ -88,7 +88,6 @@ class TSolveRun {
   void CloseDeadEnds();
   void Decompose(TElementModel::TDecompose TElementModel::*decompose);  // all that have it
   void DecomposeNodes();
-  void DecomposeBoundaryPairs();
   bool RemoveClosedPipes();  // false when there are none
   void RemoveIdleNodes();
   // Heat that goes into a standing liquid makes no steady state.
@@ -99,14 +98,14 @@ class TSolveRun {
   // a component is solved without it, and a message tells so.
   void CheckSupplyFluids();
   bool FindFeeders();
-  void CreateSubNetworks(const TPlaces& places);
-  void NumberSubNetworks(const TPlaces& places);
+  void NumberSubNetworks();
+  void FindElevations();  // above the lowest node of each
   // See TAllotment, and takes out of the equations what closed for it.
   void CutOffGreediest();
   // Flows alone determine no pressure, so a part of the network without a known one is closed and
   // the rest is solved. Not so where an element fixes the flow into that part: that flow and the
   // others there contradict each other, and the result is one of their elements; else it is 0.
-  int CloseCutOffParts(const TPlaces& places, bool isBuilding);
+  int CloseCutOffParts(bool isBuilding);
   // What an element takes from one side of the network, it gives to the other: a pair of boundaries
   // that has lost one of its pipes closes the other one.
   void CloseCutPairs(std::vector<TResistancePipe*>& closed);
@@ -266,7 +265,6 @@ class TSolveRun {
   std::vector<TBoundaryNode*> FKnownFlows;  // as entered, without those that were drawn closed
   // In circuits without a known pressure, or of positive displacement and without a way out
   std::vector<int> FStrandedBoosters;
-  std::vector<const TBoundaryNode*> FUnknownFluids;  // boundaries that name one, or a component
 
   int FReopenCount = 0;
   std::vector<TResistancePipe*> FReopened;  // last

@@ -65,12 +65,7 @@ void Solve(benchmark::State& state, const std::function<void(TNetwork&)>& build)
   TSolveTimes times;
   for (auto _ : state) {
     result = solver.Solve(network);
-    const TSolveTimes& now = solver.Times();
-    times.Build += now.Build;
-    times.Ordering += now.Ordering;
-    times.Losses += now.Losses;
-    times.Equations += now.Equations;
-    times.Results += now.Results;
+    times += result.Times;
   }
   if (!result.Converged) state.SkipWithError("did not converge");
   const auto add = [&](const char* name, double seconds) {

@@ -308,7 +308,7 @@ int TDocument::Solve(TCalculationObserver* observer, std::exception_ptr& thrown)
   ForgetResults(FNetwork, solved.WithoutResults);
 
   FCalculationSettings.ConvergenceCount = solved.Iterations;
-  for (const TSolver::TNonConverged& element : solver.NonConvergedElements())
+  for (const TSolver::TNonConverged& element : solved.NonConverged)
     FNetwork.FNonConvergedList.Add(element.ElementId);
   const int worst =
       AddErrors(FNetwork, solver.Properties(), link.Errors, hasScriptFailed, FMessages);

@@ -30,10 +30,10 @@ void TSolveRun::RelaxTolerances() {
 void TSolveRun::AddNonConverged(const TSolverAbstractBase* object, const TMiss& miss) {
   if (!object) return;
   const TSolver::TNonConverged element{object->ElementId(), miss};
-  if (NonConverged.empty() || NonConverged.back().ElementId != element.ElementId) {
-    NonConverged.push_back(element);
-  } else if (miss.Excess() > NonConverged.back().Miss.Excess()) {
-    NonConverged.back() = element;
+  if (FResult.NonConverged.empty() || FResult.NonConverged.back().ElementId != element.ElementId) {
+    FResult.NonConverged.push_back(element);
+  } else if (miss.Excess() > FResult.NonConverged.back().Miss.Excess()) {
+    FResult.NonConverged.back() = element;
   }
 }
 
@@ -216,7 +216,7 @@ int TSolveRun::CheckObjects() {
 }
 
 bool TSolveRun::CheckConvergence() {
-  NonConverged.clear();
+  FResult.NonConverged.clear();
   if (FContext.CanConverge()) StopIdleParts();
   RelaxTolerances();
   const bool hasToFail = FNoConvergeCount > 0;

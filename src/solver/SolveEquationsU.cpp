@@ -20,7 +20,7 @@ constexpr double CalmingShare = 0.25;
 }  // namespace
 
 void TSolveRun::Rebuild() {
-  const TStopwatch watch(Times.Ordering);
+  const TStopwatch watch(FResult.Times.Ordering);
   const bool hasClosed = RemoveClosedPipes();
   // Pairs of boundaries cut a part in two, too, and separators in three.
   if (hasClosed || !FObjects.Pairs.empty() || FSeparators.Exist()) RemoveCutOffParts();

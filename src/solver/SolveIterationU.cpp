@@ -139,7 +139,7 @@ bool TSolveRun::RunIteration() {
 
   TLossOutcome outcome;
   {
-    const TStopwatch watch(Times.Losses);
+    const TStopwatch watch(FResult.Times.Losses);
     outcome = CalculatePressureLosses();
     if (!FCarriesOneLiquid) UpdateHeadBoundaries();
   }
@@ -157,9 +157,9 @@ bool TSolveRun::RunIteration() {
   }
 
   {
-    const TStopwatch watch(Times.Equations);
+    const TStopwatch watch(FResult.Times.Equations);
     if (FObjects.Pipes.empty()) {
-      NonConverged.clear();
+      FResult.NonConverged.clear();
       return FConverged = true;
     }
     if (!FindPressures()) {
@@ -181,8 +181,8 @@ bool TSolveRun::RunIteration() {
   UpdateBoundaryFlows();
 
   FConverged = CheckConvergence();
-  FTrace.EndIteration(FContext.IterationCount, FConverged, NonConverged);
-  const TSolver::TNonConverged* worst = FindLeastSettled(NonConverged);
+  FTrace.EndIteration(FContext.IterationCount, FConverged, FResult.NonConverged);
+  const TSolver::TNonConverged* worst = FindLeastSettled(FResult.NonConverged);
   FProgress.Add(FContext.IterationCount, worst ? worst->Miss : TMiss());
   UpdateWarmFlows();
   ++FContext.IterationCount;

@@ -35,13 +35,13 @@ void TSolveRun::AssignAllResults() {
   }
   if (IsCancelled) ReportUnsettled();
   const bool isChecked = !hasFailed && !IsCancelled;
-  if (isChecked) Flaws = FindFlaws(FObjects, FIdle.All(), FContext);
+  if (isChecked) FResult.Flaws = FindFlaws(FObjects, FIdle.All(), FContext);
   // Relaxed tolerances are worth telling, but what they let pass is a solution.
   const bool hasNearMisses = FConverged && PassNearMisses();
   if (FResult.Converged && (hasNearMisses || std::ranges::any_of(FParts, &TNetworkPart::IsRough)))
     ReportError(ceTolerancesRelaxed);
   // Heat that finds no way out of a circuit may be the reason for all else.
-  const bool hasSettled = FConverged && std::ranges::none_of(Flaws, [](const auto& flaw) {
+  const bool hasSettled = FConverged && std::ranges::none_of(FResult.Flaws, [](const auto& flaw) {
                             return flaw.Error == ceNotConverged;
                           });
   if (!hasFailed && hasSettled && !FCarriesOneLiquid) ImpossibleStates().ReportUnbalancedHeat();
@@ -84,14 +84,14 @@ void TSolveRun::AssignAllResults() {
 // The last digits of what nearly boils or chokes may make more of a difference than the search
 // could tell. Wider tolerances would have let it pass.
 bool TSolveRun::PassNearMisses() {
-  return std::erase_if(Flaws, [](const TSolver::TFlaw& flaw) {
+  return std::erase_if(FResult.Flaws, [](const TSolver::TFlaw& flaw) {
            return flaw.Expectation == &Expected::EndsDifferByLoss && flaw.Excess <= ToleranceGrowth;
          }) > 0;
 }
 
 void TSolveRun::ReportFlaws() {
   const bool hasSettled = FConverged;
-  for (const TSolver::TFlaw& flaw : Flaws) {
+  for (const TSolver::TFlaw& flaw : FResult.Flaws) {
     FTrace.AddFlaw(flaw);
     const bool isUnsolved = flaw.Error == ceNotConverged;
     // Of flows that never settle only what may be the reason is worth telling a user.
@@ -100,16 +100,16 @@ void TSolveRun::ReportFlaws() {
     ReportError(flaw.Error, flaw.ElementId, miss.Text());
     if (!isUnsolved) continue;
     FResult.Converged = FConverged = false;
-    NonConverged.push_back({flaw.ElementId, miss});
+    FResult.NonConverged.push_back({flaw.ElementId, miss});
   }
   if (!hasSettled) ReportUnsettled();
 }
 
 void TSolveRun::ReportUnsettled() {
-  const bool isExplained =
-      std::ranges::find(Errors, int(ceNotSolvable), &TSolveError::Code) != Errors.end();
+  const bool isExplained = std::ranges::find(FResult.Errors, int(ceNotSolvable),
+                                             &TSolveError::Code) != FResult.Errors.end();
   if (!isExplained && !ImpossibleStates().ReportEndlessHeat().empty()) return;
-  if (const TSolver::TNonConverged* worst = FindLeastSettled(NonConverged))
+  if (const TSolver::TNonConverged* worst = FindLeastSettled(FResult.NonConverged))
     return ReportError(ceNotConverged, worst->ElementId, worst->Miss.Text());
   ReportError(ceNotConverged, 0, TMiss{&Expected::NetworkStays}.Text());
 }
@@ -167,7 +167,7 @@ TImpossibleStates TSolveRun::ImpossibleStates() {
 }
 
 void TSolveRun::MarkNonConvergedElements() {
-  for (const TSolver::TNonConverged& failed : NonConverged) {
+  for (const TSolver::TNonConverged& failed : FResult.NonConverged) {
     const TElementRow element = FNetwork.Row(failed.ElementId);
     element.SetText(fmComponentWarnings,
                     element.Text(fmComponentWarnings) + ';' + QString::number(swNotConverged));

@@ -43,7 +43,7 @@ void TSolveRun::ReportError(const TSolveError& error) {
     FResult.Error = error.Code;
     FResult.ElementId = error.ElementId;
   }
-  Errors.push_back(error);
+  FResult.Errors.push_back(error);
   FTrace.AddError(error);
 }
 
@@ -59,7 +59,7 @@ bool TSolveRun::Changes(const char* change, bool hasChanged) {
 }
 
 void TSolveRun::Read() {
-  const TStopwatch watch(Times.Build);
+  const TStopwatch watch(FResult.Times.Build);
   try {
     ReportStage(ssBuild);
     ReportStage(ssCreateNodes);
@@ -76,7 +76,7 @@ void TSolveRun::Read() {
   }
 }
 
-TSolveResult TSolveRun::Run(int trial) {
+void TSolveRun::Run(int trial) {
   FTrace.BeginTrial(trial, FOrder);
   static constexpr TStart starts[MostTrials] = {
       {}, {.IsSlow = false}, {.FollowsSwings = false}, {.LeastDrop = 0.01}, {.LeastDrop = 0.001}};
@@ -85,7 +85,7 @@ TSolveResult TSolveRun::Run(int trial) {
   try {
     bool isBuilt = false;
     {
-      const TStopwatch watch(Times.Build);
+      const TStopwatch watch(FResult.Times.Build);
       isBuilt = FIsRead && BuildNetwork();
     }
     if (isBuilt) {
@@ -94,10 +94,10 @@ TSolveResult TSolveRun::Run(int trial) {
       FContext.IncludeTeeJunctionLoss = !FHasTee;
       Iterate();
       FHasFoundFeeders = !IsCancelled && FindFeeders();
-      if (FHasFoundFeeders) return FResult;
+      if (FHasFoundFeeders) return;
       CheckSupplyFluids();
       FResult.Converged = FConverged && FErrors.empty();
-      const TStopwatch watch(Times.Results);
+      const TStopwatch watch(FResult.Times.Results);
       ReportStage(ssAssigningResults);
       AssignAllResults();
       hasResults = FErrors.empty() && !CarriesNothing;
@@ -109,11 +109,10 @@ TSolveResult TSolveRun::Run(int trial) {
   if (!hasResults)
     for (const std::vector<int>& ids : {FOrder.Nodes, FOrder.Pipes})
       FResult.WithoutResults.insert(FResult.WithoutResults.end(), ids.begin(), ids.end());
-  return FResult;
 }
 
 bool TSolveRun::HasSolution() const {
-  return FResult.Converged && NonConverged.empty() && !FSeparatorGaveUp &&
+  return FResult.Converged && FResult.NonConverged.empty() && !FSeparatorGaveUp &&
          (FResult.Error == ceNone || FResult.Error == ceTolerancesRelaxed);
 }
 

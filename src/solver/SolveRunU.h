@@ -43,7 +43,8 @@ class TSolveRun {
   void Read();  // the elements, before Run
   // Trials count from 1. Whether a search comes to an end may depend on where it begins.
   static constexpr int MostTrials = 5;
-  TSolveResult Run(int trial);
+  void Run(int trial);
+  const TSolveResult& Result() const { return FResult; }
   // Those of known pressure that turned out to feed the network, by id, and so bring their own
   // fluids. Whoever is found in Run begins another one, which knows of him from the start.
   std::set<int> Feeders;
@@ -66,11 +67,6 @@ class TSolveRun {
   bool CarriesNothing = false;  // not even what stands under a known pressure
   // Ends after one iteration.
   bool IsCancelled = false;
-
-  std::vector<TSolver::TNonConverged> NonConverged;
-  std::vector<TSolver::TFlaw> Flaws;
-  std::vector<TSolveError> Errors;
-  TSolveTimes Times;
 
  private:
   // --- Reporting (SolveRunU.cpp)

@@ -17,14 +17,11 @@ struct TSolver::TImpl {
   TSolveOptions Options;
   TSolverData Data;
   TElementModels Models;
-  std::vector<TNonConverged> NonConverged;
-  TSolveTimes Times;
-  std::vector<TFlaw> Flaws;
   std::unique_ptr<TThreadPool> Threads;
 };
 
 TSolver::TSolver(TPhysicalPropertiesServer& properties, const TUnitServer& units)
-    : FImpl(new TImpl{properties, units, {}, {}, {}, {}, {}, {}, {}}) {}
+    : FImpl(new TImpl{properties, units, {}, {}, {}, {}}) {}
 TSolver::~TSolver() = default;
 
 TSolveOptions& TSolver::Options() {
@@ -43,75 +40,46 @@ void TSolver::SetElementModels(TElementModels models) {
   FImpl->Models = models;
 }
 
-const std::vector<TSolver::TNonConverged>& TSolver::NonConvergedElements() const {
-  return FImpl->NonConverged;
-}
-const TSolveTimes& TSolver::Times() const {
-  return FImpl->Times;
-}
-
-const std::vector<TSolver::TFlaw>& TSolver::Flaws() const {
-  return FImpl->Flaws;
-}
-
 namespace {
+
+using TPart = std::unique_ptr<TSolveRun>;
 
 // Solves the joined parts of a network one after the other, none of which changes another one.
 class TNetworkSolve {
  public:
-  TNetworkSolve(TSolver& solver, TNetwork& network, TElementModels models,
-                std::span<const int> scriptElements, TThreadPool* threads)
-      : FSolver(solver),
-        FNetwork(network),
-        FModels(models),
-        FScriptElements(scriptElements),
-        FThreads(threads) {}
+  using TRead = std::function<TPart(const TNetworkOrder&)>;
+  TNetworkSolve(TNetwork& network, TRead read) : FNetwork(network), FRead(std::move(read)) {}
 
   TSolveResult Run() {
     // A pressure or fluid that is known elsewhere tells that a part without one is no mistake.
-    for (TNetworkOrder& order : FindNetworkOrders(FNetwork)) FParts.push_back(Read(order));
+    std::vector<TPart> parts;
+    for (const TNetworkOrder& order : FindNetworkOrders(FNetwork)) parts.push_back(FRead(order));
     int withPressure = 0, withFluid = 0;
-    for (const auto& part : FParts) {
+    for (const TPart& part : parts) {
       withPressure += part->Supply.HasPressure;
       withFluid += part->Supply.HasFluid;
     }
-    for (auto& part : FParts) {
+    for (TPart& part : parts) {
       Solve(part, {.HasPressure = withPressure > part->Supply.HasPressure,
                    .HasFluid = withFluid > part->Supply.HasFluid});
       part.reset();
     }
     if (FCarriesNothing) {
       FResult.Converged = false;
-      const QVector<int> ids = FNetwork.GetNodeNumbers() + FNetwork.GetPipeNumbers();
-      FResult.WithoutResults.assign(ids.begin(), ids.end());
-      if (FResult.Error == ceNone) Errors.push_back({.Code = FResult.Error = ceNoKnownPressure});
+      if (FResult.Error == ceNone)
+        FResult.Errors.push_back({.Code = FResult.Error = ceNoKnownPressure});
     }
-    return FResult;
+    return std::move(FResult);
   }
-
-  std::vector<TSolver::TNonConverged> NonConverged;
-  std::vector<TSolver::TFlaw> Flaws;
-  std::vector<TSolveError> Errors;
-  TSolveTimes Times;
 
  private:
-  using TPart = std::unique_ptr<TSolveRun>;
   // The first trial that could tell why there is no solution, and what it has written.
   struct TReason {
-    TReason(int trial, TPart part, const TSolveResult& result)
-        : Trial(trial), Part(std::move(part)), Result(result) {}
+    TReason(int trial, TPart part) : Trial(trial), Part(std::move(part)) {}
     int Trial;
     TPart Part;
-    TSolveResult Result;
     TCDSRivuletFile Rows;
   };
-
-  TPart Read(const TNetworkOrder& order) {
-    auto part =
-        std::make_unique<TSolveRun>(FSolver, FNetwork, FModels, FScriptElements, order, FThreads);
-    part->Read();
-    return part;
-  }
 
   void Solve(TPart& part, const TSolveRun::TSupply& others) {
     // So many states of fluids may all searches ask for, which tells their time on any machine:
@@ -120,23 +88,24 @@ class TNetworkSolve {
     int64_t asked = 0;
     std::optional<TReason> reason;
     for (int trial = 1;; ++trial) {
-      const TSolveResult result = Run(part, others, trial);
+      Run(part, others, trial);
       asked += part->StatesAsked();
+      const TSolveResult& result = part->Result();
       // What the first search ends with and another one, too, is hardly ever wrong.
       const bool isConfirmed = reason && reason->Trial == 1 &&
-                               result.Error == reason->Result.Error &&
-                               result.ElementId == reason->Result.ElementId;
+                               result.Error == reason->Part->Result().Error &&
+                               result.ElementId == reason->Part->Result().ElementId;
       const bool isLast = part->HasSolution() || trial == TSolveRun::MostTrials ||
                           asked > (isConfirmed ? patience : mostPatience) ||
                           !part->IsWorthAnotherTrial();
       if (isLast && reason && !part->HasSolution() && !part->IsCancelled) {
         CopyRows(reason->Rows, FNetwork.Data(), part->Order());
-        return Take(*reason->Part, reason->Result);
+        return Take(*reason->Part);
       }
-      if (isLast) return Take(*part, result);
+      if (isLast) return Take(*part);
       const TNetworkOrder next = FindNetworkOrder(FNetwork, part->Order(), trial + 1);
       if (!reason && result.Error != ceNotConverged) {
-        reason.emplace(trial, std::move(part), result);
+        reason.emplace(trial, std::move(part));
         for (const std::vector<int>& ids : {next.Nodes, next.Pipes})
           for (const int id : ids) reason->Rows.AppendElement(id);
         CopyRows(FNetwork.Data(), reason->Rows, next);
@@ -150,12 +119,12 @@ class TNetworkSolve {
       for (const int id : ids) TElementRow(to, id).CopyFrom(TElementRow(from, id), {});
   }
 
-  TSolveResult Run(TPart& part, const TSolveRun::TSupply& others, int trial) {
+  void Run(TPart& part, const TSolveRun::TSupply& others, int trial) {
     for (;;) {
       part->SupplyOfOthers = others;
       part->IsCancelled = FIsCancelled;
-      const TSolveResult result = part->Run(trial);
-      if (!part->HasFoundFeeders()) return result;
+      part->Run(trial);
+      if (!part->HasFoundFeeders()) return;
       std::set<int> feeders = std::move(part->Feeders);
       BeginAnew(part, TNetworkOrder(part->Order()));
       part->Feeders = std::move(feeders);
@@ -165,18 +134,19 @@ class TNetworkSolve {
   void BeginAnew(TPart& part, const TNetworkOrder& order) {
     for (const std::vector<int>& ids : {order.Nodes, order.Pipes})
       for (const int id : ids) FNetwork.Row(id).SetText(fmComponentWarnings, {});
-    part = Read(order);
+    part = FRead(order);
   }
 
-  void Take(const TSolveRun& part, const TSolveResult& result) {
-    const auto append = [](auto& all, const auto& more) {
-      all.insert(all.end(), more.begin(), more.end());
+  void Take(const TSolveRun& part) {
+    const TSolveResult& result = part.Result();
+    const auto append = [&](auto TSolveResult::*list) {
+      (FResult.*list).insert((FResult.*list).end(), (result.*list).begin(), (result.*list).end());
     };
-    append(NonConverged, part.NonConverged);
-    append(Flaws, part.Flaws);
-    append(Errors, part.Errors);
-    append(FResult.WithoutResults, result.WithoutResults);
-    Times += part.Times;
+    append(&TSolveResult::NonConverged);
+    append(&TSolveResult::Flaws);
+    append(&TSolveResult::Errors);
+    append(&TSolveResult::WithoutResults);
+    FResult.Times += result.Times;
     FCarriesNothing = FCarriesNothing && part.CarriesNothing;
     FIsCancelled = part.IsCancelled;
 
@@ -194,12 +164,8 @@ class TNetworkSolve {
     FResult.TotalIterations += result.TotalIterations;
   }
 
-  TSolver& FSolver;
   TNetwork& FNetwork;
-  TElementModels FModels;
-  std::span<const int> FScriptElements;
-  TThreadPool* FThreads;
-  std::vector<TPart> FParts;
+  const TRead FRead;
   TSolveResult FResult{.Converged = true};
   bool FCarriesNothing = true;  // nowhere
   bool FIsCancelled = false;
@@ -213,17 +179,19 @@ TSolveResult TSolver::Solve(TNetwork& network, std::span<const int> scriptElemen
   if (sharesWork && !FImpl->Threads)
     FImpl->Threads = std::make_unique<TThreadPool>(
         ThreadCount > 0 ? ThreadCount : int(std::thread::hardware_concurrency()));
+  TThreadPool* threads = sharesWork ? FImpl->Threads.get() : nullptr;
+  const auto read = [&](const TNetworkOrder& order) {
+    auto part =
+        std::make_unique<TSolveRun>(*this, network, FImpl->Models, scriptElements, order, threads);
+    part->Read();
+    return part;
+  };
   if (Observer) Observer->OnStage(ssStart, 0);
-  TNetworkSolve solve(*this, network, FImpl->Models, scriptElements,
-                      sharesWork ? FImpl->Threads.get() : nullptr);
-  const TSolveResult result = solve.Run();
+  const TSolveResult result = TNetworkSolve(network, read).Run();
   if (Observer) {
-    for (const TSolveError& error : solve.Errors) Observer->OnError(error);
+    for (const TSolveError& error : result.Errors) Observer->OnError(error);
     Observer->OnStage(ssDone, 0);
   }
-  FImpl->NonConverged = std::move(solve.NonConverged);
-  FImpl->Times = solve.Times;
-  FImpl->Flaws = std::move(solve.Flaws);
   return result;
 }
 

@@ -59,20 +59,7 @@ class TSolveObserver {
 };
 
 using TElementModels = std::span<const TElementModel>;
-
-struct TSolveResult {
-  int Error = ceNone;  // a TCalculationError
-  int ElementId = 0;   // the element it concerns, 0 for none
-  int Iterations = 0;  // of the last run without a structural change
-  int TotalIterations = 0;
-  // The results solve the equations. An error beside it tells that they are not what was entered,
-  // that a part of the network was cut off and takes no part in them, or of a state that cannot
-  // exist.
-  bool Converged = false;
-  // Elements of parts where there was nothing to solve or it broke off: what they hold are
-  // defaults, and results of an earlier solve.
-  std::vector<int> WithoutResults = {};
-};
+struct TSolveResult;
 
 // Where the time went, in seconds.
 struct TSolveTimes {
@@ -119,20 +106,33 @@ class TSolver {
     int ElementId = 0;
     TMiss Miss;  // that keeps it from it
   };
-  // Of the last solve.
-  const std::vector<TNonConverged>& NonConvergedElements() const;
-  const TSolveTimes& Times() const;
-
-  // What should be true of every solution and was not of the last one, see SolutionCheckU.h.
+  // What should be true of every solution and is not, see SolutionCheckU.h.
   struct TFlaw {
     const TExpectation* Expectation = nullptr;
     int Error = ceNone;  // that the solve ended with for it
     int ElementId = 0;   // where it was missed most
     double Excess = 0;   // by how many times what is allowed
   };
-  const std::vector<TFlaw>& Flaws() const;
 
  private:
   struct TImpl;
   std::unique_ptr<TImpl> FImpl;
+};
+
+struct TSolveResult {
+  int Error = ceNone;  // a TCalculationError
+  int ElementId = 0;   // the element it concerns, 0 for none
+  int Iterations = 0;  // of the last run without a structural change
+  int TotalIterations = 0;
+  // The results solve the equations. An error beside it tells that they are not what was entered,
+  // that a part of the network was cut off and takes no part in them, or of a state that cannot
+  // exist.
+  bool Converged = false;
+  // Elements of parts where there was nothing to solve or it broke off: what they hold are
+  // defaults, and results of an earlier solve.
+  std::vector<int> WithoutResults = {};
+  std::vector<TSolver::TNonConverged> NonConverged = {};
+  std::vector<TSolver::TFlaw> Flaws = {};
+  std::vector<TSolveError> Errors = {};
+  TSolveTimes Times = {};
 };

@@ -118,8 +118,8 @@ TEST(ElementModels, WhatCannotBeTrueIsNotCalledSolved) {
   EXPECT_FALSE(result.Converged);
   EXPECT_EQ(result.Error, ceNotConverged);
   EXPECT_EQ(result.ElementId, net.Id("valve"));
-  ASSERT_EQ(net.Solver.Flaws().size(), 1u);
-  EXPECT_EQ(net.Solver.Flaws()[0].Expectation, &Expected::OnlyBoostersAdd);
+  ASSERT_EQ(result.Flaws.size(), 1u);
+  EXPECT_EQ(result.Flaws[0].Expectation, &Expected::OnlyBoostersAdd);
 }
 
 TEST(ElementModels, AResistanceInALineLosesItsK) {

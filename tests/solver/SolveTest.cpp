@@ -633,8 +633,9 @@ TEST(Solve, TellsWhatKeepsANetworkFromSettling) {
   net.Pipe("a", "out", {{fmPipeLength, 100.0}});
   net.Solver.Options().MaxIterations = 1;
   net.Solver.Observer = &watcher;
-  EXPECT_EQ(net.TrySolve().Error, ceNotConverged);
-  const std::vector<TSolver::TNonConverged>& elements = net.Solver.NonConvergedElements();
+  const TSolveResult result = net.TrySolve();
+  EXPECT_EQ(result.Error, ceNotConverged);
+  const std::vector<TSolver::TNonConverged>& elements = result.NonConverged;
   ASSERT_FALSE(elements.empty());
   EXPECT_EQ(elements[0].Miss.Expectation, &Expected::FlowStays);
   EXPECT_GT(elements[0].Miss.Error, elements[0].Miss.Allowed);

@@ -71,7 +71,7 @@ TSolveResult TSolverFixture::Solve() {
   const TSolveResult result = TrySolve();
   EXPECT_EQ(result.Error, ceNone) << "element " << result.ElementId;
   EXPECT_TRUE(result.Converged);
-  for (const TSolver::TFlaw& flaw : Solver.Flaws())
+  for (const TSolver::TFlaw& flaw : result.Flaws)
     EXPECT_EQ(flaw.Error, ceNone) << "element " << flaw.ElementId << ": "
                                   << flaw.Expectation->English << ", missed by " << flaw.Excess;
   if (result.Converged) ExpectBalances(Network);

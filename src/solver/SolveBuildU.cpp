@@ -328,14 +328,13 @@ int TSolveRun::CloseCutOffParts(bool isBuilding) {
   }
   // Sprinklers and open ends behind a shut valve or an idle pump have nothing to spray, which is no
   // mistake while a fluid is known somewhere.
-  const bool hasFluid = Supply.HasFluid || SupplyOfOthers.HasFluid;
-  if (isBuilding && hasFluid)
+  if (isBuilding && Supply.HasFluid)
     for (TPart& part : parts) part.HasPressure = part.HasPressure && (part.HasFluid || part.IsFed);
   if (std::ranges::all_of(parts, &TPart::HasPressure)) return 0;
   for (const TPart& part : parts) {
     if (part.HasPressure) continue;
-    const bool isDrawnWithout = isBuilding && !Supply.HasPressure && !SupplyOfOthers.HasPressure &&
-                                (part.Booster != 0 || part.HasFlow);
+    const bool isDrawnWithout =
+        isBuilding && !Supply.HasPressure && (part.Booster != 0 || part.HasFlow);
     if (part.IsFed || isDrawnWithout) return part.FirstElement;
     if (part.Booster != 0) FStrandedBoosters.push_back(part.Booster);
   }

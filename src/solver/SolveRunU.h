@@ -57,13 +57,13 @@ class TSolveRun {
   int64_t StatesAsked() const { return FMixtures.TimesAsked(); }
   const TNetworkOrder& Order() const { return FOrder; }
 
-  // What a part is drawn with. To lack it is a mistake only where the other parts do, too.
+  // What the part is drawn with. To lack it is a mistake only where the other parts do, too, so Run
+  // wants to know what any of them has.
   struct TSupply {
     bool HasPressure = false;  // known at some boundary, open or not
     bool HasFluid = false;
   };
   TSupply Supply;
-  TSupply SupplyOfOthers;
   bool CarriesNothing = false;  // not even what stands under a known pressure
   // Ends after one iteration.
   bool IsCancelled = false;

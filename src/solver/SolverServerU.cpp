@@ -51,17 +51,15 @@ class TNetworkSolve {
   TNetworkSolve(TNetwork& network, TRead read) : FNetwork(network), FRead(std::move(read)) {}
 
   TSolveResult Run() {
-    // A pressure or fluid that is known elsewhere tells that a part without one is no mistake.
     std::vector<TPart> parts;
-    for (const TNetworkOrder& order : FindNetworkOrders(FNetwork)) parts.push_back(FRead(order));
-    int withPressure = 0, withFluid = 0;
-    for (const TPart& part : parts) {
-      withPressure += part->Supply.HasPressure;
-      withFluid += part->Supply.HasFluid;
+    for (const TNetworkOrder& order : FindNetworkOrders(FNetwork)) {
+      parts.push_back(FRead(order));
+      const TSolveRun::TSupply& supply = parts.back()->Supply;
+      FSupply.HasPressure = FSupply.HasPressure || supply.HasPressure;
+      FSupply.HasFluid = FSupply.HasFluid || supply.HasFluid;
     }
     for (TPart& part : parts) {
-      Solve(part, {.HasPressure = withPressure > part->Supply.HasPressure,
-                   .HasFluid = withFluid > part->Supply.HasFluid});
+      Solve(part);
       part.reset();
     }
     if (FCarriesNothing) {
@@ -81,14 +79,14 @@ class TNetworkSolve {
     TCDSRivuletFile Rows;
   };
 
-  void Solve(TPart& part, const TSolveRun::TSupply& others) {
+  void Solve(TPart& part) {
     // So many states of fluids may all searches ask for, which tells their time on any machine:
     // some seconds where two agree on a reason, and else some more.
     constexpr int64_t patience = 5'000'000, mostPatience = 30'000'000;
     int64_t asked = 0;
     std::optional<TReason> reason;
     for (int trial = 1;; ++trial) {
-      Run(part, others, trial);
+      Run(part, trial);
       asked += part->StatesAsked();
       const TSolveResult& result = part->Result();
       // What the first search ends with and another one, too, is hardly ever wrong.
@@ -119,9 +117,9 @@ class TNetworkSolve {
       for (const int id : ids) TElementRow(to, id).CopyFrom(TElementRow(from, id), {});
   }
 
-  void Run(TPart& part, const TSolveRun::TSupply& others, int trial) {
+  void Run(TPart& part, int trial) {
     for (;;) {
-      part->SupplyOfOthers = others;
+      part->Supply = FSupply;
       part->IsCancelled = FIsCancelled;
       part->Run(trial);
       if (!part->HasFoundFeeders()) return;
@@ -167,6 +165,7 @@ class TNetworkSolve {
   TNetwork& FNetwork;
   const TRead FRead;
   TSolveResult FResult{.Converged = true};
+  TSolveRun::TSupply FSupply;   // of all parts
   bool FCarriesNothing = true;  // nowhere
   bool FIsCancelled = false;
 };

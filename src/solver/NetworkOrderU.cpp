@@ -6,7 +6,9 @@
 #include <initializer_list>
 #include <numeric>
 #include <optional>
+#include <span>
 #include <tuple>
+#include <utility>
 
 #include "foundation/ElementKindsU.h"
 #include "foundation/JoinedGroupsU.h"
@@ -88,9 +90,8 @@ float EnteredPressure(const TElementRow& element) {
 
 class TNetworkWalk {
  public:
-  template <class TIds>
-  TNetworkWalk(TNetwork& network, const TIds& nodes, const TIds& pipes, int trial)
-      : FPlaces(MaxNodeId + 1, Nowhere) {
+  TNetworkWalk(TNetwork& network, std::span<const int> nodes, std::span<const int> pipes, int trial)
+      : FPlaces(MaxNodeId + 1, Nowhere), FJoined(MaxNodeId + 1) {
     for (const int id : nodes) AddNode(network.Row(id), trial);
     for (const int id : pipes) AddPipe(network.Row(id), trial);
     // Further away it only matters to what is the same all around.
@@ -108,24 +109,22 @@ class TNetworkWalk {
       return std::tuple(!FNodes[node].IsSource, -FNodes[node].Pressure, FNodes[node].Mark);
     });
     std::vector<TNetworkOrder> orders;
-    std::vector<std::vector<int>> vessels;  // of each, by id
+    std::vector<int> orderOf(MaxNodeId + 1, Nowhere);  // by the first of what hangs together
     TNetworkOrder alone;
     for (const int start : starts) {
       if (FNodes[start].IsReached) continue;
-      TNetworkOrder part;
-      FReached.clear();
-      Reach(start);
-      for (size_t i = 0; i < FReached.size(); ++i) Leave(FReached[i], part);
-      if (part.Pipes.empty()) {
+      if (!FNodes[start].HasPipe) {
         alone.Nodes.push_back(FNodes[start].Id);
         continue;
       }
-      orders.push_back(std::move(part));
-      vessels.emplace_back();
-      for (const int node : FReached)
-        if (FNodes[node].IsSource) vessels.back().push_back(FNodes[node].Id);
+      // What has a vessel in common is solved together, one after the other.
+      int& order = orderOf[FJoined.FirstOf(FNodes[start].Id)];
+      if (order == Nowhere) {
+        order = int(orders.size());
+        orders.emplace_back();
+      }
+      TakeFrom(start, orders[order]);
     }
-    JoinAtVessels(orders, vessels);
     // Those that lack an end.
     for (size_t i = 0; i < FPipes.size(); ++i) Take(int(i), alone);
     if (!alone.Nodes.empty() || !alone.Pipes.empty()) orders.push_back(std::move(alone));
@@ -142,10 +141,6 @@ class TNetworkWalk {
     bool IsReached = false;
     float Pressure = 0;
     TMark Mark = 0;
-  };
-  struct TPipe {
-    int Id = 0;
-    bool IsTaken = false;
   };
   struct TWay {
     int From = 0;  // places in FNodes
@@ -169,11 +164,11 @@ class TNetworkWalk {
   }
   void AddPipe(const TElementRow& element, int trial) {
     const int number = int(FPipes.size());
-    FPipes.push_back({element.Id()});
-    int start = PlaceOf(element.Integer(fmPipeNode1));
-    int end = PlaceOf(element.Integer(fmPipeNode2));
-    if (start == Nowhere || end == Nowhere) return;
-    for (int* place : {&start, &end}) *place = EndAt(*place);
+    FPipes.push_back(element.Id());
+    const int first = element.Integer(fmPipeNode1), second = element.Integer(fmPipeNode2);
+    if (PlaceOf(first) == Nowhere || PlaceOf(second) == Nowhere) return;
+    FJoined.Join(first, second);
+    const int start = EndAt(PlaceOf(first)), end = EndAt(PlaceOf(second));
     TMark mark = Mix(MarkOfKind(element, trial), BitsOf(GetPipeHydraulicDiameter(element)));
     for (const TInput& input : {PipeLength, PipeRoughness})
       mark = Mix(mark, MarkOf(element, input));
@@ -185,29 +180,6 @@ class TNetworkWalk {
     join(end, start);
   }
   int PlaceOf(int id) const { return id > 0 && id <= MaxNodeId ? FPlaces[id] : Nowhere; }
-
-  // What has a vessel in common is solved together, one after the other.
-  static void JoinAtVessels(std::vector<TNetworkOrder>& orders,
-                            const std::vector<std::vector<int>>& vessels) {
-    TJoinedGroups joined(int(orders.size()));
-    std::vector<int> ofVessels(MaxNodeId + 1, Nowhere);
-    for (int i = 0; i < int(orders.size()); ++i)
-      for (const int id : vessels[i]) {
-        if (ofVessels[id] == Nowhere) ofVessels[id] = i;
-        joined.Join(ofVessels[id], i);
-      }
-    const auto append = [](std::vector<int>& all, std::vector<int>& more) {
-      all.insert(all.end(), more.begin(), more.end());
-      more.clear();
-    };
-    for (int i = 0; i < int(orders.size()); ++i) {
-      const int first = joined.FirstOf(i);
-      if (first == i) continue;
-      append(orders[first].Nodes, orders[i].Nodes);
-      append(orders[first].Pipes, orders[i].Pipes);
-    }
-    std::erase_if(orders, [](const TNetworkOrder& order) { return order.Pipes.empty(); });
-  }
 
   // What stands at a vessel goes on alike, whatever else is joined to it. So each of its pipes has
   // an end of its own there.
@@ -227,33 +199,31 @@ class TNetworkWalk {
     for (size_t i = 0; i < FNodes.size(); ++i) FNodes[i].Mark = Mix(FNodes[i].Mark, around[i]);
   }
 
-  void Reach(int node) {
-    if (FNodes[node].IsReached) return;
-    FNodes[node].IsReached = true;
-    FReached.push_back(node);
-  }
-  void Leave(int node, TNetworkOrder& part) {
-    // A vessel has several ends.
-    int& place = FPlaces[FNodes[node].Id];
-    if (place != Nowhere) part.Nodes.push_back(FNodes[node].Id);
-    place = Nowhere;
-    for (auto way = std::ranges::lower_bound(FWays, node, {}, &TWay::From);
-         way != FWays.end() && way->From == node; ++way) {
-      Take(way->Pipe, part);
-      Reach(way->To);
+  // All that is reached from there.
+  void TakeFrom(int start, TNetworkOrder& part) {
+    std::vector<int> reached{start};
+    FNodes[start].IsReached = true;
+    for (size_t i = 0; i < reached.size(); ++i) {
+      const int node = reached[i];
+      // A vessel has several ends.
+      const int id = FNodes[node].Id;
+      if (std::exchange(FPlaces[id], Nowhere) != Nowhere) part.Nodes.push_back(id);
+      for (auto way = std::ranges::lower_bound(FWays, node, {}, &TWay::From);
+           way != FWays.end() && way->From == node; ++way) {
+        Take(way->Pipe, part);
+        if (!std::exchange(FNodes[way->To].IsReached, true)) reached.push_back(way->To);
+      }
     }
   }
   void Take(int pipe, TNetworkOrder& part) {
-    if (FPipes[pipe].IsTaken) return;
-    FPipes[pipe].IsTaken = true;
-    part.Pipes.push_back(FPipes[pipe].Id);
+    if (const int id = std::exchange(FPipes[pipe], 0)) part.Pipes.push_back(id);
   }
 
   std::vector<int> FPlaces;  // by id
   std::vector<TNode> FNodes;
-  std::vector<TPipe> FPipes;
+  std::vector<int> FPipes;  // ids, or 0 once they are taken
   std::vector<TWay> FWays;
-  std::vector<int> FReached;  // of the present part
+  TJoinedGroups FJoined;  // by id of the nodes
 };
 
 }  // namespace

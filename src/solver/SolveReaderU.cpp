@@ -75,15 +75,13 @@ std::vector<TPhysicalPipe*> TSolveReader::CreatePipes(std::span<const int> ids) 
     FObjects.ReserveNumber(id);
     pipes.push_back(&FObjects.New<TPhysicalPipe>());
   }
-  std::vector<char> isRead(pipes.size(), false);
   const auto read = [&](int number) {
     const TElementRow element = FNetwork.Row(ids[number]);
     ClearResults(element);
     try {
       pipes[number]->Init(element);
-      isRead[number] = true;
     } catch (const std::exception&) {
-      // Reported in the order of the pipes.
+      pipes[number] = nullptr;
     }
   };
   // Pipes that exchange heat ask the databases, too, and cannot do so at the same time.
@@ -94,10 +92,8 @@ std::vector<TPhysicalPipe*> TSolveReader::CreatePipes(std::span<const int> ids) 
     for (int i = first; i < end; ++i)
       if (!exchangesHeat(i)) read(i);
   });
-  for (int i = 0; i < int(pipes.size()); ++i) {
-    if (!isRead[i]) read(i);
-    if (!isRead[i]) pipes[i] = nullptr;
-  }
+  for (int i = 0; i < int(pipes.size()); ++i)
+    if (exchangesHeat(i)) read(i);
   return pipes;
 }
 

@@ -83,7 +83,7 @@ TElementModels VesselModels() {
       {.FirstKind = ekKnockOutPot,
        .LastKind = ekKnockOutPot,
        .CreateNode = CreateElementNode<TKnockOutPot>,
-       .DecomposePair = [](TSolverNetwork& network, TBaseNode& node, const TElementRow&) {
+       .DecomposeFilled = [](TSolverNetwork& network, TBaseNode& node, const TElementRow&) {
          static_cast<TKnockOutPot&>(node).Decompose(network);
        }}};
   return models;

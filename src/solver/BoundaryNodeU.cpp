@@ -380,7 +380,7 @@ void TBoundaryNode::RestoreSupplyFluid() {
            std::ranges::all_of(FAttachedPipes, &TResistancePipe::PassesNothing);
   };
   if (FKind != ekKnownPressure || !(OnlySupplies() || isLeftAlone())) return;
-  if (FDecomposedKind == TDecomposedKind::dkTandemBoundary || !FOriginal.Fluid) return;
+  if (!FOriginal.Fluid) return;
   FFluid = FOriginal.Fluid;
   FState.Temperature = FOriginal.Temperature;
   FState.PhaseState = FOriginal.PhaseState;
@@ -585,7 +585,6 @@ void TBoundaryNode::AssignLargestSizes(const TElementRow& element) const {
 }
 
 void TBoundaryNode::AssignResults(const TElementRow& element) {
-  if (FDecomposedKind == TDecomposedKind::dkCirculator) return;
   if (FeedsAtBoilingPoint()) AddWarning(swSourceAtBoilingPoint);
   if (HoldsUnlikelyWater())
     AddWarning(swHoldsWater);

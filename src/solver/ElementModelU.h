@@ -37,16 +37,15 @@ struct TElementModel {
   // pressure-loss script, when it has one.
   using TDecompose = void (*)(TSolverNetwork&, TBaseNode&, const TElementRow&);
   TDecompose Decompose = nullptr;
-  // Replaces the node by a pair of boundaries, after the fluids are known and the separate parts of
-  // the network were found.
-  TDecompose DecomposePair = nullptr;
+  // The same after the fluids are known and the separate parts of the network were found.
+  TDecompose DecomposeFilled = nullptr;
 
   // The numbers that only this kind reports. Elements share their places with others, so nobody
   // else may clear what the last calculation left there.
   std::span<const int> Results = {};
 };
 
-// A link between the two pipes of the element, or a pair of boundaries in its place.
+// A link between the two pipes of the element.
 constexpr TElementModel InlineModel(int firstKind, int lastKind,
                                     TElementModel::TDecompose decompose,
                                     std::span<const int> results = {}) {
@@ -59,13 +58,6 @@ constexpr TElementModel InlineModel(int firstKind, int lastKind,
 template <class T>
 constexpr TElementModel LinkModel(int firstKind, int lastKind, std::span<const int> results = {}) {
   return InlineModel(firstKind, lastKind, Replace<T>, results);
-}
-template <class T>
-constexpr TElementModel PairModel(int firstKind, int lastKind) {
-  return {.FirstKind = firstKind,
-          .LastKind = lastKind,
-          .CreateNode = CreateElementNode<TInlineNode>,
-          .DecomposePair = Replace<T>};
 }
 // A node with properties of its own.
 template <class T>

@@ -1,4 +1,4 @@
-// The node of an element that a link or a pair of boundaries will stand for. It only has something
+// The node of an element that a link will stand for. It only has something
 // to say when the element takes no part: there is an outlet as well as an inlet, and nothing of an
 // earlier calculation may be left at either.
 #pragma once

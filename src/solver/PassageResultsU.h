@@ -1,5 +1,5 @@
-// The results of an element that fluid passes, whether it stands in the equations as a link or as a
-// pair of boundaries: the same values for each of its two ends, and what lies between them.
+// The results of an element that fluid passes: the same values for each of its two ends, and what
+// lies between them.
 #pragma once
 
 #include "solver/FluidStateU.h"

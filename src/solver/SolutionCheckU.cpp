@@ -53,7 +53,6 @@ class TSolutionCheck {
       ReliefDevicesLift(*link);
     }
     JunctionsAddNoEnergy();
-    for (const TVirtualLinkBoundary* pair : FNetwork.Pairs) PairsPassOnWhatTheyTake(*pair, *pair);
     return std::move(FFlaws);
   }
 
@@ -396,16 +395,6 @@ class TSolutionCheck {
     for (const auto& [element, power] : junctions)
       if (power.Gained > 0)
         Expect(Expected::JunctionsAddNothing, power.Gained / power.Allowed, *power.Leg);
-  }
-
-  void PairsPassOnWhatTheyTake(const TBoundaryPair& pair, const TSolverAbstractBase& element) {
-    const double taken = pair.FSupplyNode->FMassFlow;
-    const double given = -pair.FDemandNode->FMassFlow;
-    Expect(Expected::InIsOut, std::abs(taken - given) / AllowedFlow(taken), element);
-    const double allowed =
-        FContext.Options.PressureTolerance * std::abs(pair.FSupplyNode->FState.StagnationPressure);
-    if (!pair.IsBooster())
-      Expect(Expected::OnlyBoostersAdd, -pair.GetDifferentialPressure() / allowed, element);
   }
 
   const TSolverNetwork& FNetwork;

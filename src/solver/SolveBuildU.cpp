@@ -72,7 +72,7 @@ bool TSolveRun::BuildNetwork() {
   FindElevations();
   if (!PropagateFluids()) return false;
   ReportStage(ssDecomposePairs);
-  Decompose(&TElementModel::DecomposePair);
+  Decompose(&TElementModel::DecomposeFilled);
   // What a separator parts, flows on by itself: gas is solved for in another way than liquid.
   if (FSeparators.Exist()) NumberSubNetworks();
   FAllotment.YieldToUsers();
@@ -190,7 +190,6 @@ bool TSolveRun::RemoveClosedPipes() {
       if (isSolving && last.IsBooster()) last.AddWarning(swDutyFlowBelowMinimum);
       closed.push_back(&last);
     }
-    if (i + 1 == closed.size()) CloseCutPairs(closed);
   }
   FIdle.Add(closed);
   std::erase_if(FObjects.Pipes,
@@ -341,23 +340,4 @@ int TSolveRun::CloseCutOffParts(bool isBuilding) {
   for (TResistancePipe* pipe : FObjects.Pipes)
     if (!parts[places.Of(*pipe->FSupplyNode)].HasPressure) pipe->FStatus = esClosed;
   return 0;
-}
-
-void TSolveRun::CloseCutPairs(std::vector<TResistancePipe*>& closed) {
-  std::erase_if(FObjects.Pairs, [&](TVirtualLinkBoundary* pair) {
-    const std::array<TBoundaryNode*, 2> ends = {pair->FSupplyNode, pair->FDemandNode};
-    if (std::ranges::none_of(ends,
-                             [](const TBaseNode* node) { return node->FAttachedPipes.empty(); }))
-      return false;
-    pair->FStatus = esClosed;
-    for (TBoundaryNode* node : ends) {
-      node->FStatus = esClosed;
-      for (TResistancePipe* pipe : node->FAttachedPipes) {
-        if (pipe->FStatus != esClosed) closed.push_back(pipe);
-        pipe->FStatus = esClosed;
-      }
-    }
-    pair->AssignDefaultResults(RowOf(*pair));
-    return true;
-  });
 }

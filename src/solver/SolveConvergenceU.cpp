@@ -133,7 +133,7 @@ bool TSolveRun::FlowsAreBalanced() {
   bool isBalanced = true;
   for (int i = 0; i < FBalancedCount; ++i) {
     TBaseNode& node = *FObjects.Nodes[i];
-    // The flows of elements between two boundaries have just been set anew.
+    // What separators deliver has just been set anew.
     if (node.FKind == ekKnownFlow && node.FVirtual) continue;
     if (node.FKind == ekKnownFlow)
       FImbalance[i] -= static_cast<TBoundaryNode&>(node).GetBoundaryFlow();

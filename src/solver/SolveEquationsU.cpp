@@ -22,8 +22,8 @@ constexpr double CalmingShare = 0.25;
 void TSolveRun::Rebuild() {
   const TStopwatch watch(FResult.Times.Ordering);
   const bool hasClosed = RemoveClosedPipes();
-  // Pairs of boundaries cut a part in two, too, and separators in three.
-  if (hasClosed || !FObjects.Pairs.empty() || FSeparators.Exist()) RemoveCutOffParts();
+  // Separators cut a part in three, too.
+  if (hasClosed || FSeparators.Exist()) RemoveCutOffParts();
   FIsHeated = FObjects.IsHeated();
   SetTemperatureLevels(FObjects, FIsHeated);
   OrderNodesAndPipes();

@@ -176,7 +176,7 @@ bool TSolveRun::RunIteration() {
     UpdateFlows();
     if (!FErrors.empty()) return FConverged = false;
   }
-  UpdateControlElements();
+  FSeparators.UpdateOutlets();
   CloseLinksAboveLevel();
   UpdateBoundaryFlows();
 
@@ -358,11 +358,6 @@ void TSolveRun::BalanceDemandNode(TBaseNode& node, double shearRate) {
   node.DoNodalBalance(FInPipes, FCriticalError, shearRate);
   if (FCriticalError != errorBefore) FCriticalElement = node.ElementId();
   node.FHasChecked = true;
-}
-
-void TSolveRun::UpdateControlElements() {
-  for (TVirtualLinkBoundary* pair : FObjects.Pairs) pair->Update();
-  FSeparators.UpdateOutlets();
 }
 
 void TSolveRun::CloseLinksAboveLevel() {

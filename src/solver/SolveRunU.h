@@ -102,9 +102,6 @@ class TSolveRun {
   // the rest is solved. Not so where an element fixes the flow into that part: that flow and the
   // others there contradict each other, and the result is one of their elements; else it is 0.
   int CloseCutOffParts(bool isBuilding);
-  // What an element takes from one side of the network, it gives to the other: a pair of boundaries
-  // that has lost one of its pipes closes the other one.
-  void CloseCutPairs(std::vector<TResistancePipe*>& closed);
 
   // --- What the equations are set up for, and what comes of them (SolveEquationsU.cpp)
   void Rebuild();  // after every structural change
@@ -151,7 +148,6 @@ class TSolveRun {
   void UpdateWarmFlows();
   // Whether a part of the network is still solved for step by step.
   bool IsSearching() const;
-  void UpdateControlElements();
   void CloseLinksAboveLevel();
 
   // --- Whether it has settled (SolveConvergenceU.cpp)

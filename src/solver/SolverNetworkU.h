@@ -5,7 +5,6 @@
 #include <memory_resource>
 #include <vector>
 
-#include "solver/BoundaryLinkU.h"
 #include "solver/BoundaryNodeU.h"
 #include "solver/SolverLinkU.h"
 
@@ -25,9 +24,6 @@ class TSolverNetwork {
   std::vector<TResistancePipe*> Pipes;
   bool IsHeated() const;  // or cooled, by any of its links
 
-  // Pairs of boundaries that stand for an element. They enter by themselves when they take its
-  // place.
-  std::vector<TVirtualLinkBoundary*> Pairs;
   std::vector<TSeparator*> Separators;
 
   template <class T>

@@ -214,13 +214,7 @@ void TBaseNode::AssignResults(const TElementRow& element) {
   element.SetInteger(fmPhaseState, FState.PhaseState);
   element.SetInteger(fmOutPhaseState, FState.PhaseState);
   // Another object writes the results of these elements.
-  if (FDecomposedKind == TDecomposedKind::dkOrig3Way ||
-      FDecomposedKind == TDecomposedKind::dkTandemBoundary ||
-      FDecomposedKind == TDecomposedKind::dkLinkPipe)
-    return;
-  const double velocity = Velocity();
-  const double velocityPressure = FState.Density * velocity * velocity / 2;
-  const double staticPressure = FState.StagnationPressure - velocityPressure;
+  if (FDecomposedKind == TDecomposedKind::dkOrig3Way) return;
   // Not fmStatus: that is the user's own switch.
   element.SetInteger(fmInternalStatus, FStatus);
   const double flow = FAttachedPipes.empty() ? element.Float(fmInternalFlow) : ThroughFlow();
@@ -229,10 +223,10 @@ void TBaseNode::AssignResults(const TElementRow& element) {
   element.SetFloats(
       {{fmCalculatedHeatTransferred, FHeatLossModel != hlNone ? std::abs(FHeatTransferred) : 0},
        {fmStagnationPressure, FState.StagnationPressure},
-       {fmStaticPressure, staticPressure},
-       {fmPiezometricPressure, staticPressure + ElevationPressure()},
-       {fmVelocityPressure, velocityPressure},
-       {fmVelocity, velocity},
+       {fmStaticPressure, FState.StagnationPressure},
+       {fmPiezometricPressure, TotalPressure()},
+       {fmVelocityPressure, 0},
+       {fmVelocity, 0},
        {fmCalculatedDensity, FState.Density},
        {fmCalculatedViscosity, FState.Viscosity},
        {fmCalculatedSpecificHeat, FState.SpecificHeat},
@@ -245,7 +239,7 @@ void TBaseNode::AssignResults(const TElementRow& element) {
        {fmSpecificHeatRatioCpCv, FGas.SpecificHeatRatio}});
 
   if (const int warning = CalculatorWarning(FPPStatus)) AddWarning(warning);
-  if (staticPressure < 0 && FMassFlow != 0)
+  if (FState.StagnationPressure < 0 && FMassFlow != 0)
     AddWarning(IsTwoPhase(FState.PhaseState) ? swTwoPhaseChoking : swPressureBelowVaporPressure);
   AssignTexts(element, *this);
 }

@@ -130,8 +130,6 @@ class TBaseNode : public TSolverAbstractBase {
   // Whether the node writes the results of its element. Of virtual nodes only those do that stand
   // for a whole one.
   virtual bool HasOwnResults() const { return !FVirtual; }
-  // Velocity at the node; pairs of boundaries that stand for an element have one.
-  virtual double Velocity() const { return 0; }
   virtual void SetStagnationPressure(double pressure) { FState.StagnationPressure = pressure; }
   // Some nodes stand for a large amount of fluid, which what arrives there does not change.
   struct TStock {

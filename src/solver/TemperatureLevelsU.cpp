@@ -34,20 +34,15 @@ std::vector<TCircuit> FindCircuits(const TSolverNetwork& network, const TPlaces&
     return circuits[places.Of(node)];
   };
   const bool hasSeparators = !network.Separators.empty();
-  for (const TVirtualLinkBoundary* pair : network.Pairs) {
-    if (places.Of(*pair->FSupplyNode) == places.Of(*pair->FDemandNode)) continue;
-    circuitOf(*pair->FSupplyNode).Open();
-    circuitOf(*pair->FDemandNode).Open();
-  }
   for (TBaseNode* node : network.Nodes) {
     TCircuit& circuit = circuitOf(*node);
     if (node->FKind == ekKnownPressure) {
       if (circuit.Boundary) circuit.Open();
       circuit.Boundary = node;
     } else if (node->FKind == ekKnownFlow) {
-      const bool isOpen = node->FVirtual
-                              ? hasSeparators
-                              : static_cast<TBoundaryNode*>(node)->GetBoundaryFlow() != 0;
+      // That of a separator is only about to begin.
+      const bool isOpen =
+          node->FVirtual || static_cast<TBoundaryNode*>(node)->GetBoundaryFlow() != 0;
       if (isOpen) circuit.IsClosed = false;
       if (isOpen && !node->FVirtual) circuit.MayBeOfGas = false;
     }

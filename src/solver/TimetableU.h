@@ -12,9 +12,6 @@ constexpr int FirstHeatIteration = 2;
 // From the end of this one on the temperatures of liquids are solved for with the flows, which
 // needs their directions. Where heat is entered, that has to have begun.
 constexpr int WarmFlowsIteration = 2;
-// Heat entered for an element between two boundaries, whose flow is known: it waits only until its
-// fluid has arrived.
-constexpr int PairHeatIteration = 3;
 // From this one on pipes reach over the transition to turbulent flow. The first pressures, and the
 // first weights of warm and cold water, tell little of what drives them there.
 constexpr int TransitionIteration = 4;

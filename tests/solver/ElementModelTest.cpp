@@ -7,6 +7,7 @@
 #include <stdexcept>
 
 #include "losses/GeneralResistanceU.h"
+#include "solver/ControllerLinkU.h"
 #include "solver/ElementModelU.h"
 #include "solver/SolverFixture.h"
 #include "solver/SolverNetworkU.h"
@@ -70,17 +71,24 @@ class TDryConnection : public TBoundaryNode {
 constexpr double PumpFlow = 5;
 
 // Moves the flow that its element asks for, whatever the pressures.
-class TFixedFlowPump : public TVirtualLinkBoundary {
+class TFixedFlowPump : public TControllerLink {
  public:
-  using TVirtualLinkBoundary::TVirtualLinkBoundary;
+  using TControllerLink::TControllerLink;
   void Replace(TBaseNode& node, const TElementRow& element, TSolverNetwork& network) override {
     ReplaceNode(node, element.Integer(fmDirectionalExitPipeNumber), network);
-    Update();
+    BeginAnew();
   }
-  bool IsBooster() const override { return true; }
-  void Update() override {
-    SetFlow(PumpFlow);
-    TVirtualLinkBoundary::Update();
+  TOneWay OneWay() const override { return TOneWay::Booster; }
+  void BeginAnew() override { Enter(TRange::Holding); }
+  // Once others have stopped it, it stands still.
+  TRange Next(TRange range, const TPoint&, bool isKept) const override {
+    return isKept ? range : TRange::Shut;
+  }
+
+ protected:
+  double OpenLoss(double) const override { return 0; }  // it never is
+  TCondition HeldCondition() const override {
+    return {.OfFlow = 1, .Missing = PumpFlow - FMassFlow};
   }
 };
 
@@ -107,7 +115,7 @@ const TElementModel Models[] = {
     LinkModel<TKLink>(901, 901),
     LinkModel<TGainingLink>(902, 902),
     LinkModel<TFailingController>(703, 703),
-    PairModel<TFixedFlowPump>(502, 502),
+    LinkModel<TFixedFlowPump>(502, 502),
 };
 
 TEST(ElementModels, WhatCannotBeTrueIsNotCalledSolved) {
@@ -180,7 +188,7 @@ TEST(ElementModels, APumpOfFixedFlowCutsTheNetwork) {
   blocked.Solver.SetElementModels(Models);
   blocked.Pressure("low", 1.5).Flow("out", 3).Node("pump", 502);
   blocked.Pipe("low", "pump").Pipe("pump", "out");
-  EXPECT_EQ(blocked.TrySolve().Error, ceNotSolvable);
+  EXPECT_EQ(blocked.TrySolve().Error, ceNoKnownPressure);
 }
 
 TEST(ElementModels, APumpPassesOnTheWarmthThatItGets) {

@@ -98,12 +98,10 @@ class TStandingFluid {
     };
     for (const TBoundaryNode* user : users)
       if (user->FAttachedPipes.empty() && cut(*user)) reached.push_back(user);
-    WalkOn(
-        reached, FWays,
-        [](TResistancePipe& link, const TBaseNode&) {
-          return link.FOrigStatus != esClosed && !BarrierOf(link);
-        },
-        cut);
+    const auto isOpen = [](TResistancePipe& link, const TBaseNode&) {
+      return link.FOrigStatus != esClosed && !BarrierOf(link);
+    };
+    WalkOn(reached, isOpen, cut, FWays);
   }
 
   void Spread() {
@@ -114,7 +112,7 @@ class TStandingFluid {
   }
   void SpreadThroughPipes() {
     for (size_t i = 0; i < FReached.size(); ++i)
-      for (TResistancePipe* link : FWays.At(*FReached[i]))
+      for (TResistancePipe* link : FWays(*FReached[i]))
         if (link->FOrigStatus != esClosed) Pass(*link, *FReached[i]);
     FReached.clear();
   }
@@ -274,7 +272,7 @@ std::vector<TBaseNode*> TIdleLinks::AddNeighbours(std::vector<TResistancePipe*>&
   std::unordered_set<const TBaseNode*> isKnown;
   for (size_t i = 0; i < links.size(); ++i)
     for (TBaseNode* end : {links[i]->FSupplyNode, links[i]->FDemandNode}) {
-      const std::vector<TResistancePipe*>& around = ways.At(*end);
+      const std::vector<TResistancePipe*>& around = ways(*end);
       if (!end->FAttachedPipes.empty() || around.empty() || !isKnown.insert(end).second) continue;
       nodes.push_back(end);
       for (TResistancePipe* link : around)

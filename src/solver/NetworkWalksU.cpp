@@ -6,21 +6,6 @@
 #include "solver/ControllerLinkU.h"
 #include "solver/SolverNetworkU.h"
 
-namespace {
-
-std::vector<char> SpreadFrom(const TSolverNetwork& network, std::vector<TBaseNode*> reached,
-                             const TMayPass& mayPass) {
-  std::vector<char> isReached(network.Nodes.size(), false);
-  for (const TBaseNode* start : reached) isReached[start->FInternalNumber] = true;
-  WalkOn(reached, mayPass, [&](const TBaseNode& node) {
-    char& isKnown = isReached[node.FInternalNumber];
-    return !std::exchange(isKnown, true);
-  });
-  return isReached;
-}
-
-}  // namespace
-
 TIdleWays::TIdleWays(std::span<TResistancePipe* const> links) {
   for (TResistancePipe* link : links)
     for (TBaseNode* end : {link->FSupplyNode, link->FDemandNode}) {
@@ -30,7 +15,7 @@ TIdleWays::TIdleWays(std::span<TResistancePipe* const> links) {
     }
 }
 
-const std::vector<TResistancePipe*>& TIdleWays::At(const TBaseNode& node) const {
+const std::vector<TResistancePipe*>& TIdleWays::operator()(const TBaseNode& node) const {
   static const std::vector<TResistancePipe*> none;
   const auto found = FLinks.find(&node);
   return found == FLinks.end() ? none : found->second;
@@ -39,19 +24,21 @@ const std::vector<TResistancePipe*>& TIdleWays::At(const TBaseNode& node) const 
 std::vector<char> SpreadFrom(const TSolverNetwork& network,
                              const std::function<bool(const TBaseNode&)>& startsAt,
                              const TMayPass& mayPass) {
-  std::vector<TBaseNode*> starts;
-  for (TBaseNode* node : network.Nodes)
-    if (startsAt(*node)) starts.push_back(node);
-  return SpreadFrom(network, std::move(starts), mayPass);
+  std::vector<char> isReached(network.Nodes.size(), false);
+  const auto enter = [&](const TBaseNode& node) {
+    return !std::exchange(isReached[node.FInternalNumber], true);
+  };
+  std::vector<TBaseNode*> reached;
+  std::ranges::copy_if(network.Nodes, std::back_inserter(reached),
+                       [&](const TBaseNode* node) { return startsAt(*node) && enter(*node); });
+  WalkOn(reached, mayPass, enter);
+  return isReached;
 }
 
 std::vector<char> SpreadFrom(const TSolverNetwork& network, const TBaseNode& start,
                              const TMayPass& mayPass) {
-  const size_t place = start.FInternalNumber;
-  std::vector<TBaseNode*> starts;
-  if (place < network.Nodes.size() && network.Nodes[place] == &start)
-    starts.push_back(network.Nodes[place]);
-  return SpreadFrom(network, std::move(starts), mayPass);
+  return SpreadFrom(
+      network, [&start](const TBaseNode& node) { return &node == &start; }, mayPass);
 }
 
 TPlaces FindPlaces(const TSolverNetwork& network,

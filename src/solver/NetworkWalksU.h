@@ -3,7 +3,6 @@
 // places in the working list.
 #pragma once
 
-#include <concepts>
 #include <functional>
 #include <span>
 #include <unordered_map>
@@ -18,53 +17,40 @@ class TSolverNetwork;
 class TIdleWays {
  public:
   explicit TIdleWays(std::span<TResistancePipe* const> links);
-  const std::vector<TResistancePipe*>& At(const TBaseNode& node) const;
+  const std::vector<TResistancePipe*>& operator()(const TBaseNode& node) const;
   const std::vector<TBaseNode*>& Nodes() const { return FNodes; }  // as the links name them
 
  private:
   std::vector<TBaseNode*> FNodes;
   std::unordered_map<const TBaseNode*, std::vector<TResistancePipe*>> FLinks;
 };
+// The same of those in the equations.
+struct TLiveWays {
+  const auto& operator()(const TBaseNode& node) const { return node.FAttachedPipes; }
+};
 
 // The walk itself: goes on from the nodes that have been reached, the first ones first, through all
 // links that mayPass(link, from), and adds those behind them that enter(node) takes.
-template <class TNode, class TLinksAt, class TPass, class TEnter>
-void WalkOn(std::vector<TNode*>& reached, const TLinksAt& linksAt, const TPass& mayPass,
-            const TEnter& enter) {
+template <class TNode, class TWays = TLiveWays>
+void WalkOn(std::vector<TNode*>& reached, const auto& mayPass, const auto& enter,
+            const TWays& ways = {}) {
   for (size_t i = 0; i < reached.size(); ++i) {
     TNode& from = *reached[i];
-    for (TResistancePipe* link : linksAt(from)) {
+    for (TResistancePipe* link : ways(from)) {
       if (!mayPass(*link, from)) continue;
       TNode& next = link->OtherEnd(from);
       if (enter(next)) reached.push_back(&next);
     }
   }
 }
-// Through the equations.
-template <class TNode>
-void WalkOn(std::vector<TNode*>& reached, const auto& mayPass, const auto& enter) {
-  const auto linksAt = [](const TBaseNode& node) -> const auto& {
-    return node.FAttachedPipes;
-  };
-  WalkOn(reached, linksAt, mayPass, enter);
-}
-// Through what stands still.
-template <class TNode>
-void WalkOn(std::vector<TNode*>& reached, const TIdleWays& ways, const auto& mayPass,
-            const auto& enter) {
-  const auto linksAt = [&ways](const TBaseNode& node) -> const auto& {
-    return ways.At(node);
-  };
-  WalkOn(reached, linksAt, mayPass, enter);
-}
 
-// All nodes that are reached, each once, beginning with the first ones; where these are given,
-// through what stands still.
+// All nodes that are reached, each once, beginning with the first ones.
+template <class TWays = TLiveWays>
 std::vector<const TBaseNode*> ReachedFrom(std::vector<const TBaseNode*> first, const auto& mayPass,
-                                          const std::same_as<TIdleWays> auto&... ways) {
+                                          const TWays& ways = {}) {
   std::unordered_set<const TBaseNode*> seen(first.begin(), first.end());
-  WalkOn(first, ways..., mayPass,
-         [&seen](const TBaseNode& node) { return seen.insert(&node).second; });
+  const auto enter = [&seen](const TBaseNode& node) { return seen.insert(&node).second; };
+  WalkOn(first, mayPass, enter, ways);
   return first;
 }
 

@@ -245,7 +245,7 @@ class TSolutionCheck {
           [&](const TResistancePipe&, const TBaseNode& from) { return isIdle(from); }, ways);
       std::unordered_set<const TResistancePipe*> held{heated};
       for (const TBaseNode* node : reached)
-        if (isIdle(*node)) held.insert(ways.At(*node).begin(), ways.At(*node).end());
+        if (isIdle(*node)) held.insert(ways(*node).begin(), ways(*node).end());
       double change = 0;
       for (const TResistancePipe* link : held)
         if (isHeated(link)) change = std::max(change, ChangeByHeat(*link));

@@ -27,7 +27,7 @@
 #include "solver/ClosedWaysU.h"
 #include "solver/PrepareNetworkU.h"
 #include "solver/SolveOptionsU.h"
-#include "solver/SolveTraceU.h"
+#include "solver/SolverServerU.h"
 
 namespace {
 
@@ -35,7 +35,7 @@ constexpr int AtmosphereLimited = 27;
 
 // Passes on what the solver tells. An exception must not pass through the solver, which would take
 // it for an internal failure: it ends the calculation and is thrown afterwards.
-class TObserverLink : public TTracingObserver {
+class TObserverLink : public TSolveObserver {
  public:
   explicit TObserverLink(TCalculationObserver* observer) : FObserver(observer) {}
 

@@ -9,6 +9,10 @@
 
 namespace {
 
+void WriteLine(const QString& line) {
+  std::fprintf(stderr, "%s\n", qUtf8Printable(line));
+}
+
 QString Described(const TMiss& miss) {
   const QString expected = QString::fromLatin1(miss.Expectation->English);
   if (!(miss.Allowed > 0)) return expected;
@@ -34,25 +38,24 @@ QString Difference(const char* what, const std::set<int>& elements, const std::s
 }  // namespace
 
 const TSolver::TNonConverged* FindLeastSettled(std::span<const TSolver::TNonConverged> elements) {
-  const TSolver::TNonConverged* found = nullptr;
-  for (const TSolver::TNonConverged& element : elements)
-    if (!found || !(element.Miss.Excess() <= found->Miss.Excess())) found = &element;
-  return found;
+  const auto found = std::ranges::max_element(
+      elements, {}, [](const TSolver::TNonConverged& element) { return element.Miss.Excess(); });
+  return found == elements.end() ? nullptr : &*found;
 }
 
 void TSolveTrace::BeginTrial(int trial, const TNetworkOrder& part) {
-  if (!FObserver) return;
+  if (!FIsAskedFor) return;
   FIdle.clear();
-  FObserver->OnTrace(QStringLiteral("trial %1 of the part with %2, of %3 nodes and %4 pipes")
-                         .arg(trial)
-                         .arg(part.Nodes.empty() ? 0 : part.Nodes.front())
-                         .arg(part.Nodes.size())
-                         .arg(part.Pipes.size()));
+  WriteLine(QStringLiteral("trial %1 of the part with %2, of %3 nodes and %4 pipes")
+                .arg(trial)
+                .arg(part.Nodes.empty() ? 0 : part.Nodes.front())
+                .arg(part.Nodes.size())
+                .arg(part.Pipes.size()));
 }
 
 void TSolveTrace::EndIteration(int iteration, bool isDone,
                                std::span<const TSolver::TNonConverged> nonConverged) {
-  if (!FObserver) return;
+  if (!FIsAskedFor) return;
   const TSolver::TNonConverged* worst = FindLeastSettled(nonConverged);
   const QString state = isDone   ? "solved"
                         : !worst ? "settled, but has to go on"
@@ -60,32 +63,27 @@ void TSolveTrace::EndIteration(int iteration, bool isDone,
                                        .arg(nonConverged.size())
                                        .arg(worst->ElementId)
                                        .arg(Described(worst->Miss));
-  FObserver->OnTrace(QStringLiteral("%1  %2").arg(iteration, 5).arg(state));
+  WriteLine(QStringLiteral("%1  %2").arg(iteration, 5).arg(state));
 }
 
 void TSolveTrace::ChangeNetwork(const char* change, std::span<TResistancePipe* const> idleLinks) {
-  if (!FObserver) return;
+  if (!FIsAskedFor) return;
   std::set<int> idle;
   for (const TResistancePipe* link : idleLinks) idle.insert(link->ElementId());
-  FObserver->OnTrace("   -- " + QString::fromLatin1(change) + Difference("shut:", idle, FIdle) +
-                     Difference("open again:", FIdle, idle));
+  WriteLine("   -- " + QString::fromLatin1(change) + Difference("shut:", idle, FIdle) +
+            Difference("open again:", FIdle, idle));
   FIdle = std::move(idle);
 }
 
 void TSolveTrace::AddFlaw(const TSolver::TFlaw& flaw) {
-  if (FObserver)
-    FObserver->OnTrace(QStringLiteral("flaw at %1: %2")
-                           .arg(flaw.ElementId)
-                           .arg(Described({flaw.Expectation, flaw.Excess, 1})));
+  if (FIsAskedFor)
+    WriteLine(QStringLiteral("flaw at %1: %2")
+                  .arg(flaw.ElementId)
+                  .arg(Described({flaw.Expectation, flaw.Excess, 1})));
 }
 
 void TSolveTrace::AddError(const TSolveError& error) {
-  if (!FObserver) return;
+  if (!FIsAskedFor) return;
   const QString reason = error.Reason.isEmpty() ? QString() : ": " + error.Reason;
-  FObserver->OnTrace(
-      QStringLiteral("error %1 at %2%3").arg(error.Code).arg(error.ElementId).arg(reason));
-}
-
-void TTracingObserver::OnTrace(const QString& line) {
-  std::fprintf(stderr, "%s\n", qUtf8Printable(line));
+  WriteLine(QStringLiteral("error %1 at %2%3").arg(error.Code).arg(error.ElementId).arg(reason));
 }

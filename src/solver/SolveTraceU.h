@@ -1,4 +1,5 @@
-// What a solve does, line by line, for who wants to know why a network does not settle.
+// What a solve does, for who wants to know why a network does not settle: a line for each
+// iteration, each change of the network and each flaw of the outcome, on the error channel.
 #pragma once
 
 #include <QString>
@@ -13,12 +14,9 @@ class TResistancePipe;
 // Null when there is none.
 const TSolver::TNonConverged* FindLeastSettled(std::span<const TSolver::TNonConverged> elements);
 
-// Says nothing, and takes no time, unless the observer wants it.
+// Says nothing, and takes no time, unless the environment variable RIVULET_TRACE is set.
 class TSolveTrace {
  public:
-  explicit TSolveTrace(TSolveObserver* observer)
-      : FObserver(observer && observer->WantsTrace() ? observer : nullptr) {}
-
   void BeginTrial(int trial, const TNetworkOrder& part);
   void EndIteration(int iteration, bool isDone,
                     std::span<const TSolver::TNonConverged> nonConverged);
@@ -28,16 +26,6 @@ class TSolveTrace {
   void AddError(const TSolveError& error);
 
  private:
-  TSolveObserver* FObserver;
-  std::set<int> FIdle;  // elements, when the network changed last
-};
-
-// Writes the trace to the error channel where the environment variable RIVULET_TRACE is set.
-class TTracingObserver : public TSolveObserver {
- public:
-  bool WantsTrace() const override { return FIsAskedFor; }
-  void OnTrace(const QString& line) override;
-
- private:
   const bool FIsAskedFor = qEnvironmentVariableIsSet("RIVULET_TRACE");
+  std::set<int> FIdle;  // elements, when the network changed last
 };

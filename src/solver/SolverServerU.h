@@ -52,10 +52,6 @@ class TSolveObserver {
   virtual bool OnIteration(int /*iteration*/) { return false; }
   virtual void OnError(const TSolveError& /*error*/) {}
   virtual void OnStage(int /*stage*/, int /*value*/) {}
-  // For who looks for the reason why a network does not settle: a line for each iteration, each
-  // change of the network and each flaw of the outcome. Lines are made only if it wants them.
-  virtual bool WantsTrace() const { return false; }
-  virtual void OnTrace(const QString& /*line*/) {}
 };
 
 using TElementModels = std::span<const TElementModel>;

@@ -622,10 +622,7 @@ TEST(Solve, ACancelledSolveDoesNotClaimToHaveConverged) {
 
 TEST(Solve, TellsWhatKeepsANetworkFromSettling) {
   struct TWatcher : TSolveObserver {
-    bool WantsTrace() const override { return true; }
-    void OnTrace(const QString& line) override { Lines += line; }
     void OnError(const TSolveError& error) override { Errors.push_back(error); }
-    QStringList Lines;
     std::vector<TSolveError> Errors;
   } watcher;
   TSolverFixture net;
@@ -633,8 +630,13 @@ TEST(Solve, TellsWhatKeepsANetworkFromSettling) {
   net.Pipe("a", "out", {{fmPipeLength, 100.0}});
   net.Solver.Options().MaxIterations = 1;
   net.Solver.Observer = &watcher;
+  qputenv("RIVULET_TRACE", "1");
+  testing::internal::CaptureStderr();
   const TSolveResult result = net.TrySolve();
   EXPECT_EQ(result.Error, ceNotConverged);
+  const QStringList lines =
+      QString::fromStdString(testing::internal::GetCapturedStderr()).split('\n');
+  qunsetenv("RIVULET_TRACE");
   const std::vector<TSolver::TNonConverged>& elements = result.NonConverged;
   ASSERT_FALSE(elements.empty());
   EXPECT_EQ(elements[0].Miss.Expectation, &Expected::FlowStays);
@@ -643,10 +645,10 @@ TEST(Solve, TellsWhatKeepsANetworkFromSettling) {
   EXPECT_NE(watcher.Errors[0].ElementId, 0);
   EXPECT_TRUE(watcher.Errors[0].Reason.startsWith("expected that the flow changes no more, missed"))
       << qPrintable(watcher.Errors[0].Reason);
-  ASSERT_GE(watcher.Lines.size(), 3);
-  EXPECT_TRUE(watcher.Lines[0].startsWith("trial 1 of")) << qPrintable(watcher.Lines[0]);
-  EXPECT_TRUE(watcher.Lines[1].startsWith("    1  2 not settled, most of all -1: the flow"))
-      << qPrintable(watcher.Lines[1]);
+  ASSERT_GE(lines.size(), 3);
+  EXPECT_TRUE(lines[0].startsWith("trial 1 of")) << qPrintable(lines[0]);
+  EXPECT_TRUE(lines[1].startsWith("    1  2 not settled, most of all -1: the flow"))
+      << qPrintable(lines[1]);
 }
 
 TEST(Solve, PressureAsHeadAndStaticPressure) {

@@ -31,7 +31,6 @@ TPropertyValues WaterAt(double bar, double celsius) {
 }
 
 TSolverFixture::TSolverFixture() : Solver(Properties, AppUnitServer()) {
-  Solver.Observer = &FTrace;
   for (const char* fluid : {"water", "air", "methane"})
     Properties.Fluids().AddFluid(ShippedFluid(QString::fromLatin1(fluid)));
   // They iterate as documents do.

@@ -11,7 +11,6 @@
 
 #include "physprops/PhysicalPropertiesServerU.h"
 #include "solver/SolveOptionsU.h"
-#include "solver/SolveTraceU.h"
 #include "solver/SolverServerU.h"
 #include "support/NetworkBuilder.h"
 
@@ -41,9 +40,6 @@ class TSolverFixture : public TNetworkBuilder {
 
   TPhysicalPropertiesServer Properties;
   TSolver Solver;
-
- private:
-  TTracingObserver FTrace;
 };
 
 // 200 m of it, bare, in a wind at 10 °C.

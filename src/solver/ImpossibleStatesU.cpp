@@ -28,29 +28,18 @@ int FindImpossibleState(const TSolverAbstractBase& object) {
   if (object.FInternalCriticalErr > 0) return object.FInternalCriticalErr;
   if (state.IsBelowAbsoluteZero || !(state.Temperature > AbsoluteZero))
     return ceNegativeTemperature;
-  if (state.PhaseState == psSolid) return ceSolidPhase;
-  // See ReportEndlessHeat.
-  return state.Temperature > HottestFluid ? ceNotSolvable : ceNone;
+  return state.PhaseState == psSolid ? ceSolidPhase : ceNone;
 }
 
 int FindImpossibleState(const TBaseNode& node) {
   const bool isBoundary = node.FKind == ekKnownPressure;
   if (isBoundary && static_cast<const TBoundaryNode&>(node).HasImpossiblePressure())
     return ceNegativePressure;
-  return FindImpossibleState(static_cast<const TSolverAbstractBase&>(node));
+  const int error = FindImpossibleState(static_cast<const TSolverAbstractBase&>(node));
+  return error > 0 ? error : node.FPhaseError;
 }
 
 }  // namespace
-
-bool TImpossibleStates::Exist() const {
-  return std::ranges::any_of(FNetwork.Nodes,
-                             [](const TBaseNode* node) {
-                               return FindImpossibleState(*node) > 0 || node->FPhaseError > 0;
-                             }) ||
-         std::ranges::any_of(FNetwork.Pipes, [](const TResistancePipe* pipe) {
-           return FindImpossibleState(*pipe) > 0;
-         });
-}
 
 std::set<int> TImpossibleStates::ReportEndlessHeat() const {
   struct THeater {
@@ -91,8 +80,10 @@ void TImpossibleStates::Report() const {
   std::set<int> reported;
   const auto report = [&](const auto& object) {
     const int error = FindImpossibleState(object);
-    if (error > 0 && reported.insert(object.ElementId()).second)
-      FReport(error, object.ElementId(), error == ceNotSolvable ? HeatHasNoWayOut() : QString());
+    // Everything downstream of a frozen node is frozen too, so the first one says it all.
+    const bool isOfPhase = error == ceSolidPhase || error == ceUndefinedFluid;
+    if (error > 0 && reported.insert(isOfPhase ? 0 : object.ElementId()).second)
+      FReport(error, object.ElementId(), {});
   };
   for (const TFlowOrder::TStep& step : FOrder.Steps()) {
     // Heat brings what little is left of a flow to any temperature, and nobody is shown it.
@@ -120,13 +111,5 @@ void TImpossibleStates::ReportUnbalancedHeat() const {
     if (!node->FSetsLevel || !(std::abs(left[node->FInternalNumber]) > largest)) continue;
     node->AddWarning(swClosedCircuitMismatch);
     FReport(ceNotSolvable, node->ElementId(), HeatHasNoWayOut());
-  }
-}
-
-void TImpossibleStates::ReportFirstPhaseError() const {
-  for (const TFlowOrder::TStep& step : FOrder.Steps()) {
-    if (step.Pipe->PassesNothing()) continue;
-    for (const TBaseNode* node : {step.Pipe->FSupplyNode, step.Pipe->FDemandNode})
-      if (node->FPhaseError > 0) return FReport(node->FPhaseError, node->ElementId(), {});
   }
 }

@@ -17,10 +17,7 @@ class TImpossibleStates {
                     TReport report)
       : FNetwork(network), FOrder(order), FHasSettled(hasSettled), FReport(std::move(report)) {}
 
-  bool Exist() const;
   void Report() const;
-  // Everything downstream of a frozen node is frozen too, so the first one says it all.
-  void ReportFirstPhaseError() const;
   // Heat that finds no way out of a ring warms it without end: names what brings most of it, and
   // returns the parts of the network where it is so.
   std::set<int> ReportEndlessHeat() const;

@@ -150,13 +150,10 @@ void TSolveRun::ReportUnmetFlows() {
 }
 
 void TSolveRun::ReportFluidErrors() {
-  TImpossibleStates states = ImpossibleStates();
-  if (!states.Exist() && FCriticalError == 0) return;
   // In the order in which the fluid gets there, so that the outcome names where it began.
   FFlowOrder.Update();
-  states.Report();
+  ImpossibleStates().Report();
   if (FCriticalError > 0) ReportError(FCriticalError, FCriticalElement);
-  states.ReportFirstPhaseError();
 }
 
 TImpossibleStates TSolveRun::ImpossibleStates() {

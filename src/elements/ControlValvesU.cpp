@@ -391,25 +391,18 @@ TControllerLink::TRange TVirtualPressureControlValve::Next(TRange range, const T
   return range;
 }
 
-TControlState TVirtualPressureControlValve::ControlState() const {
-  if (Range() == TRange::Shut) return TControlState::csControlFailedClosed;
-  return Range() == TRange::Open && FStatus == esOpen ? TControlState::csControlFailedOpen
-                                                      : TControlState::csInControl;
-}
-
 void TVirtualPressureControlValve::AssignDefaultResults(const TElementRow& element) {
-  if (ControlState() == TControlState::csControlFailedClosed) AddWarning(swControlValveFullyClosed);
+  if (Range() == TRange::Shut) AddWarning(swControlValveFullyClosed);
   TVirtualControlValve::AssignDefaultResults(element);
 }
 
 void TVirtualPressureControlValve::AssignResults(const TElementRow& element) {
   // It may have been shut for a while on the way to the solution.
-  if (ControlState() != TControlState::csControlFailedClosed)
-    RemoveWarning(swControlValveFullyClosed);
+  if (Range() != TRange::Shut) RemoveWarning(swControlValveFullyClosed);
   TResistancePipe::AssignResults(element);
   if (IsIdle()) return;
   const bool isDifferenceValve = FHolds == THolds::Difference && !IsSized();
-  const bool isOpen = ControlState() == TControlState::csControlFailedOpen;
+  const bool isOpen = Range() == TRange::Open && FStatus == esOpen;
   if (isOpen) AddWarning(swAutoControllerFullyOpen);
   if (isOpen && !IsSized() && !isDifferenceValve) {
     if (ChokesLiquid()) AddWarning(swValveSeatMayChoke);

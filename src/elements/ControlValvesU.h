@@ -73,7 +73,6 @@ class TVirtualPressureControlValve final : public TVirtualControlValve {
   TRange Next(TRange range, const TPoint& point, bool isKept) const override;
   bool HasDirection() const override { return false; }
   bool IsPressureController() const override { return true; }
-  TControlState ControlState() const override;
   double StaticSetBehind() const override;
   double OwnVelocityPressure() const override { return VelocityPressureWhereHeld(FMassFlow); }
   void AssignResults(const TElementRow& element) override;

@@ -232,9 +232,7 @@ void TIdleLinks::SettleAll() {
     if (!node->HasPressure()) node->SetStagnationPressure(node->AtmosphericPressure());
 }
 
-TResistancePipe* TIdleLinks::FindWayTo(
-    const TBoundaryNode& user,
-    const std::function<bool(const TResistancePipe&)>& hasLackedPressure) const {
+TResistancePipe* TIdleLinks::FindWayTo(const TBoundaryNode& user) const {
   if (!user.FAttachedPipes.empty()) return nullptr;
   const auto opensFrom = [](const TBaseNode& from, TControllerLink& link) {
     if (!from.HasPressure()) return false;
@@ -250,7 +248,7 @@ TResistancePipe* TIdleLinks::FindWayTo(
         TControllerLink* barrier = BarrierOf(link);
         // Another one who chokes takes all that there is. The others may have had no choice, but a
         // controller that found too little pressure when it shut may find enough by now.
-        const bool mayFeed = user.IsChokedUser() || hasLackedPressure(link);
+        const bool mayFeed = user.IsChokedUser() || (link.IsPressureController() && IsShut(link));
         const bool isFed = mayFeed && (barrier ? opensFrom(other, *barrier)
                                                : other.HasPressure() && !other.IsChokedUser());
         if (isFed) found = &link;

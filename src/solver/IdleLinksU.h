@@ -3,7 +3,6 @@
 // the pressure of the point where it joins the rest, with the weight of its column.
 #pragma once
 
-#include <functional>
 #include <span>
 #include <unordered_set>
 #include <vector>
@@ -38,9 +37,7 @@ class TIdleLinks {
 
   // Where pressure stands before a user to whom the others left nothing on the way here, or before
   // a controller that lacked it when it shut; or null.
-  TResistancePipe* FindWayTo(
-      const TBoundaryNode& user,
-      const std::function<bool(const TResistancePipe&)>& hasLackedPressure) const;
+  TResistancePipe* FindWayTo(const TBoundaryNode& user) const;
   // Brings links back into the equations, with what stands still around them. Returns the elements
   // that they belong to.
   std::unordered_set<int> Reopen(std::vector<TResistancePipe*> links);

@@ -119,12 +119,13 @@ void TSolveRun::RemoveUnconnectedNodes() {
   });
   if (!isFed)
     for (const TResistancePipe* pipe : FObjects.Pipes)
-      if (pipe->FStatus != esClosed) FClosed.AddPipe(*pipe, swElementIgnored);
+      if (pipe->FStatus != esClosed) FWhyIdle[pipe->ElementId()] = swElementIgnored;
   std::erase_if(FObjects.Nodes, [&](TBaseNode* node) {
     // A boundary that is switched off is not missed, and a joint belongs to its pipes.
     const bool isOff = node->FStatus == esClosed && IsBoundaryKind(node->FKind);
     const bool isJoint = node->FConnected && node->FKind == ekConnector;
-    if (!(isFed && node->FConnected) && !isOff && !isJoint) FClosed.AddIgnored(*node);
+    if (!(isFed && node->FConnected) && !isOff && !isJoint)
+      FWhyIdle[node->ElementId()] = swElementIgnored;
     if (node->FConnected) return false;
     node->AssignDefaultResults(RowOf(*node));
     return true;
@@ -201,17 +202,12 @@ bool TSolveRun::RemoveClosedPipes() {
 void TSolveRun::RemoveIdleNodes() {
   std::erase_if(FObjects.Nodes, [this](TBaseNode* node) {
     if (!node->FAttachedPipes.empty()) return false;
-    if (FParts.empty() && IsOpenEnd(*node)) FClosed.AddIgnored(*node);
+    if (FParts.empty() && IsOpenEnd(*node)) FWhyIdle[node->ElementId()] = swElementIgnored;
     if (!node->HasOwnResults()) return true;
-    const bool isTee = IsTeeKind(node->FOriginalKind);
     // The last iteration may have left it at any temperature.
-    if (!isTee && !dynamic_cast<TBoundaryNode*>(node))
+    if (!dynamic_cast<TBoundaryNode*>(node))
       node->FState.Temperature = FContext.Options.InitializationTemperature;
     node->AssignDefaultResults(RowOf(*node));
-    if (isTee)
-      FClosed.AddTee(*node);
-    else if (IsBoundaryKind(node->FKind))
-      FClosed.AddBoundary(*node);
     return true;
   });
 }
@@ -219,7 +215,7 @@ void TSolveRun::RemoveIdleNodes() {
 void TSolveRun::WarnOfIdleHeat(const TResistancePipe& pipe) {
   if (pipe.PassesNothing() && pipe.FHeatLossModel == hlFixedHeat && pipe.IsPhysicalPipe() &&
       pipe.FOrigStatus != esClosed)
-    FClosed.AddPipe(pipe);
+    FWhyIdle[pipe.ElementId()] = swPipeClosedInternally;
 }
 
 bool TSolveRun::PropagateFluids() {

@@ -305,7 +305,7 @@ TSolveRun::TLossOutcome TSolveRun::EvaluatePipe(TResistancePipe& pipe) {
 
 void TSolveRun::CloseForGood(TResistancePipe& pipe) {
   pipe.FStatus = esClosed;
-  FClosed.AddPipe(pipe);
+  FWhyIdle[pipe.ElementId()] = swPipeClosedInternally;
 }
 
 // The pipes turned in a network that is no more.
@@ -380,7 +380,7 @@ void TSolveRun::CloseLinksAboveLevel() {
   Rebuild();
   for (TResistancePipe* pipe : firstPipes) {
     if (pipe->FStatus == esClosed) {
-      FClosed.AddPipe(*pipe);
+      FWhyIdle[pipe->ElementId()] = swPipeClosedInternally;
     } else {
       pipe->AddWarning(swPipeClosedInternally);
     }

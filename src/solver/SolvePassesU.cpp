@@ -121,12 +121,9 @@ bool TSolveRun::RunReplacementPasses() {
 bool TSolveRun::CloseFailedPressureControllers() {
   bool hasChanged = false;
   for (TResistancePipe* controller : FObjects.Pipes) {
-    if (!controller->IsPressureController() ||
-        controller->ControlState() != TControlState::csControlFailedClosed)
-      continue;
+    if (!controller->IsPressureController() || !IsShut(*controller)) continue;
     controller->FStatus = esClosed;
     controller->FMassFlow = 0;
-    FClosed.AddController(*controller);
     hasChanged = true;
   }
   if (hasChanged) Rebuild();
@@ -188,11 +185,8 @@ bool TSolveRun::ReopenWays() {
   if (FIdle.Closed().empty() || FReopenCount == mostTrials) return false;
   FIdle.Settle();
   std::vector<TResistancePipe*> opened = FindShutWays(FObjects, FIdle.Closed(), FContext);
-  const auto hasFailed = [this](const TResistancePipe& link) {
-    return FClosed.HasController(link.ElementId());
-  };
   for (const TBoundaryNode* user : FKnownFlows)
-    if (TResistancePipe* way = FIdle.FindWayTo(*user, hasFailed)) opened.push_back(way);
+    if (TResistancePipe* way = FIdle.FindWayTo(*user)) opened.push_back(way);
   // Those that found no flow when they were last opened would find none now.
   if (opened.empty() || std::ranges::is_permutation(opened, FReopened)) return false;
   ++FReopenCount;
@@ -202,7 +196,7 @@ bool TSolveRun::ReopenWays() {
 }
 
 void TSolveRun::Reopen(std::vector<TResistancePipe*> links) {
-  FClosed.Forget(FIdle.Reopen(std::move(links)));
+  for (const int element : FIdle.Reopen(std::move(links))) FWhyIdle.erase(element);
   // The others may have been numbered anew while these stood still.
   NumberSubNetworks();
   // Who was closed with the others has lost his flow.
@@ -232,7 +226,7 @@ bool TSolveRun::TrySiltedWays() {
   TResistancePipe* next = FSiltedWays.FindNext();
   if (!next) return failed != nullptr;
   next->FStatus = esClosed;
-  FClosed.AddPipe(*next, swSaltationOrBlockage);
+  FWhyIdle[next->ElementId()] = swSaltationOrBlockage;
   Rebuild();
   return true;
 }

@@ -75,7 +75,8 @@ void TSolveRun::AssignAllResults() {
   FStrandedBoosters.insert(FStrandedBoosters.end(), overloaded.begin(), overloaded.end());
   FIdle.WriteLinks(FNetwork);
   for (const TResistancePipe* pipe : FObjects.Pipes) WarnOfIdleHeat(*pipe);
-  FClosed.Write(FNetwork, FContext);
+  for (const auto& [element, warning] : FWhyIdle)
+    FNetwork.Row(element).SetText(fmComponentWarnings, QString::number(warning));
   FIdle.WriteNodes(FNetwork);
   MarkNonConvergedElements();
   ReportUnmetFlows();

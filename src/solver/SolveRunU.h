@@ -4,6 +4,7 @@
 #pragma once
 
 #include <functional>
+#include <map>
 #include <optional>
 #include <set>
 #include <span>
@@ -11,7 +12,6 @@
 
 #include "solver/AllotmentU.h"
 #include "solver/CirclesU.h"
-#include "solver/ClosedElementsU.h"
 #include "solver/ControllersU.h"
 #include "solver/ElementModelU.h"
 #include "solver/FlowOrderU.h"
@@ -287,8 +287,8 @@ class TSolveRun {
   TControllers FControllers;
   // Finds who gets how much where that is not enough for all.
   TAllotment FAllotment;
-  TIdleLinks FIdle;  // what takes no part in the equations
-  TClosedElements FClosed;
+  TIdleLinks FIdle;             // what takes no part in the equations
+  std::map<int, int> FWhyIdle;  // the only warnings of elements that take no part in them
   TSiltedWays FSiltedWays;
 
   TFlowOrder FFlowOrder;

@@ -212,9 +212,7 @@ class TResistancePipe : public TSolverAbstractBase {
   virtual bool MayStick() const;
   // What cannot do its task may give it up instead of closing, and stand open from now on.
   virtual bool GivesUpTask() { return false; }
-  // Controllers of pressure close when they say so.
   virtual bool IsPressureController() const { return false; }
-  virtual TControlState ControlState() const { return TControlState::csInControl; }
   virtual bool IsReliefDevice() const { return false; }
   // Whether it warns by itself of a pressure that would have to rise in it.
   virtual bool TellsOfGain() const { return false; }

@@ -85,13 +85,6 @@ enum class TDecomposedKind : unsigned char {
 
 enum class TSolidDefinedBy : unsigned char { sdbWeight, sdbVolume };
 
-// Of pressure controllers.
-enum class TControlState : unsigned char {
-  csInControl,
-  csControlFailedOpen,
-  csControlFailedClosed
-};
-
 // FStatus of an object.
 enum TElementStatus : int { esClosed = 0, esOpen = 1, esIgnoreLosses = 2 };
 

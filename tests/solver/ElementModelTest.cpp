@@ -92,8 +92,8 @@ class TFixedFlowPump : public TControllerLink {
   }
 };
 
-// Finds out that it cannot hold its pressure when it is asked for the FK-th time.
-class TFailingController : public TResistancePipe {
+// Shuts for good when it is asked for the FK-th time.
+class TFailingValve : public TResistancePipe {
  public:
   using TResistancePipe::TResistancePipe;
   mutable double FK = 0;
@@ -102,20 +102,15 @@ class TFailingController : public TResistancePipe {
     FK = element.Float(fmEnteredKorKfValue);
   }
   double GetPressureLoss() override { return GetZeroPressureLoss(); }
-  bool IsPressureController() const override { return true; }
   bool MayStick() const override { return true; }
-  TControlState ControlState() const override {
-    return --FK > 0 ? TControlState::csInControl : TControlState::csControlFailedClosed;
-  }
+  TOneWay OneWay() const override { return TOneWay::AtOnce; }
+  bool HasTurned() const override { return --FK <= 0; }
 };
 
 const TElementModel Models[] = {
-    NodeModel<TMuteNode>(408, 408),
-    NodeModel<TDryConnection>(303, 303),
-    LinkModel<TKLink>(901, 901),
-    LinkModel<TGainingLink>(902, 902),
-    LinkModel<TFailingController>(703, 703),
-    LinkModel<TFixedFlowPump>(502, 502),
+    NodeModel<TMuteNode>(408, 408),     NodeModel<TDryConnection>(303, 303),
+    LinkModel<TKLink>(901, 901),        LinkModel<TGainingLink>(902, 902),
+    LinkModel<TFailingValve>(703, 703), LinkModel<TFixedFlowPump>(502, 502),
 };
 
 TEST(ElementModels, WhatCannotBeTrueIsNotCalledSolved) {

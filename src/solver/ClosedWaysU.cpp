@@ -27,14 +27,19 @@ int TClosedWays::CauseAt(int elementId) {
 }
 
 int TClosedWays::Find(int elementId, const QVector<int>& pipes, bool mayReturn) {
-  QSet<int> searched = {elementId};
   std::vector<int> nodes = {elementId};
   const auto answer = [&](int closed) {
     if (!mayReturn)
       for (const int node : nodes) FBeforeUsers.insert(node, closed);
     return closed;
   };
-  std::vector<TBarredWay> barred;
+  struct TBarred {
+    int Node = 0;
+    int Pipe = 0;    // that leads there
+    int Closed = 0;  // the first element on the way that is
+  };
+  std::vector<TBarred> barred;
+  QSet<int> seen = {elementId};
   for (size_t i = 0; i < nodes.size(); ++i) {
     const int node = nodes[i];
     if (!mayReturn && FBeforeUsers.contains(node)) return answer(FBeforeUsers[node]);
@@ -43,43 +48,31 @@ int TClosedWays::Find(int elementId, const QVector<int>& pipes, bool mayReturn) 
       // Where something flows it is not for want of a way.
       if (pipe.Float(fmInternalFlow) != 0) return answer(0);
       const int next = OtherEnd(pipe, node);
-      if (searched.contains(next)) continue;
+      if (seen.contains(next)) continue;
       if (const int shut = IsClosed(id) ? id : IsClosed(next) ? next : 0; shut != 0) {
-        barred.push_back({.Pipe = id, .Node = next, .Closed = shut});
+        barred.push_back({.Node = next, .Pipe = id, .Closed = shut});
         continue;
       }
-      searched.insert(next);
+      seen.insert(next);
       if (!IsEnd(next)) nodes.push_back(next);
     }
   }
-  // Only now it is known which of them lead nowhere but to what is reached without them. Who
-  // waits for a supply does not miss an open end.
-  for (const auto isEnd : {&TClosedWays::IsSupply, &TClosedWays::IsEnd}) {
-    const auto cause = std::ranges::find_if(barred, [&](const TBarredWay& way) {
-      return LeadsOn(way, searched, mayReturn ? elementId : 0, isEnd);
-    });
-    if (cause != barred.end()) return answer(cause->Closed);
-  }
-  return answer(0);
-}
-
-bool TClosedWays::LeadsOn(const TBarredWay& way, const QSet<int>& searched, int home,
-                          TIsEnd isEnd) const {
-  if (searched.contains(way.Node)) return false;
-  QSet<int> seen = {way.Node};
-  std::vector<int> nodes = {way.Node};
-  for (size_t i = 0; i < nodes.size(); ++i) {
-    if ((this->*isEnd)(nodes[i])) return true;
-    for (const int id : FNetwork.GetAttachedPipeNumbers(nodes[i])) {
-      const int next = OtherEnd(FNetwork.Row(id), nodes[i]);
-      if (id == way.Pipe || seen.contains(next)) continue;
-      if (next == home) return true;
-      if (searched.contains(next)) continue;
-      seen.insert(next);
-      nodes.push_back(next);
+  // Only now it is known what is reached without them. They lead on, whatever else is shut there,
+  // to a supply or back home; who waits for a supply does not miss an open end.
+  int beforeEnd = 0;
+  for (size_t i = 0; i < barred.size(); ++i) {
+    const TBarred way = barred[i];
+    if (seen.contains(way.Node)) continue;
+    seen.insert(way.Node);
+    if (IsSupply(way.Node)) return answer(way.Closed);
+    if (beforeEnd == 0 && IsEnd(way.Node)) beforeEnd = way.Closed;
+    for (const int id : FNetwork.GetAttachedPipeNumbers(way.Node)) {
+      const int next = OtherEnd(FNetwork.Row(id), way.Node);
+      if (mayReturn && next == elementId && id != way.Pipe) return answer(way.Closed);
+      barred.push_back({.Node = next, .Pipe = id, .Closed = way.Closed});
     }
   }
-  return false;
+  return answer(beforeEnd);
 }
 
 bool TClosedWays::IsClosed(int elementId) const {

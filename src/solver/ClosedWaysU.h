@@ -18,16 +18,8 @@ class TClosedWays {
   static bool IsBooster(int kind);
 
  private:
-  struct TBarredWay {
-    int Pipe = 0;
-    int Node = 0;    // its far end
-    int Closed = 0;  // either of them
-  };
   // What it was that ended a search: a closed element, or 0 for something else.
   int Find(int elementId, const QVector<int>& pipes, bool mayReturn);
-  using TIsEnd = bool (TClosedWays::*)(int) const;
-  // Whether a barred way ends at such a boundary, whatever else is shut on it, or leads back home.
-  bool LeadsOn(const TBarredWay& way, const QSet<int>& searched, int home, TIsEnd isEnd) const;
   bool IsClosed(int elementId) const;
   bool IsEnd(int nodeId) const;     // a known pressure or the like
   bool IsSupply(int nodeId) const;  // of these, what may have a pressure to give

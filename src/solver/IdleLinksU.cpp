@@ -54,10 +54,8 @@ class TStandingFluid {
 
   // Of the nodes in the equations those that stand still are settled, too, if their links are
   // given.
-  void Settle(std::span<TBoundaryNode* const> users,
-              std::span<TBaseNode* const> standingNodes = {}) {
+  void Settle(std::span<TBaseNode* const> standingNodes = {}) {
     Begin(standingNodes);
-    CutOff(users);
     // A pump that could raise its own inlet would not stand still.
     size_t trials = 10 * FLinks.size();
     for (Spread(); !FOffers.empty() && trials > 0; Spread(), --trials) TakeBestOffer();
@@ -88,20 +86,6 @@ class TStandingFluid {
       }
       if (node->HasPressure()) FReached.push_back(node);
     }
-  }
-
-  // Where a user gets nothing, nobody can tell the pressure, up to what is shut by hand.
-  void CutOff(std::span<TBoundaryNode* const> users) {
-    std::vector<const TBaseNode*> reached;
-    const auto cut = [this](const TBaseNode& node) {
-      return node.FOrigStatus != esClosed && !node.HasPressure() && FIsCutOff.insert(&node).second;
-    };
-    for (const TBoundaryNode* user : users)
-      if (user->FAttachedPipes.empty() && cut(*user)) reached.push_back(user);
-    const auto isOpen = [](TResistancePipe& link, const TBaseNode&) {
-      return link.FOrigStatus != esClosed && !BarrierOf(link);
-    };
-    WalkOn(reached, isOpen, cut, FWays);
   }
 
   void Spread() {
@@ -179,7 +163,7 @@ class TStandingFluid {
   }
 
   void Take(TBaseNode& node, const TBaseNode& from, double drop, bool mayRaise) {
-    if (IsKnownPressure(node) || node.FRestsOn == &node || FIsCutOff.contains(&node)) return;
+    if (IsKnownPressure(node) || node.FRestsOn == &node) return;
     if (node.HasPressure()) {
       // In a ring of columns with gas, each would raise the next one for ever.
       if (!mayRaise || !IsRaisedBy(node, from, drop) || !FIsRaised.insert(&node).second) return;
@@ -197,7 +181,6 @@ class TStandingFluid {
   const double FGravity;
   std::vector<TBaseNode*> FReached;  // and not yet gone on from
   std::vector<std::pair<TBaseNode*, const TBaseNode*>> FOpenToAir;
-  std::unordered_set<const TBaseNode*> FIsCutOff;
   std::unordered_set<const TBaseNode*> FIsRaised;  // by the last offer that was taken
   std::priority_queue<TOffer> FOffers;
 };
@@ -215,7 +198,7 @@ bool TIdleLinks::HavePressure() const {
 }
 
 void TIdleLinks::Settle() {
-  TStandingFluid(FNetwork, FLinks).Settle(FUsers);
+  TStandingFluid(FNetwork, FLinks).Settle();
 }
 
 void TIdleLinks::SettleAll() {
@@ -227,7 +210,7 @@ void TIdleLinks::SettleAll() {
   std::ranges::copy_if(FNetwork.Pipes, std::back_inserter(links), [](const TResistancePipe* link) {
     return StandsStill(*link->FSupplyNode) || StandsStill(*link->FDemandNode);
   });
-  TStandingFluid(FNetwork, links).Settle(FUsers, nodes);
+  TStandingFluid(FNetwork, links).Settle(nodes);
   for (TBaseNode* node : nodes)
     if (!node->HasPressure()) node->SetStagnationPressure(node->AtmosphericPressure());
 }

@@ -15,9 +15,7 @@ class TSolverNetwork;
 
 class TIdleLinks {
  public:
-  // The users are those that were entered with a flow to or from the network.
-  TIdleLinks(TSolverNetwork& network, const std::vector<TBoundaryNode*>& users)
-      : FNetwork(network), FUsers(users) {}
+  explicit TIdleLinks(TSolverNetwork& network) : FNetwork(network) {}
 
   // Those that were taken out of the equations.
   void Add(std::span<TResistancePipe* const> links);
@@ -54,7 +52,6 @@ class TIdleLinks {
   void WriteShutElements(TNetwork& network) const;
 
   TSolverNetwork& FNetwork;
-  const std::vector<TBoundaryNode*>& FUsers;
   std::vector<TResistancePipe*> FLinks;
   size_t FFirstClosed = 0;  // the others never took part
 };

@@ -24,7 +24,7 @@ TSolveRun::TSolveRun(TSolver& solver, TNetwork& network, TElementModels models,
       FWarmFlows(FContext, FObjects, FParts),
       FControllers(FContext, FObjects, FParts, FEquations, FWarmFlows),
       FAllotment(FObjects, FParts, FKnownFlows),
-      FIdle(FObjects, FKnownFlows),
+      FIdle(FObjects),
       FSiltedWays(FObjects),
       FFlowOrder(FObjects),
       FCircles(FFlowOrder) {

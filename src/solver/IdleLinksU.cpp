@@ -104,7 +104,7 @@ class TStandingFluid {
   void Pass(TResistancePipe& link, const TBaseNode& from) {
     TBaseNode& to = link.OtherEnd(from);
     if (to.FOrigStatus == esClosed) {
-      if (!to.HasPressure() && !IsKnownPressure(to)) FillUpTo(to, link, from);
+      if (!IsKnownPressure(to)) FillUpTo(to, link, from);
     } else if (IsOpenToAir(link, from)) {
       FOpenToAir.push_back({&to, &from});
     } else if (TControllerLink* barrier = BarrierOf(link)) {
@@ -222,57 +222,42 @@ TResistancePipe* TIdleLinks::FindWayTo(const TBoundaryNode& user) const {
     if (!link.HasDirection() && link.FSupplyNode != &from) link.SwapNodes(true);
     return link.FSupplyNode == &from && link.PassesRest();
   };
-  TResistancePipe* found = nullptr;
-  ReachedFrom(
-      {&user},
-      [&](TResistancePipe& link, const TBaseNode& from) {
-        if (found) return false;
-        const TBaseNode& other = link.OtherEnd(from);
-        TControllerLink* barrier = BarrierOf(link);
-        // Another one who chokes takes all that there is. The others may have had no choice, but a
-        // controller that found too little pressure when it shut may find enough by now.
-        const bool mayFeed = user.IsChokedUser() || (link.IsPressureController() && IsShut(link));
-        const bool isFed = mayFeed && (barrier ? opensFrom(other, *barrier)
-                                               : other.HasPressure() && !other.IsChokedUser());
-        if (isFed) found = &link;
-        return !isFed && !barrier;
-      },
-      TIdleWays(Closed()));
-  return found;
-}
-
-std::vector<TBaseNode*> TIdleLinks::AddNeighbours(std::vector<TResistancePipe*>& links) const {
-  // A machine that passes its own flow or none could not have it, and would only shut the others
-  // again. One that adds a pressure starts as soon as there is a way for it.
-  const auto hasGivenUp = [](TResistancePipe& link) {
-    return link.IsBooster() && link.HasTurned() && !ControllerOf(link)->PassesRest();
-  };
+  const auto isOpen = [](TResistancePipe& link, const TBaseNode&) { return !BarrierOf(link); };
   const TIdleWays ways(Closed());
-  std::unordered_set<const TResistancePipe*> isAdded(links.begin(), links.end());
-  std::vector<TBaseNode*> nodes;
-  std::unordered_set<const TBaseNode*> isKnown;
-  for (size_t i = 0; i < links.size(); ++i)
-    for (TBaseNode* end : {links[i]->FSupplyNode, links[i]->FDemandNode}) {
-      const std::vector<TResistancePipe*>& around = ways(*end);
-      if (!end->FAttachedPipes.empty() || around.empty() || !isKnown.insert(end).second) continue;
-      nodes.push_back(end);
-      for (TResistancePipe* link : around)
-        if (!hasGivenUp(*link) && isAdded.insert(link).second) links.push_back(link);
+  for (const TBaseNode* node : ReachedFrom({&user}, isOpen, ways))
+    for (TResistancePipe* link : ways(*node)) {
+      // Another one who chokes takes all that there is. The others may have had no choice, but a
+      // controller that found too little pressure when it shut may find enough by now.
+      const bool mayFeed = user.IsChokedUser() || (link->IsPressureController() && IsShut(*link));
+      const TBaseNode& before = link->OtherEnd(*node);
+      TControllerLink* barrier = BarrierOf(*link);
+      if (mayFeed &&
+          (barrier ? opensFrom(before, *barrier) : before.HasPressure() && !before.IsChokedUser()))
+        return link;
     }
-  return nodes;
+  return nullptr;
 }
 
 std::unordered_set<int> TIdleLinks::Reopen(std::vector<TResistancePipe*> links) {
-  std::unordered_set<const TResistancePipe*> isOpened;
+  // A machine that passes its own flow or none could not have it, and would only shut the others
+  // again.
+  const auto hasGivenUp = [](const TResistancePipe& link) {
+    return link.IsBooster() && link.HasTurned();
+  };
+  const TIdleWays ways(Closed());
+  std::unordered_set<const TSolverAbstractBase*> isOpened;
+  std::unordered_set<int> elements;
   // Several users may have asked for the same one.
   std::erase_if(links, [&](TResistancePipe* link) { return !isOpened.insert(link).second; });
-  const std::vector<TBaseNode*> nodes = AddNeighbours(links);
-  std::unordered_set<int> elements;
-  for (TBaseNode* node : nodes) {
-    node->FStatus = node->FOrigStatus;
-    elements.insert(node->ElementId());
-    FNetwork.Nodes.push_back(node);
-  }
+  for (size_t i = 0; i < links.size(); ++i)
+    for (TBaseNode* end : {links[i]->FSupplyNode, links[i]->FDemandNode}) {
+      if (!end->FAttachedPipes.empty() || !isOpened.insert(end).second) continue;
+      end->FStatus = end->FOrigStatus;
+      elements.insert(end->ElementId());
+      FNetwork.Nodes.push_back(end);
+      for (TResistancePipe* link : ways(*end))
+        if (!hasGivenUp(*link) && isOpened.insert(link).second) links.push_back(link);
+    }
   // What stands in a line with a relief device opens together with it, or not at all.
   const bool hasDevice = std::ranges::any_of(links, &TResistancePipe::IsReliefDevice);
   for (TResistancePipe* link : links) {
@@ -286,7 +271,6 @@ std::unordered_set<int> TIdleLinks::Reopen(std::vector<TResistancePipe*> links) 
     link->FDemandNode->FAttachedPipes.push_back(link);
     FNetwork.Pipes.push_back(link);
   }
-  isOpened.insert(links.begin(), links.end());
   std::erase_if(FLinks, [&](const TResistancePipe* link) { return isOpened.contains(link); });
   return elements;
 }

@@ -47,8 +47,6 @@ class TIdleLinks {
   void WriteNodes(TNetwork& network) const;
 
  private:
-  // Adds what stands still around the links to them. Returns the nodes there.
-  std::vector<TBaseNode*> AddNeighbours(std::vector<TResistancePipe*>& links) const;
   void WriteShutElements(TNetwork& network) const;
 
   TSolverNetwork& FNetwork;

@@ -128,18 +128,13 @@ class TSolutionCheck {
     const double weight = before.Density * FContext.Options.Gravity;
     const double least = before.StagnationPressure - AllowedPressure(link) +
                          weight * link.FSupplyNode->FTrueElevation;
-    const auto hasPressure = [](const TBaseNode& node) {
-      return node.HasPressure() || node.FKind == ekKnownPressure;
-    };
     const auto mayPass = [&](const TResistancePipe& next, const TBaseNode& from) {
-      if (&next == &link || next.FOrigStatus == esClosed || from.FOrigStatus == esClosed ||
-          hasPressure(from))
-        return false;
+      if (&next == &link || next.FOrigStatus == esClosed || from.HasPressure()) return false;
       const TControllerLink* controller = ControllerOf(next);
       return !controller || (controller->PassesRest() && FollowsDirections(next, from));
     };
     const auto isLower = [&](const TBaseNode* node) {
-      return node->FOrigStatus != esClosed && hasPressure(*node) &&
+      return node->HasPressure() &&
              node->FState.StagnationPressure + weight * node->FTrueElevation < least;
     };
     return std::ranges::any_of(ReachedFrom({link.FDemandNode}, mayPass, IdleWays()), isLower);
@@ -221,9 +216,9 @@ class TSolutionCheck {
                          HeatToEvaporate(fluid, in.Temperature) > 0;
     if (mayBoil) return in.Density;
     const double coldest = fluid.PP().MPtInC().Value;
-    const bool hasColdest = link.FHeatDirection < 0 && IsLiquidPhase(in.PhaseState) &&
-                            coldest > AbsoluteZero && coldest < in.Temperature;
-    return std::max(usual * in.Density, hasColdest ? changeAt(coldest) : 0);
+    const bool mayFreeze =
+        link.FHeatDirection < 0 && IsLiquidPhase(in.PhaseState) && coldest > AbsoluteZero;
+    return std::max(usual * in.Density, mayFreeze ? changeAt(coldest) : 0);
   }
 
   // A flow that heat drives back whichever way it goes has no steady state. Its way has been shut

@@ -3,12 +3,13 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
-#include <vector>
+#include <ranges>
+#include <set>
+#include <tuple>
 
 #include "foundation/PhysicalConstantsU.h"
 #include "foundation/SolverWarningIdsU.h"
-#include "solver/ExpectationsU.h"
-#include "solver/SolverServerU.h"
+#include "solver/SolverNetworkU.h"
 
 namespace {
 
@@ -39,77 +40,76 @@ int FindImpossibleState(const TBaseNode& node) {
   return error > 0 ? error : node.FPhaseError;
 }
 
-}  // namespace
-
-std::set<int> TImpossibleStates::ReportEndlessHeat() const {
-  struct THeater {
-    int ElementId = 0;
-    bool IsHot = false;
-    double Heat = 0;             // W
-    bool IsFedWithCold = false;  // so that it has heated all of it by itself
-    auto operator<=>(const THeater& other) const {
-      return std::pair(IsHot, Heat) <=> std::pair(other.IsHot, other.Heat);
-    }
-  };
-  std::map<int, THeater> largest;  // by part
-  std::set<int> endless;
-  for (const TFlowOrder::TStep& step : FOrder.Steps()) {
-    const TResistancePipe& pipe = *step.Pipe;
-    if (pipe.PassesNothing()) continue;
+// Heat that finds no way out of a ring warms it without end: names what brings most of it in each
+// part of the network where it is so.
+std::map<int, TSolveError> FindEndlessHeat(const TFlowOrder& order, bool hasSettled) {
+  const auto isHot = [hasSettled](const TResistancePipe& pipe) {
     // A liquid that still grows hotter has not come as far yet.
-    const bool isRising = !FHasSettled && IsLiquidPhase(pipe.FOut.PhaseState);
-    const bool isHot = pipe.FOut.Temperature > (isRising ? HottestLiquid : HottestFluid);
-    if (isHot) endless.insert(pipe.FSubnetNumber);
-    const double heat = pipe.FHeatLossModel != hlNone ? pipe.FHeatTransferred : 0;
-    THeater& heater = largest[pipe.FSubnetNumber];
-    const bool isFedWithCold = pipe.Inlet().Temperature < HottestLiquid;
-    const THeater next{pipe.ElementId(), isHot && heat > 0, heat, isHot && isFedWithCold};
-    if (heater.ElementId == 0 || next > heater) heater = next;
+    const bool isRising = !hasSettled && IsLiquidPhase(pipe.FOut.PhaseState);
+    return !pipe.PassesNothing() &&
+           pipe.FOut.Temperature > (isRising ? HottestLiquid : HottestFluid);
+  };
+  std::map<int, TSolveError> found;
+  for (const TFlowOrder::TStep& step : order.Steps()) {
+    const int part = step.Pipe->FSubnetNumber;
+    if (!isHot(*step.Pipe) || found.contains(part)) continue;
+    const auto heatOf = [&](const TFlowOrder::TStep& other) {
+      const TResistancePipe& pipe = *other.Pipe;
+      const double heat = pipe.FHeatLossModel != hlNone ? pipe.FHeatTransferred : 0;
+      return std::tuple(pipe.FSubnetNumber == part && !pipe.PassesNothing(),
+                        isHot(pipe) && heat > 0, heat);
+    };
+    const TResistancePipe& heater = *std::ranges::max_element(order.Steps(), {}, heatOf)->Pipe;
+    const bool heatsAllByItself = isHot(heater) && heater.Inlet().Temperature < HottestLiquid;
+    found[part] = {ceNotSolvable, heater.ElementId(),
+                   heatsAllByItself ? TMiss{&Expected::FlowTakesHeat}.Text() : HeatHasNoWayOut()};
   }
-  for (const int part : endless) {
-    const THeater& heater = largest[part];
-    FReport(ceNotSolvable, heater.ElementId,
-            heater.IsFedWithCold ? TMiss{&Expected::FlowTakesHeat}.Text() : HeatHasNoWayOut());
-  }
-  return endless;
+  return found;
 }
 
-void TImpossibleStates::Report() const {
+}  // namespace
+
+std::vector<TSolveError> FindImpossibleStates(const TFlowOrder& order, bool hasSettled) {
+  std::vector<TSolveError> found;
   // What is as hot as that boils and has any pressure, which says nothing of the reason.
-  const std::set<int> endless = ReportEndlessHeat();
-  std::set<int> reported;
-  const auto report = [&](const auto& object) {
+  const std::map<int, TSolveError> endless = FindEndlessHeat(order, hasSettled);
+  std::ranges::copy(endless | std::views::values, std::back_inserter(found));
+  std::set<int> isTold;
+  const auto add = [&](const auto& object) {
     const int error = FindImpossibleState(object);
     // Everything downstream of a frozen node is frozen too, so the first one says it all.
     const bool isOfPhase = error == ceSolidPhase || error == ceUndefinedFluid;
-    if (error > 0 && reported.insert(isOfPhase ? 0 : object.ElementId()).second)
-      FReport(error, object.ElementId(), {});
+    if (error > 0 && isTold.insert(isOfPhase ? 0 : object.ElementId()).second)
+      found.push_back({error, object.ElementId()});
   };
-  for (const TFlowOrder::TStep& step : FOrder.Steps()) {
+  for (const TFlowOrder::TStep& step : order.Steps()) {
     // Heat brings what little is left of a flow to any temperature, and nobody is shown it.
     if (step.Pipe->PassesNothing() || endless.contains(step.Pipe->FSubnetNumber)) continue;
-    report(*step.Pipe->FSupplyNode);
-    report(*step.Pipe);
-    report(*step.Pipe->FDemandNode);
+    add(*step.Pipe->FSupplyNode);
+    add(*step.Pipe);
+    add(*step.Pipe->FDemandNode);
   }
+  return found;
 }
 
-void TImpossibleStates::ReportUnbalancedHeat() const {
+std::vector<TSolveError> FindUnbalancedHeat(const TSolverNetwork& network) {
   constexpr double largestShare = 0.02;  // of the heat exchanged, which users enter rounded
   constexpr double leastHeat = 0.1;      // W, more than rounding makes where nothing flows
   std::map<int, double> exchanged;       // by part
-  std::vector<double> left(FNetwork.Nodes.size());
-  for (const TResistancePipe* pipe : FNetwork.Pipes) {
+  std::vector<double> left(network.Nodes.size());
+  for (const TResistancePipe* pipe : network.Pipes) {
     const TBaseNode& end = *pipe->FDemandNode;
     const double capacity = std::abs(pipe->FMassFlow) * pipe->Inlet().SpecificHeat;
     const double outlet = pipe->FOut.Temperature;
     exchanged[pipe->FSubnetNumber] += capacity * std::abs(outlet - pipe->Inlet().Temperature);
     left[end.FInternalNumber] += capacity * (outlet - end.FState.Temperature);
   }
-  for (TBaseNode* node : FNetwork.Nodes) {
+  std::vector<TSolveError> found;
+  for (TBaseNode* node : network.Nodes) {
     const double largest = std::max(leastHeat, largestShare * exchanged[node->FSubnetNumber]);
     if (!node->FSetsLevel || !(std::abs(left[node->FInternalNumber]) > largest)) continue;
     node->AddWarning(swClosedCircuitMismatch);
-    FReport(ceNotSolvable, node->ElementId(), HeatHasNoWayOut());
+    found.push_back({ceNotSolvable, node->ElementId(), HeatHasNoWayOut()});
   }
+  return found;
 }

@@ -7,6 +7,7 @@
 #include "foundation/SolverWarningIdsU.h"
 #include "network/NetworkIntf.h"
 #include "solver/ClosedWaysU.h"
+#include "solver/ImpossibleStatesU.h"
 #include "solver/ResultWriterU.h"
 #include "solver/SolutionCheckU.h"
 #include "solver/SolveRunU.h"
@@ -44,7 +45,8 @@ void TSolveRun::AssignAllResults() {
   const bool hasSettled = FConverged && std::ranges::none_of(FResult.Flaws, [](const auto& flaw) {
                             return flaw.Error == ceNotConverged;
                           });
-  if (!hasFailed && hasSettled && !FCarriesOneLiquid) ImpossibleStates().ReportUnbalancedHeat();
+  if (!hasFailed && hasSettled && !FCarriesOneLiquid)
+    for (const TSolveError& error : FindUnbalancedHeat(FObjects)) ReportError(error);
   if (!hasFailed && FIsHeated)
     for (TBaseNode* vessel : FindCircuitsAtAmbient(FObjects))
       vessel->AddWarning(swClosedCircuitMismatch);
@@ -107,9 +109,6 @@ void TSolveRun::ReportFlaws() {
 }
 
 void TSolveRun::ReportUnsettled() {
-  const bool isExplained = std::ranges::find(FResult.Errors, int(ceNotSolvable),
-                                             &TSolveError::Code) != FResult.Errors.end();
-  if (!isExplained && !ImpossibleStates().ReportEndlessHeat().empty()) return;
   if (const TSolver::TNonConverged* worst = FindLeastSettled(FResult.NonConverged))
     return ReportError(ceNotConverged, worst->ElementId, worst->Miss.Text());
   ReportError(ceNotConverged, 0, TMiss{&Expected::NetworkStays}.Text());
@@ -153,15 +152,8 @@ void TSolveRun::ReportUnmetFlows() {
 void TSolveRun::ReportFluidErrors() {
   // In the order in which the fluid gets there, so that the outcome names where it began.
   FFlowOrder.Update();
-  ImpossibleStates().Report();
+  for (const TSolveError& error : FindImpossibleStates(FFlowOrder, FConverged)) ReportError(error);
   if (FCriticalError > 0) ReportError(FCriticalError, FCriticalElement);
-}
-
-TImpossibleStates TSolveRun::ImpossibleStates() {
-  return {FObjects, FFlowOrder, FConverged,
-          [this](int error, int elementId, const QString& reason) {
-            ReportError(error, elementId, reason);
-          }};
 }
 
 void TSolveRun::MarkNonConvergedElements() {

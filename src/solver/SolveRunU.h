@@ -16,7 +16,6 @@
 #include "solver/ElementModelU.h"
 #include "solver/FlowOrderU.h"
 #include "solver/IdleLinksU.h"
-#include "solver/ImpossibleStatesU.h"
 #include "solver/NetworkOrderU.h"
 #include "solver/NetworkPartU.h"
 #include "solver/NetworkWalksU.h"
@@ -217,7 +216,6 @@ class TSolveRun {
   void ReportFlaws();
   void ReportUnsettled();
   void ReportFluidErrors();
-  TImpossibleStates ImpossibleStates();
   // Tells of the boundaries whose flow was not to be had, whatever the reason.
   void ReportUnmetFlows();
   void MarkNonConvergedElements();

@@ -22,29 +22,28 @@ bool TResistancePipe::HasOwnResults() const {
 void TResistancePipe::AssignDefaultResults(const TElementRow& element) {
   if (!HasOwnResults()) return;
   const TSolveOptions& options = Context().Options;
-  const auto endAt = [&](const TBaseNode& node, double area) -> TIdleEnd {
+  const auto endAt = [&](const TBaseNode& node, double area) -> TPassageEnd {
     const TFluidState& fluid = node.FState;
     if (node.HasPressure())
-      return {.Temperature = fluid.Temperature,
-              .SpecificHeat = fluid.SpecificHeat,
+      return {.Fluid = {.Temperature = fluid.Temperature,
+                        .SpecificHeat = fluid.SpecificHeat,
+                        .PhaseState = fluid.PhaseState},
+              .StagnationPressure = node.PressureAtRest(),
+              .ElevationPressure = node.ElevationPressure(),
               .Density = fluid.Density,
               .Viscosity = fluid.Viscosity,
-              .Pressure = node.PressureAtRest(),
-              .ElevationPressure = node.ElevationPressure(),
-              .Area = area,
-              .PhaseState = fluid.PhaseState};
-    return {.Temperature = options.InitializationTemperature,
-            .SpecificHeat = options.DefaultSpecificHeat,
+              .Area = area};
+    return {.Fluid = {.Temperature = options.InitializationTemperature,
+                      .SpecificHeat = options.DefaultSpecificHeat},
+            .StagnationPressure = FSupplyNode->AtmosphericPressure(),
             .Density = options.DefaultDensity,
             .Viscosity = options.DefaultViscosity,
-            .Pressure = FSupplyNode->AtmosphericPressure(),
             .Area = area};
   };
   // Which way it ran before it came to rest does not matter any more.
-  TIdleEnd inlet = endAt(*FSupplyNode, FCSA), outlet = endAt(*FDemandNode, FOutCSA);
-  if (RunsAgainstDrawing()) std::swap(inlet, outlet);
-  inlet.WriteInlet(element);
-  outlet.WriteOutlet(element);
+  const bool isTurned = RunsAgainstDrawing();
+  endAt(*FSupplyNode, FCSA).Write(element, isTurned);
+  endAt(*FDemandNode, FOutCSA).Write(element, !isTurned);
   element.SetFloats({fmCompressibilityFactorZ,
                      fmMolecularWeightMW,
                      fmSpecificHeatRatioCpCv,

@@ -8,89 +8,6 @@
 #include "physprops/EnthalpyStateU.h"
 #include "solver/SolverMixtureU.h"
 
-namespace {
-
-constexpr double WettestVapor = 0.99999;
-
-// Where the values of one end stand in an element.
-struct TEndProperties {
-  int Area, PhaseState, Flow, Temperature, StaticTemperature, SpecificHeat, StagnationPressure,
-      StaticPressure, PiezometricPressure, VelocityPressure, Velocity, Density, Viscosity,
-      VaporPressure, MachNumber, Quality;
-};
-constexpr TEndProperties Inlet = {.Area = fmPipeCrossSectionalArea,
-                                  .PhaseState = fmPhaseState,
-                                  .Flow = fmInFlow,
-                                  .Temperature = fmTemperature,
-                                  .StaticTemperature = fmStaticTemperature,
-                                  .SpecificHeat = fmCalculatedSpecificHeat,
-                                  .StagnationPressure = fmStagnationPressure,
-                                  .StaticPressure = fmStaticPressure,
-                                  .PiezometricPressure = fmPiezometricPressure,
-                                  .VelocityPressure = fmVelocityPressure,
-                                  .Velocity = fmVelocity,
-                                  .Density = fmCalculatedDensity,
-                                  .Viscosity = fmCalculatedViscosity,
-                                  .VaporPressure = fmInVaporPressure,
-                                  .MachNumber = fmMachNumber,
-                                  .Quality = fmTwoPhaseQuality};
-constexpr TEndProperties Outlet = {.Area = fmOutCrossSectionalArea,
-                                   .PhaseState = fmOutPhaseState,
-                                   .Flow = fmOutFlow,
-                                   .Temperature = fmOutTemperature,
-                                   .StaticTemperature = fmOutStaticTemperature,
-                                   .SpecificHeat = fmOutCalculatedSpecificHeat,
-                                   .StagnationPressure = fmOutStagnationPressure,
-                                   .StaticPressure = fmOutStaticPressure,
-                                   .PiezometricPressure = fmOutPiezometricPressure,
-                                   .VelocityPressure = fmOutVelocityPressure,
-                                   .Velocity = fmOutVelocity,
-                                   .Density = fmCalculatedOutDensity,
-                                   .Viscosity = fmCalculatedOutViscosity,
-                                   .VaporPressure = fmOutVaporPressure,
-                                   .MachNumber = fmOutMachNumber,
-                                   .Quality = fmOutTwoPhaseQuality};
-
-void WriteEnd(const TElementRow& element, const TEndProperties& to, const TPassageEnd& end,
-              double massFlow) {
-  const TFluidState& fluid = end.Fluid;
-  const double staticPressure = end.StaticPressure();
-  element.SetInteger(to.PhaseState, fluid.PhaseState);
-  element.SetFloats({{to.Area, end.Area},
-                     {to.Flow, end.Density > 0 ? massFlow / end.Density : 0},
-                     {to.Temperature, fluid.Temperature},
-                     {to.StaticTemperature, end.StaticTemperature()},
-                     {to.SpecificHeat, fluid.SpecificHeat},
-                     {to.StagnationPressure, end.StagnationPressure},
-                     {to.StaticPressure, staticPressure},
-                     {to.PiezometricPressure, staticPressure + end.ElevationPressure},
-                     {to.VelocityPressure, end.VelocityPressure()},
-                     {to.Velocity, end.Velocity},
-                     {to.Density, end.Density},
-                     {to.Viscosity, end.Viscosity},
-                     {to.VaporPressure, fluid.VaporPressure},
-                     {to.MachNumber, end.MachNumber}});
-  if (fluid.PhaseState == psSaturatedLiquid || IsTwoPhase(fluid.PhaseState))
-    element.SetFloat(to.Quality, std::min(fluid.Quality, WettestVapor));
-}
-
-void WriteIdle(const TElementRow& element, const TEndProperties& to, const TIdleEnd& end) {
-  element.SetInteger(to.PhaseState, end.PhaseState);
-  element.SetFloats({{to.Area, end.Area},
-                     {to.Temperature, end.Temperature},
-                     {to.StaticTemperature, end.Temperature},
-                     {to.SpecificHeat, end.SpecificHeat},
-                     {to.Density, end.Density},
-                     {to.Viscosity, end.Viscosity},
-                     {to.StagnationPressure, end.Pressure},
-                     {to.StaticPressure, end.Pressure},
-                     {to.PiezometricPressure, end.Pressure + end.ElevationPressure}});
-  element.SetFloats(
-      {to.Flow, to.VelocityPressure, to.Velocity, to.VaporPressure, to.MachNumber, to.Quality}, 0);
-}
-
-}  // namespace
-
 double PressureOfSpeed(const TFluidState& fluid, double flux) {
   if (!std::isfinite(flux)) return 0;  // through no area
   const bool isGas = IsGasPhase(fluid.PhaseState);
@@ -111,6 +28,31 @@ double TPassageEnd::StaticTemperature() const {
   return TemperatureInMotion(Fluid, Velocity, StagnationPressure - StaticPressure());
 }
 
+void TPassageEnd::Write(const TElementRow& element, bool isOutlet, double massFlow) const {
+  constexpr double wettestVapor = 0.99999;
+  const auto at = [isOutlet](int ofInlet, int ofOutlet) { return isOutlet ? ofOutlet : ofInlet; };
+  const double staticPressure = StaticPressure();
+  const bool isWet = Fluid.PhaseState == psSaturatedLiquid || IsTwoPhase(Fluid.PhaseState);
+  element.SetInteger(at(fmPhaseState, fmOutPhaseState), Fluid.PhaseState);
+  element.SetFloats(
+      {{at(fmPipeCrossSectionalArea, fmOutCrossSectionalArea), Area},
+       {at(fmInFlow, fmOutFlow), Density > 0 ? massFlow / Density : 0},
+       {at(fmTemperature, fmOutTemperature), Fluid.Temperature},
+       {at(fmStaticTemperature, fmOutStaticTemperature), StaticTemperature()},
+       {at(fmCalculatedSpecificHeat, fmOutCalculatedSpecificHeat), Fluid.SpecificHeat},
+       {at(fmStagnationPressure, fmOutStagnationPressure), StagnationPressure},
+       {at(fmStaticPressure, fmOutStaticPressure), staticPressure},
+       {at(fmPiezometricPressure, fmOutPiezometricPressure), staticPressure + ElevationPressure},
+       {at(fmVelocityPressure, fmOutVelocityPressure), VelocityPressure()},
+       {at(fmVelocity, fmOutVelocity), Velocity},
+       {at(fmCalculatedDensity, fmCalculatedOutDensity), Density},
+       {at(fmCalculatedViscosity, fmCalculatedOutViscosity), Viscosity},
+       {at(fmInVaporPressure, fmOutVaporPressure), Fluid.VaporPressure},
+       {at(fmMachNumber, fmOutMachNumber), MachNumber},
+       {at(fmTwoPhaseQuality, fmOutTwoPhaseQuality),
+        isWet ? std::min(Fluid.Quality, wettestVapor) : 0}});
+}
+
 // K/Pa. The flow has cooled by that on its way.
 double TPassage::JouleThomsonCoefficient() const {
   constexpr double fall = 0.01;  // of the pressure
@@ -121,8 +63,8 @@ double TPassage::JouleThomsonCoefficient() const {
 }
 
 void TPassage::Write(const TElementRow& element) const {
-  WriteEnd(element, Inlet, In, MassFlow);
-  WriteEnd(element, Outlet, Out, MassFlow);
+  In.Write(element, false, MassFlow);
+  Out.Write(element, true, MassFlow);
   element.SetFloats({{fmInternalFlow, MassFlow},
                      {fmPressureLoss, PressureLoss},
                      {fmStaticPressureLoss, In.StaticPressure() - Out.StaticPressure()},
@@ -132,12 +74,4 @@ void TPassage::Write(const TElementRow& element) const {
                      {fmCompressibilityFactorZ, Gas.Compressibility},
                      {fmMolecularWeightMW, Gas.MolecularWeight},
                      {fmSpecificHeatRatioCpCv, Gas.SpecificHeatRatio}});
-}
-
-void TIdleEnd::WriteInlet(const TElementRow& element) const {
-  WriteIdle(element, Inlet, *this);
-}
-
-void TIdleEnd::WriteOutlet(const TElementRow& element) const {
-  WriteIdle(element, Outlet, *this);
 }

@@ -13,7 +13,7 @@ double PressureOfSpeed(const TFluidState& fluid, double flux);
 double TemperatureInMotion(const TFluidState& fluid, double velocity, double fall);
 
 struct TPassageEnd {
-  const TFluidState& Fluid;
+  TFluidState Fluid;
   double StagnationPressure = 0;
   double ElevationPressure = 0;
   double Density = 0;  // as it flows
@@ -30,6 +30,8 @@ struct TPassageEnd {
   }
   // The faster it flows, the colder it is.
   double StaticTemperature() const;
+  // Without a flow that of an element at rest.
+  void Write(const TElementRow& element, bool isOutlet, double massFlow = 0) const;
 };
 
 struct TPassage {
@@ -45,19 +47,4 @@ struct TPassage {
 
  private:
   double JouleThomsonCoefficient() const;
-};
-
-// Of an element through which nothing flows.
-struct TIdleEnd {
-  double Temperature = 0;
-  double SpecificHeat = 0;
-  double Density = 0;
-  double Viscosity = 0;
-  double Pressure = 0;
-  double ElevationPressure = 0;
-  double Area = 0;
-  int PhaseState = 0;
-
-  void WriteInlet(const TElementRow& element) const;
-  void WriteOutlet(const TElementRow& element) const;
 };

@@ -3,7 +3,7 @@
 #include <QStringList>
 #include <algorithm>
 #include <cmath>
-#include <vector>
+#include <numeric>
 
 #include "foundation/ElementKindsU.h"
 #include "physprops/PhaseSplitU.h"
@@ -12,60 +12,61 @@
 
 namespace {
 
-QString CompositionText(const TBaseNode& node, bool hasSolids) {
+// Of the fluids alone, each with its share of all of them.
+std::vector<double> VolumeShares(const TBaseNode& node) {
+  const TPPMixture& mixture = node.FFluid->Mixture();
+  const TFluidState& state = node.FState;
+  const auto& items = mixture.Items();
+  if (items.size() == 1) return {1};
+  std::vector<double> volumes;
+  if (IsGasPhase(state.PhaseState)) {
+    // In a gas each component takes up its share of the molecules, also one that would be a liquid
+    // on its own.
+    for (const auto& item : items) volumes.push_back(item.MoleFraction);
+  } else if (state.PhaseState == psTwoPhase) {
+    const TPhaseSplit split = SplitPhases(mixture, state.Temperature, state.StagnationPressure);
+    double molesOfAll = 0;
+    for (size_t i = 0; i < items.size(); ++i) {
+      volumes.push_back(split.Vapor[i] / items[i].Fluid->MolecularWeight);
+      molesOfAll += volumes[i];
+    }
+    const double gas = split.Quality / node.FPhases.LightDensity / molesOfAll;
+    const double liquid = (1 - split.Quality) / node.FPhases.HeavyDensity;
+    for (size_t i = 0; i < items.size(); ++i)
+      volumes[i] = gas * volumes[i] + liquid * split.Liquid[i];
+  } else {
+    // Of a gas that is never a liquid alone nobody knows the room it takes up dissolved.
+    for (const double density :
+         mixture.PP().ComponentDensities(state.Temperature, state.StagnationPressure))
+      volumes.push_back(items[volumes.size()].MassFraction /
+                        (density > 0 ? density : state.Density));
+  }
+  const double all = std::accumulate(volumes.begin(), volumes.end(), 0.0);
+  for (double& volume : volumes) volume /= all;
+  return volumes;
+}
+
+QString CompositionText(const TBaseNode& node) {
   const TSolveOptions& options = node.Context().Options;
   QStringList entries;
   const auto add = [&](const QString& name, double mass, double volume) {
-    entries +=
-        QStringLiteral("\"%1 (m)=%2%\"").arg(name, QString::number(mass, 'f', options.MassDP));
+    entries += QStringLiteral("\"%1 (m)=%2%\"")
+                   .arg(name, QString::number(100 * mass, 'f', options.MassDP));
     entries += std::isfinite(volume)
                    ? QStringLiteral("\"%1 (v)=%2%\"")
-                         .arg(name, QString::number(volume, 'f', options.VolumeDP))
+                         .arg(name, QString::number(100 * volume, 'f', options.VolumeDP))
                    : QStringLiteral("\"%1 (v)=N/A\"").arg(name);
   };
-
-  const TPPMixture& mixture = node.FFluid->Mixture();
+  // The carriers share what the solids leave.
+  const bool hasSolids = IsSuspension(node.FState.PhaseState);
   const double cw = hasSolids ? node.SolidCw() : 0;
   const double cv = hasSolids ? node.SolidCv() : 0;
-  // The carriers share what the solids leave.
-  if (mixture.Count() == 1) {
-    add(mixture.GetItem(0).Fluid->FluidName, 100 * (1 - cw), 100 * (1 - cv));
-  } else if (IsGasPhase(node.FState.PhaseState)) {
-    // In a gas each component takes up its share of the molecules, also one that would be a liquid
-    // on its own.
-    for (const TPPMixture::TItem& item : mixture.Items())
-      add(item.Fluid->FluidName, 100 * item.MassFraction, 100 * item.MoleFraction);
-  } else if (node.FState.PhaseState == psTwoPhase) {
-    const TPhaseSplit split =
-        SplitPhases(mixture, node.FState.Temperature, node.FState.StagnationPressure);
-    const double gas = split.Quality / node.FPhases.LightDensity;
-    const double liquid = (1 - split.Quality) / node.FPhases.HeavyDensity;
-    const auto moles = [&](int i) {
-      return split.Vapor[i] / mixture.GetItem(i).Fluid->MolecularWeight;
-    };
-    double molesOfAll = 0;
-    for (int i = 0; i < mixture.Count(); ++i) molesOfAll += moles(i);
-    for (int i = 0; i < mixture.Count(); ++i) {
-      const double volume = gas * moles(i) / molesOfAll + liquid * split.Liquid[i];
-      add(mixture.GetItem(i).Fluid->FluidName, 100 * mixture.GetItem(i).MassFraction,
-          100 * volume / (gas + liquid));
-    }
-  } else {
-    std::vector<double> densities =
-        mixture.PP().ComponentDensities(node.FState.Temperature, node.FState.StagnationPressure);
-    // Of a gas that is never a liquid alone nobody knows the room it takes up dissolved.
-    std::ranges::replace_if(
-        densities, [](double density) { return !(density > 0); }, node.FState.Density);
-    double volume = 0;
-    for (int i = 0; i < mixture.Count(); ++i)
-      volume += mixture.GetItem(i).MassFraction / densities[i];
-    for (int i = 0; i < mixture.Count(); ++i) {
-      const TPPMixture::TItem& item = mixture.GetItem(i);
-      add(item.Fluid->FluidName, 100 * item.MassFraction * (1 - cw),
-          100 * (1 - cv) * item.MassFraction / densities[i] / volume);
-    }
+  const std::vector<double> volumes = VolumeShares(node);
+  for (size_t i = 0; i < volumes.size(); ++i) {
+    const TPPMixture::TItem& item = node.FFluid->Mixture().Items()[i];
+    add(item.Fluid->FluidName, (1 - cw) * item.MassFraction, (1 - cv) * volumes[i]);
   }
-  if (hasSolids && node.FSolid) add(node.FSolid->Name, 100 * cw, 100 * cv);
+  if (hasSolids && node.FSolid) add(node.FSolid->Name, cw, cv);
   return entries.join(';');
 }
 
@@ -81,40 +82,28 @@ TResultTexts& TResultTexts::OfThread(int solve) {
 }
 
 const QString& TResultTexts::Composition(const TBaseNode& node) {
-  const int phase = node.FState.PhaseState;
-  const bool hasSolids = phase == psSlurry || phase == psPulpStock;
-  const bool isGas = IsGasPhase(phase);
   const TNodeMixture* mixture = node.FFluid;
-  if (FMixture && FMixture == mixture && FVersion == mixture->Version() && FIsGas == isGas &&
-      !hasSolids)
-    return FComposition;
-  FComposition = mixture ? CompositionText(node, hasSolids) : QString();
-  // The volumes of several liquids depend on their temperature.
-  const bool isKept = mixture && !hasSolids && (isGas || mixture->Count() == 1);
-  FMixture = isKept ? mixture : nullptr;
-  FVersion = mixture ? mixture->Version() : 0;
-  FIsGas = isGas;
-  return FComposition;
+  const int phase = node.FState.PhaseState;
+  // The volumes of several liquids depend on their temperature, and solids on their node.
+  const bool isKept =
+      mixture && !IsSuspension(phase) && (IsGasPhase(phase) || mixture->Count() == 1);
+  if (!isKept) FComposition = {};
+  return FComposition.Of({mixture, mixture ? mixture->Version() : 0, phase},
+                         [&] { return mixture ? CompositionText(node) : QString(); });
 }
 
 const QString& TResultTexts::Correlation(const char* name) {
-  if (FCorrelationName != name) FCorrelation = QString::fromUtf8(name);
-  FCorrelationName = name;
-  return FCorrelation;
+  return FCorrelation.Of(name, [&] { return QString::fromUtf8(name); });
 }
 
 const QString& TResultTexts::Warnings(const std::vector<int>& numbers) {
-  const auto [text, isNew] = FWarnings.try_emplace(numbers);
-  if (isNew) {
+  return FWarnings.Of(numbers, [&] {
     QStringList texts;
     for (const int number : numbers) texts += QString::number(number);
-    text->second = texts.join(';');
-  }
-  return text->second;
+    return texts.join(';');
+  });
 }
 
 const QString& TResultTexts::KindName(int elementKind) {
-  if (FKind != elementKind) FKindName = ElementKindName(elementKind);
-  FKind = elementKind;
-  return FKindName;
+  return FKindName.Of(elementKind, [&] { return ElementKindName(elementKind); });
 }

@@ -3,14 +3,14 @@
 #pragma once
 
 #include <QString>
-#include <map>
+#include <tuple>
 #include <vector>
 
 class TBaseNode;
 class TNodeMixture;
 
 // Texts that many elements of a network have in common. Each is kept until another one is asked
-// for, the warnings to the end.
+// for.
 class TResultTexts {
  public:
   // Those of a solve that the calling thread keeps, so that several may write results.
@@ -24,14 +24,20 @@ class TResultTexts {
   const QString& Warnings(const std::vector<int>& numbers);  // joined by ";"
 
  private:
+  template <class TKey>
+  struct TKept {
+    TKey Key = {};
+    QString Text;
+
+    const QString& Of(const TKey& key, const auto& write) {
+      if (key != Key) Text = write();
+      Key = key;
+      return Text;
+    }
+  };
   int FSolve = 0;
-  QString FComposition;
-  const TNodeMixture* FMixture = nullptr;  // null: the text holds for one node only
-  int FVersion = 0;
-  bool FIsGas = false;
-  QString FKindName;
-  int FKind = 0;
-  QString FCorrelation;
-  const char* FCorrelationName = nullptr;
-  std::map<std::vector<int>, QString> FWarnings;
+  TKept<std::tuple<const TNodeMixture*, int, int>> FComposition;  // with its version and phase
+  TKept<int> FKindName;
+  TKept<const char*> FCorrelation;
+  TKept<std::vector<int>> FWarnings;
 };

@@ -15,8 +15,8 @@
 
 namespace {
 
-// What fmResultAutoSize says.
-enum TSizedFor { sfNothing = 0, sfCosts = 1, sfVelocity = 2, sfGradient = 3 };
+// By which a user has a pipe sized. fmResultAutoSize says the next number, and 0 where it is not.
+enum { ByCosts = 0, ByVelocity = 1, ByPressureGradient = 2 };
 
 double SizingFlow(const TPhysicalPipe& pipe) {
   return pipe.PassesNothing() ? 0 : std::abs(pipe.FMassFlow);
@@ -74,7 +74,7 @@ void TResultWriter::WriteNodes() {
 void TResultWriter::WritePipes() {
   // Before several threads want to know them.
   for (const TResistancePipe* pipe : FObjects.Pipes)
-    if (pipe->IsPhysicalPipe() && pipe->FAutoSize == 0) CostsOf(pipe->FKind);
+    if (pipe->IsPhysicalPipe() && pipe->FAutoSize == ByCosts) CostsOf(pipe->FKind);
   const QByteArray noProfile = TAddInfoPipeDisplay().ToBytes();
   WriteAll<TResistancePipe>(
       FObjects.Pipes, [](const TResistancePipe* pipe) { return pipe->IsPhysicalPipe(); },
@@ -100,53 +100,40 @@ const std::optional<TPipeCosts>& TResultWriter::CostsOf(int pipeKind) {
 }
 
 void TResultWriter::WriteSizing(const TPhysicalPipe& pipe, const TElementRow& element) {
-  enum { ByCosts = 0, ByVelocity = 1, ByPressureGradient = 2 };
-  element.SetInteger(fmResultAutoSize, sfNothing);
-  switch (pipe.FAutoSize) {
-    case ByCosts:
-      return SizeForCosts(pipe, element);
-    case ByVelocity:
-      return SizeForVelocity(pipe, element);
-    case ByPressureGradient:
-      return SizeForGradient(pipe, element);
-    default:
-      return;
-  }
+  const int choice = pipe.FAutoSize;
+  const bool isSized = (choice == ByCosts && SizeForCosts(pipe, element)) ||
+                       (choice == ByVelocity && SizeForVelocity(pipe, element)) ||
+                       (choice == ByPressureGradient && SizeForGradient(pipe, element));
+  element.SetInteger(fmResultAutoSize, isSized ? choice + 1 : 0);
 }
 
-void TResultWriter::SizeForCosts(const TPhysicalPipe& pipe, const TElementRow& element) {
+bool TResultWriter::SizeForCosts(const TPhysicalPipe& pipe, const TElementRow& element) {
   const TFluidState& fluid = pipe.Inlet();
-  const bool hasCosts = bool(FObjects.Context().Data.OnGetPipeCosts);
-  if (!hasCosts || !(IsGasPhase(fluid.PhaseState) || IsLiquidPhase(fluid.PhaseState))) return;
+  if (!IsGasPhase(fluid.PhaseState) && !IsLiquidPhase(fluid.PhaseState)) return false;
   TEconomicSize size;
   if (const std::optional<TPipeCosts>& costs = CostsOf(pipe.FKind))
     size = CalculateEconomicPipeSize(*costs, SizingFlow(pipe), fluid.Viscosity, fluid.Density);
-  element.SetInteger(fmResultAutoSize, sfCosts);
   element.SetFloats({{fmEconomicVelocity, size.Velocity}, {fmCalculatedSize, size.Diameter}});
+  return true;
 }
 
-void TResultWriter::SizeForVelocity(const TPhysicalPipe& pipe, const TElementRow& element) const {
-  if (element.IsNull(fmPipeDesignVelocity) || element.IsNull(fmPipeDesignVelocityUnit)) return;
-  const double density = pipe.Inlet().Density;
-  const double velocity = FObjects.Context().Read(element, fmPipeDesignVelocity,
-                                                  fmPipeDesignVelocityUnit, utMetrePerSecond);
-  element.SetFloat(fmPipeSizingVelocity, velocity);
-  if (!(velocity > 0) || !(density > 0)) return;
-  element.SetFloat(fmPipeExactVelocitySize,
-                   std::sqrt(SizingFlow(pipe) / (density * QuarterPi * velocity)));
-  element.SetInteger(fmResultAutoSize, sfVelocity);
+bool TResultWriter::SizeForVelocity(const TPhysicalPipe& pipe, const TElementRow& element) const {
+  const double flux = pipe.Inlet().Density *
+                      FObjects.Context().Read(element, fmPipeDesignVelocity,
+                                              fmPipeDesignVelocityUnit, utMetrePerSecond);
+  if (!(flux > 0)) return false;
+  element.SetFloats({{fmPipeSizingVelocity, flux / pipe.Inlet().Density},
+                     {fmPipeExactVelocitySize, DiameterOfArea(SizingFlow(pipe) / flux)}});
+  return true;
 }
 
-void TResultWriter::SizeForGradient(const TPhysicalPipe& pipe, const TElementRow& element) const {
-  if (element.IsNull(fmPipeDesignPressureGradient) ||
-      element.IsNull(fmPipeDesignPressureGradientUnit))
-    return;
+bool TResultWriter::SizeForGradient(const TPhysicalPipe& pipe, const TElementRow& element) const {
   const double gradient = FObjects.Context().Units.CrossConvert(
       ugPressureGradient, element.Integer(fmPipeDesignPressureGradientUnit), utPascalPerMetre,
       element.Float(fmPipeDesignPressureGradient), pipe.Inlet().Density,
       pipe.FSupplyNode->AtmosphericPressure());
-  element.SetFloat(fmPipeSizingPressureGradient, gradient);
-  if (!(gradient > 0)) return;
-  element.SetFloat(fmPipeExactPressureGradientSize, pipe.DiameterFor(gradient));
-  element.SetInteger(fmResultAutoSize, sfGradient);
+  if (!(gradient > 0)) return false;
+  element.SetFloats({{fmPipeSizingPressureGradient, gradient},
+                     {fmPipeExactPressureGradientSize, pipe.DiameterFor(gradient)}});
+  return true;
 }

@@ -33,11 +33,11 @@ class TResultWriter {
   void WriteAll(std::vector<T*> objects, bool (*writesAlone)(const T*),
                 const std::function<void(T&)>& write);
   const std::optional<TPipeCosts>& CostsOf(int pipeKind);  // asks once for each kind
-  // The size that would suit a pipe, by what its user has chosen.
+  // The size that would suit a pipe, by what its user has chosen. False where there is none.
   void WriteSizing(const TPhysicalPipe& pipe, const TElementRow& element);
-  void SizeForCosts(const TPhysicalPipe& pipe, const TElementRow& element);
-  void SizeForVelocity(const TPhysicalPipe& pipe, const TElementRow& element) const;
-  void SizeForGradient(const TPhysicalPipe& pipe, const TElementRow& element) const;
+  bool SizeForCosts(const TPhysicalPipe& pipe, const TElementRow& element);
+  bool SizeForVelocity(const TPhysicalPipe& pipe, const TElementRow& element) const;
+  bool SizeForGradient(const TPhysicalPipe& pipe, const TElementRow& element) const;
 
   const TSolverNetwork& FObjects;
   TNetwork& FNetwork;

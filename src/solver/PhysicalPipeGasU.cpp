@@ -175,7 +175,6 @@ std::optional<double> TPhysicalPipe::CondensingLoss() {
     return {};
   const TMixtureFluid fluid(*FSupplyNode->FFluid);
   const TFluidState& in = Inlet();
-  SetPipeOrientation();
   TTwoPhaseInput dry = TwoPhaseInput();
   dry.Quality = 1;
   dry.Heat = 0;

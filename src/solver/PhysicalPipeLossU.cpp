@@ -211,7 +211,7 @@ TSlurryInput TPhysicalPipe::SlurryInput() const {
           .Length = FLength,
           .Roughness = FAbsRoughness,
           .Friction = FFriction,
-          .Theta = FTheta};
+          .Theta = Theta()};
 }
 
 void TPhysicalPipe::TakeSolids() {
@@ -234,7 +234,6 @@ void TPhysicalPipe::TakeSolids() {
 
 double TPhysicalPipe::GetSlurryPressureLoss() {
   TSpecialState& special = Special();
-  SetPipeOrientation();
   TakeSolids();
   special.Slurry =
       CalculateSlurryPressureLoss(SlurryInput(), special.Solid, Context().Options.Slurry);

@@ -103,7 +103,6 @@ void TPhysicalPipe::AssignResults(const TElementRow& element) {
     AssignDefaultResults(element);
     return;
   }
-  SetPipeOrientation();
   // First, since some of a pipe's own results are stored in places that every link writes.
   TResistancePipe::AssignResults(element);
   AddWarnings();
@@ -123,7 +122,7 @@ void TPhysicalPipe::AssignResults(const TElementRow& element) {
   const double reynoldsNo =
       ignoresLosses ? CalculateReynoldsNo({InletDensity(), InletViscosity(), Velocity(), FDiameter})
                     : FReynoldsNo;
-  element.SetFloats({{fmPipeSlopeAngle, FShownTheta},
+  element.SetFloats({{fmPipeSlopeAngle, SlopeAngle()},
                      {fmFrictionFactor, ignoresLosses ? 0 : FFrictionFactor},
                      {fmReynoldsNumber, reynoldsNo},
                      {fmResultPressureGradient, ignoresLosses ? 0 : FPressureLoss / FLength}});

@@ -75,7 +75,6 @@ void TPhysicalPipe::BoilOnTheWay() {
   if (isHeated ? !arrivesBoiling : end >= least) return;
 
   const TMixtureFluid fluid(*FSupplyNode->FFluid);
-  SetPipeOrientation();
   TTwoPhaseInput pipe = TwoPhaseInput();
   pipe.EndPressure = end;
   const std::optional<TChokedEnd> choked = ChokeAtEnd(pipe);
@@ -194,8 +193,8 @@ TTwoPhaseInput TPhysicalPipe::TwoPhaseInput() const {
           .Limits = options.Friction,
           .UseFixedFrictionFactor = FFrictionLossEquation == fmoFixedFactor,
           .FixedFrictionFactor = FFrictionFactor,
-          .Theta = FShownTheta,  // negative also where the pipe falls straight down
-          .Orientation = FPipeOrientation,
+          .Theta = SlopeAngle(),
+          .Orientation = Orientation(),
           .ElevationChange = FDemandNode->FElevation - FSupplyNode->FElevation,
           .Gravity = options.Gravity,
           .Correlation = options.TwoPhaseCorrelation,
@@ -286,7 +285,6 @@ std::optional<TChokedEnd> TPhysicalPipe::ChokeAtEnd(TTwoPhaseInput& pipe) {
 
 double TPhysicalPipe::GetTwoPhasePressureLoss() {
   TSpecialState& special = Special();
-  SetPipeOrientation();
   const TMixtureFluid fluid(*FSupplyNode->FFluid);
   TTwoPhaseInput pipe = TwoPhaseInput();
   const std::optional<TChokedEnd> choked = ChokeAtEnd(pipe);

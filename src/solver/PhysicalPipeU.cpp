@@ -14,7 +14,6 @@
 namespace {
 
 constexpr double SoilTemperature = 15;
-constexpr double DegreesPerRadian = 57.29577951308232;
 
 }  // namespace
 
@@ -166,23 +165,29 @@ void TPhysicalPipe::ReadSurroundings(const TElementRow& element) {
 }
 
 void TPhysicalPipe::TellWhetherItLies() {
-  const double rise = std::abs(FDemandNode->FElevation - FSupplyNode->FElevation);
-  if (FSpecial) FSpecial->Surroundings.IsHorizontal = rise < FLength / 2;
+  if (FSpecial) FSpecial->Surroundings.IsHorizontal = std::abs(RisePerLength()) < 0.5;
 }
 
-void TPhysicalPipe::SetPipeOrientation() {
-  const double rise = FDemandNode->FElevation - FSupplyNode->FElevation;
-  const double share = std::abs(rise) / FLength;
-  const double angle = share < 1 ? std::asin(share) * DegreesPerRadian : 90;
-  FShownTheta = rise < 0 ? -angle : angle;
-  if (rise == 0) {
-    FPipeOrientation = TPipeOrientation::poHorizontal;
-    FTheta = 0;
-  } else if (std::abs(share - 1) < 0.05) {
-    FPipeOrientation = rise > 0 ? TPipeOrientation::poVerticalUp : TPipeOrientation::poVerticalDown;
-    FTheta = 90;
-  } else {
-    FPipeOrientation = rise > 0 ? TPipeOrientation::poSlopeUp : TPipeOrientation::poSlopeDown;
-    FTheta = share > 1 ? 90 : FShownTheta;
-  }
+double TPhysicalPipe::RisePerLength() const {
+  return (FDemandNode->FElevation - FSupplyNode->FElevation) / FLength;
+}
+
+TPipeOrientation TPhysicalPipe::Orientation() const {
+  constexpr double upright = 0.95;
+  const double rise = RisePerLength();
+  if (rise == 0) return TPipeOrientation::poHorizontal;
+  if (std::abs(rise) > upright)
+    return rise > 0 ? TPipeOrientation::poVerticalUp : TPipeOrientation::poVerticalDown;
+  return rise > 0 ? TPipeOrientation::poSlopeUp : TPipeOrientation::poSlopeDown;
+}
+
+double TPhysicalPipe::SlopeAngle() const {
+  return std::asin(std::clamp(RisePerLength(), -1.0, 1.0)) / DegreesToRadians;
+}
+
+double TPhysicalPipe::Theta() const {
+  const TPipeOrientation orientation = Orientation();
+  const bool isUpright = orientation == TPipeOrientation::poVerticalUp ||
+                         orientation == TPipeOrientation::poVerticalDown;
+  return isUpright ? 90 : SlopeAngle();
 }

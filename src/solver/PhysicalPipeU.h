@@ -37,10 +37,6 @@ class TPhysicalPipe final : public TResistancePipe {
   double FRectangularWidth = 0;
   double FRectangularHeight = 0;
 
-  TPipeOrientation FPipeOrientation = TPipeOrientation::poHorizontal;
-  double FTheta = 0;       // degrees, as the correlations take it
-  double FShownTheta = 0;  // degrees, as the user sees it
-
   // The pipe turned the boundary at its end from a flow into a pressure, or back.
   bool FBoundaryHasChanged = false;
 
@@ -56,7 +52,9 @@ class TPhysicalPipe final : public TResistancePipe {
   TOutletSlopes OutletSlopes() const override;
   // To the air around it, once its ends are known.
   void TellWhetherItLies();
-  void SetPipeOrientation();
+  TPipeOrientation Orientation() const;
+  double SlopeAngle() const;  // degrees, negative where it falls
+  double Theta() const;       // likewise, but 90 also straight down, as for solids
   // The state along the pipe, where its correlation followed the fluid.
   bool HasProfile() const;
   // Whether solids settle in it: it would lose less if more flowed.
@@ -79,6 +77,7 @@ class TPhysicalPipe final : public TResistancePipe {
   struct TSpecialState;
   TSpecialState& Special();
 
+  double RisePerLength() const;
   void ReadGeometry(const TElementRow& element);
   void ReadSurroundings(const TElementRow& element);
   TPipeLossInput LossInput() const;

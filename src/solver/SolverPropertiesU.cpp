@@ -295,8 +295,8 @@ const TGetters& PipeGetters() {
       RV_PROPERTY("RectangularHeight", s.Pipe->FRectangularHeight),
       RV_PROPERTY("PressureLossCorrelationName",
                   QString::fromUtf8(s.Pipe->FPressureLossCorrelationName)),
-      RV_PROPERTY("PipeOrientation", int(s.Pipe->FPipeOrientation)),
-      RV_PROPERTY("PipeTheta", s.Pipe->FTheta),
+      RV_PROPERTY("PipeOrientation", int(s.Pipe->Orientation())),
+      RV_PROPERTY("PipeTheta", s.Pipe->Theta()),
   };
   return getters;
 }

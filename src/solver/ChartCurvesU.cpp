@@ -77,26 +77,21 @@ TCurveFitRecord TResistancePipe::SystemResistanceCurve() {
 }
 
 TAddInfoPipeDisplay TPhysicalPipe::ProfileCurves() const {
-  TAddInfoPipeDisplay curves;
-  curves.PressureFit = EmptyCurve(Length, AbsolutePressure);
-  curves.VelocityFit = EmptyCurve(Length, VelocityQuantity);
-  curves.DensityFit = EmptyCurve(Length, Density);
-  curves.TemperatureFit = EmptyCurve(Length, Temperature);
-  curves.VaporQualityFit = EmptyCurve(Length, {});
-  if (!FSpecial || FSpecial->Profile.empty()) return curves;
-
-  const TPipeProfile& profile = FSpecial->Profile;
-  const auto fit = [&](TCurveFitRecord& curve, double TPipeProfilePoint::*value) {
+  const auto curveOf = [this](TQuantity quantity, double TPipeProfilePoint::*value) {
     TPtsArray points;
-    for (const TPipeProfilePoint& point : profile) points.push_back({point.Position, point.*value});
+    for (const TPipeProfilePoint& point : FSpecial->Profile)
+      points.push_back({point.Position, point.*value});
+    TCurveFitRecord curve = EmptyCurve(Length, quantity);
     Fit(curve, std::move(points));
+    return curve;
   };
-  fit(curves.PressureFit, &TPipeProfilePoint::Pressure);
-  fit(curves.VelocityFit, &TPipeProfilePoint::Velocity);
-  fit(curves.DensityFit, &TPipeProfilePoint::Density);
-  fit(curves.TemperatureFit, &TPipeProfilePoint::Temperature);
-  fit(curves.VaporQualityFit, &TPipeProfilePoint::Quality);
-  fit(curves.HeatTransferredFit, &TPipeProfilePoint::HeatTransferred);
+  TAddInfoPipeDisplay curves;
+  curves.PressureFit = curveOf(AbsolutePressure, &TPipeProfilePoint::Pressure);
+  curves.VelocityFit = curveOf(VelocityQuantity, &TPipeProfilePoint::Velocity);
+  curves.DensityFit = curveOf(Density, &TPipeProfilePoint::Density);
+  curves.TemperatureFit = curveOf(Temperature, &TPipeProfilePoint::Temperature);
+  curves.VaporQualityFit = curveOf({}, &TPipeProfilePoint::Quality);
+  curves.HeatTransferredFit = curveOf({}, &TPipeProfilePoint::HeatTransferred);
   return curves;
 }
 

@@ -8,6 +8,7 @@
 #include "foundation/SolverWarningIdsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
+#include "losses/PipeMathU.h"
 #include "network/ElementU.h"
 #include "platform/FloatGuardU.h"
 #include "solver/PhysicalPipeStateU.h"
@@ -15,30 +16,15 @@
 
 namespace {
 
-// The shear rate at the wall from the stress there.
+// The shear rate at the wall from the stress there; 0 where it moves nothing, or the fluid has no
+// such law.
 double WallShearRate(const TRheology& law, double stress) {
-  const double excess = stress - law.YieldStress;
-  double rate = 0;
-  switch (law.Equation) {
-    case rlCasson:
-      if (excess > 0 && law.Coefficient > 0)
-        rate = std::pow((std::sqrt(stress) - std::sqrt(law.YieldStress)) / law.Coefficient, 2);
-      break;
-    case rlPowerLaw:
-      if (law.Exponent > 0 && law.Coefficient > 0)
-        rate = std::pow(stress / law.Coefficient, 1 / law.Exponent);
-      break;
-    case rlHerschelBulkley:
-      if (excess > 0 && law.Exponent > 0 && law.Coefficient > 0)
-        rate = std::pow(excess / law.Coefficient, 1 / law.Exponent);
-      break;
-    case rlBinghamPlastic:
-      if (excess > 0 && law.Coefficient > 0) rate = excess / law.Coefficient;
-      break;
-    default:
-      break;
-  }
-  return std::isfinite(rate) ? rate : 0;
+  const double yield = law.Equation == rlPowerLaw ? 0 : law.YieldStress;
+  if (law.Equation < rlCasson || !(stress > yield)) return 0;
+  if (law.Equation == rlCasson)
+    return FiniteOr(Square((std::sqrt(stress) - std::sqrt(yield)) / law.Coefficient), 0);
+  const double exponent = law.Equation == rlBinghamPlastic ? 1 : law.Exponent;
+  return FiniteOr(std::pow((stress - yield) / law.Coefficient, 1 / exponent), 0);
 }
 
 // What only solids that settle have.
@@ -114,6 +100,7 @@ void TPhysicalPipe::AssignResults(const TElementRow& element) {
   if (phase == psSlurry) AssignSlurryResults(element);
   if (IsTwoPhase(phase) || IsTwoPhase(FOut.PhaseState)) AssignTwoPhaseResults(element);
   AssignWallResults(element);
+  element.SetInteger(fmResultHeatModel, FHeatLossModel);
   if (FHeatLossModel != hlNone && FSpecial) AssignHeatResults(element);
   AddMaxPressureWarning(element);
   element.SetText(fmComponentWarnings, WarningText());
@@ -131,10 +118,6 @@ void TPhysicalPipe::AssignResults(const TElementRow& element) {
                                                               : FPressureLossCorrelationName));
   element.SetInteger(fmPipeSizedStatus, FPipeSizedStatus);
   element.SetInteger(fmCalculatedExitNodeNumber, FDemandNode->ElementId());
-  // Only the coefficient of all is shown then, as of a buried pipe.
-  const bool usesEnteredCoefficient =
-      FHeatLossModel == hlExposed && FSpecial && FSpecial->Surroundings.UseFixedCoefficient;
-  element.SetInteger(fmResultHeatModel, usesEnteredCoefficient ? hlBuried : FHeatLossModel);
 }
 
 bool TPhysicalPipe::ExpandsOutside() const {
@@ -223,25 +206,23 @@ void TPhysicalPipe::AddMaxPressureWarning(const TElementRow& element) {
 }
 
 void TPhysicalPipe::AssignTwoPhaseResults(const TElementRow& element) {
-  const TSpecialState::TPhases& phases = Special().Phases;
-  const int entering = Inlet().PhaseState;
-  const bool entersAlone = !IsTwoPhase(entering);
-  const double liquid = IsGasPhase(entering) ? 0 : Velocity();
-  // What flows out may have boiled or expanded on its way.
-  double outLiquid = 0;
-  double outGas = 0;
-  if (IsTwoPhase(FOut.PhaseState) && FOutCSA > 0) {
-    const TGasLiquid out = TMixtureFluid(*FSupplyNode->FFluid)
-                               .TwoPhaseProperties(FOut.Temperature, FOut.StagnationPressure);
-    const double flux = std::abs(FMassFlow) / FOutCSA;
-    outLiquid = FiniteOr((1 - FOut.Quality) * flux / out.LiquidDensity, 0);
-    outGas = FiniteOr(FOut.Quality * flux / out.GasDensity, 0);
-  }
-  element.SetFloat(fmVsl, entersAlone ? liquid : phases.LiquidVelocity);
-  element.SetFloat(fmVsg, entersAlone ? Velocity() - liquid : phases.GasVelocity);
-  element.SetFloat(fmOutVsl, outLiquid);
-  element.SetFloat(fmOutVsg, outGas);
-  element.SetInteger(fmFlowRegime, int(phases.FlowPattern));
+  // Superficial ones, as if each phase had the pipe to itself.
+  const auto writeVelocities = [&](const TFluidState& fluid, double velocity, double area,
+                                   int ofLiquid, int ofGas) {
+    double liquid = IsGasPhase(fluid.PhaseState) ? 0 : velocity;
+    double gas = velocity - liquid;
+    if (IsTwoPhase(fluid.PhaseState)) {
+      const TGasLiquid phases = TMixtureFluid(*FSupplyNode->FFluid)
+                                    .PhaseDensities(fluid.Temperature, fluid.StagnationPressure);
+      const double flux = std::abs(FMassFlow) / area;
+      liquid = FiniteOr((1 - fluid.Quality) * flux / phases.LiquidDensity, 0);
+      gas = FiniteOr(fluid.Quality * flux / phases.GasDensity, 0);
+    }
+    element.SetFloats({{ofLiquid, liquid}, {ofGas, gas}});
+  };
+  writeVelocities(Inlet(), Velocity(), FCSA, fmVsl, fmVsg);
+  writeVelocities(FOut, OutVelocity(), FOutCSA, fmOutVsl, fmOutVsg);
+  element.SetInteger(fmFlowRegime, int(Special().Phases.FlowPattern));
   element.SetFloat(fmSurfaceTension, Phases().SurfaceTension);
 }
 
@@ -255,19 +236,19 @@ void TPhysicalPipe::AssignSlurryResults(const TElementRow& element) {
   const TSlurryLossResult& slurry = special.Slurry;
   const TSlurrySolid& solid = special.Solid;
   element.SetFloats(DepositionResults, 0);
-  element.SetFloat(fmD50_D, 1000 * solid.D50 / FDiameter);
-  element.SetFloat(fmV50, slurry.V50);
-  element.SetFloat(fmStratificationRatioExponentM, slurry.MRatio);
-  element.SetFloat(fmCarrierFluidComponentVolumeFraction, slurry.Cvf);
-  element.SetFloat(fmPseudohomogeneousComponentVolumeFraction, slurry.Cvp);
-  element.SetFloat(fmHeterogeneousComponentVolumeFraction, slurry.Cvh);
-  element.SetFloat(fmStratifiedComponentVolumeFraction, slurry.Cvs);
-  element.SetFloat(fmCarrierFluidComponentFrictionLossContribution, slurry.Iif);
-  element.SetFloat(fmPseudohomogeneousComponentFrictionLossContribution, slurry.Iip);
-  element.SetFloat(fmHeterogeneousComponentFrictionLossContribution, slurry.Iih);
-  element.SetFloat(fmStratifiedComponentFrictionLossContribution, slurry.Iis);
-  element.SetFloat(fmHeterogeneousComponentV50, slurry.V50h);
-  element.SetFloat(fmFullSuspensionVelocity0015D, slurry.V100s);
+  element.SetFloats({{fmD50_D, 1000 * solid.D50 / FDiameter},
+                     {fmV50, slurry.V50},
+                     {fmStratificationRatioExponentM, slurry.MRatio},
+                     {fmCarrierFluidComponentVolumeFraction, slurry.Cvf},
+                     {fmPseudohomogeneousComponentVolumeFraction, slurry.Cvp},
+                     {fmHeterogeneousComponentVolumeFraction, slurry.Cvh},
+                     {fmStratifiedComponentVolumeFraction, slurry.Cvs},
+                     {fmCarrierFluidComponentFrictionLossContribution, slurry.Iif},
+                     {fmPseudohomogeneousComponentFrictionLossContribution, slurry.Iip},
+                     {fmHeterogeneousComponentFrictionLossContribution, slurry.Iih},
+                     {fmStratifiedComponentFrictionLossContribution, slurry.Iis},
+                     {fmHeterogeneousComponentV50, slurry.V50h},
+                     {fmFullSuspensionVelocity0015D, slurry.V100s}});
   const double cv = FSupplyNode->SolidCv();
   if (cv > 0 && Phases().HeavyDensity > 0)
     element.SetFloat(fmPipeSpecificEnergy,
@@ -285,35 +266,35 @@ void TPhysicalPipe::AssignSlurryResults(const TElementRow& element) {
   const TDepositionVelocity deposition = GetDepositionVelocity(input, solid, factor, settings);
   const double highest =
       settings.Correlation == smLiuDezhong && hasLoss ? slurry.V50 : deposition.VsMax;
-  element.SetFloat(fmPipeCvdDepositionVelocity, deposition.Velocity);
-  element.SetFloat(fmPipeMaxDepositionVelocity, highest);
+  element.SetFloats(
+      {{fmPipeCvdDepositionVelocity, deposition.Velocity},
+       {fmPipeMaxDepositionVelocity, highest},
+       {fmSchillerHerbichMinimumVelocity, GetSchillerHerbichVmin(input, solid, settings)},
+       {fmOroskarTurianCriticalVelocity, GetOroskarTurianCriticalVelocity(input, solid, settings)},
+       {fmWilsonGIWVsm, deposition.WilsonGIWVsm},
+       {fmWilsonVsm, deposition.WilsonVsm},
+       {fmThomasVsm, deposition.ThomasVsm},
+       {fmThomasVsm2015, deposition.ThomasVsm2015},
+       {fmVsmh, slurry.Vsmh},
+       {fmVsms, slurry.Vsms},
+       {fmSolidD015, solid.D015 / 1000},
+       {fmHomogeneousComponentAA, slurry.HomogeneousComponentAA},
+       {fmStratifiedComponentBB, slurry.StratifiedComponentBB},
+       {fmHeterogeneousComponentCC, slurry.HeterogeneousComponentCC}});
   if (highest > 0) element.SetFloat(fmSlurryVelocityRatio, Velocity() / highest);
-  element.SetFloat(fmSchillerHerbichMinimumVelocity,
-                   GetSchillerHerbichVmin(input, solid, settings));
-  element.SetFloat(fmOroskarTurianCriticalVelocity,
-                   GetOroskarTurianCriticalVelocity(input, solid, settings));
-  element.SetFloat(fmWilsonGIWVsm, deposition.WilsonGIWVsm);
-  element.SetFloat(fmWilsonVsm, deposition.WilsonVsm);
-  element.SetFloat(fmThomasVsm, deposition.ThomasVsm);
-  element.SetFloat(fmThomasVsm2015, deposition.ThomasVsm2015);
-  element.SetFloat(fmVsmh, slurry.Vsmh);
-  element.SetFloat(fmVsms, slurry.Vsms);
-  element.SetFloat(fmSolidD015, solid.D015 / 1000);
-  element.SetFloat(fmHomogeneousComponentAA, slurry.HomogeneousComponentAA);
-  element.SetFloat(fmStratifiedComponentBB, slurry.StratifiedComponentBB);
-  element.SetFloat(fmHeterogeneousComponentCC, slurry.HeterogeneousComponentCC);
   const TSizeFractions& part = solid.Components.Fractions;
   if (settings.Correlation == smLiuDezhong) {
     // Only carried and settling solids, as shares of the mixture.
-    element.SetFloat(fmPseudoHomogeneousVolumePercent, 100 * part.PseudoHomogeneous);
-    element.SetFloat(fmHeterogeneousVolumePercent, 100 * part.Heterogeneous);
+    element.SetFloats({{fmPseudoHomogeneousVolumePercent, 100 * part.PseudoHomogeneous},
+                       {fmHeterogeneousVolumePercent, 100 * part.Heterogeneous}});
   } else if (settings.Correlation == smSellgrenWilson || settings.Correlation == smV50 ||
              settings.Correlation == smFourComponent) {
-    element.SetFloat(fmFinesVolumePercent, 100 * part.CarrierFluid);
-    element.SetFloat(fmPseudoHomogeneousVolumePercent, 100 * part.PseudoHomogeneous);
-    element.SetFloat(fmHeterogeneousVolumePercent, 100 * part.Heterogeneous);
-    element.SetFloat(fmFullyStratifiedVolumePercent,
-                     100 * (1 - part.CarrierFluid - part.PseudoHomogeneous - part.Heterogeneous));
+    element.SetFloats(
+        {{fmFinesVolumePercent, 100 * part.CarrierFluid},
+         {fmPseudoHomogeneousVolumePercent, 100 * part.PseudoHomogeneous},
+         {fmHeterogeneousVolumePercent, 100 * part.Heterogeneous},
+         {fmFullyStratifiedVolumePercent,
+          100 * (1 - part.CarrierFluid - part.PseudoHomogeneous - part.Heterogeneous)}});
   }
   if (deposition.IsAboveBedConcentration) AddWarning(swSolidsAboveBedVoidage);
   if (!IsSteepSlurryPipe(input.Theta) && highest > Velocity()) AddWarning(swSaltationOrBlockage);
@@ -352,6 +333,8 @@ void TPhysicalPipe::AssignHeatResults(const TElementRow& element) {
   element.SetFloat(fmOverallHeatTransferCoefficient,
                    isEntered ? surroundings.OverallHeatTransferCoefficient
                              : heat.OverallHeatTransferCoefficient);
+  // Only that of all is shown then, as of a buried pipe.
+  if (isEntered) element.SetInteger(fmResultHeatModel, hlBuried);
   if (FHeatLossModel != hlExposed || isEntered) return;
   // A resistance that does not exist is no number, which the results list leaves blank.
   const auto write = [&](int property, double value) {

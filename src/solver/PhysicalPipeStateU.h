@@ -16,8 +16,6 @@ struct TPhysicalPipe::TSpecialState {
     bool IsChoked = false;
     double ChokedDensity = 0;   // at its end; 0 where no pressures limit the flow to that
     double ChokedPressure = 0;  // static, likewise
-    double LiquidVelocity = 0;  // superficial, at the inlet
-    double GasVelocity = 0;
   };
   TPhases Phases;
 

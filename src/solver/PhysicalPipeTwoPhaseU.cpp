@@ -294,8 +294,6 @@ double TPhysicalPipe::GetTwoPhasePressureLoss() {
   FInletStaticDensity = 0;
   special.Phases.FlowPattern = result.FlowPattern;
   special.Phases.IsChoked = special.Phases.IsChoked || result.IsChoked;
-  special.Phases.LiquidVelocity = result.LiquidVelocity;
-  special.Phases.GasVelocity = result.GasVelocity;
   FTwoPhaseDensity = result.ColumnDensity;
   if (result.InletPerOutlet) {
     constexpr double least = 0.001, most = 100;

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <utility>
 
 #include "foundation/SearchU.h"
 #include "losses/PipeMathU.h"
@@ -51,41 +52,39 @@ double TPhysicalPipe::GetPressureLoss() {
   const bool changesByEnthalpy = ChangesByEnthalpy();
   FLeavesAtEndPressure = changesByEnthalpy || IsMostlyLiquid();
   if (FSpecial) FSpecial->Phases = {};
-  const TNodeMixture* fluid = FSupplyNode->FFluid;
-  const TSolveOptions& options = Context().Options;
-  if (changesByEnthalpy) return GetTwoPhasePressureLoss();
   const TPipeCorrelation correlation =
-      SelectPipeCorrelation({.FrictionLossEquation = FFrictionLossEquation,
-                             .PhaseState = Inlet().PhaseState,
-                             .GasPropertiesDefined = fluid && fluid->GasPropertiesDefined(),
-                             .PulpCorrelation = options.PulpCorrelation});
+      changesByEnthalpy ? TPipeCorrelation::TwoPhase : Correlation();
   switch (correlation) {
     case TPipeCorrelation::None:
       return 0;
-    case TPipeCorrelation::Zero:
-      return TakePipeLoss(CalculateZeroPipePressureLoss());
     case TPipeCorrelation::Darcy:
       FSonicState = TSonicState::ssBelowSonic;
       return GetLiquidPressureLoss();
-    case TPipeCorrelation::HazenWilliams:
-    case TPipeCorrelation::ShellMit:
-      return TakePipeLoss(LossBy(correlation, LossInput(), Velocity()));
     case TPipeCorrelation::CompressibleGas:
       return GetGasPressureLoss();
-    case TPipeCorrelation::Slurry:
-      GetSlurryPressureLoss();
-      break;
     case TPipeCorrelation::TwoPhase:
       return GetTwoPhasePressureLoss();
-    case TPipeCorrelation::NonNewtonian:
-    case TPipeCorrelation::PulpTappi:
-    case TPipeCorrelation::PulpMoller:
-      TakePipeLoss(LossBy(correlation, LossInput(), Velocity()));
+    case TPipeCorrelation::Slurry:
+      TakeSolids();
+      Special().Slurry = SlurryLoss(LossInput());
+      TakePipeLoss(FSpecial->Slurry);
       break;
+    default:
+      TakePipeLoss(LossBy(correlation, LossInput()));
   }
-  KeepWay();
-  QuickenSlide();
+  if (MayStick()) {
+    KeepWay();
+    QuickenSlide();
+  }
   return FPressureLoss;
+}
+
+TPipeCorrelation TPhysicalPipe::Correlation() const {
+  const TNodeMixture* fluid = FSupplyNode->FFluid;
+  return SelectPipeCorrelation({.FrictionLossEquation = FFrictionLossEquation,
+                                .PhaseState = Inlet().PhaseState,
+                                .GasPropertiesDefined = fluid && fluid->GasPropertiesDefined(),
+                                .PulpCorrelation = Context().Options.PulpCorrelation});
 }
 
 // A pressure that just fails to keep solids or a paste moving lets the flow die away so slowly that
@@ -102,10 +101,12 @@ void TPhysicalPipe::QuickenSlide() {
   FFlowPerLoss *= FPace;
 }
 
-TPipeLossResult TPhysicalPipe::LossBy(TPipeCorrelation correlation, const TPipeLossInput& pipe,
-                                      double velocity) const {
+TPipeLossResult TPhysicalPipe::LossBy(TPipeCorrelation correlation,
+                                      const TPipeLossInput& pipe) const {
   const TSolveOptions& options = Context().Options;
   switch (correlation) {
+    case TPipeCorrelation::Zero:
+      return CalculateZeroPipePressureLoss();
     case TPipeCorrelation::HazenWilliams:
       return CalculateHazenWilliamsPressureLoss(pipe, FHWCoeff, options.Gravity);
     case TPipeCorrelation::ShellMit:
@@ -113,20 +114,20 @@ TPipeLossResult TPhysicalPipe::LossBy(TPipeCorrelation correlation, const TPipeL
     case TPipeCorrelation::NonNewtonian:
       return CalculateNonNewtonianPressureLoss(pipe, FSupplyNode->FRheology);
     case TPipeCorrelation::PulpTappi:
-      return CalculateTappiPressureLoss(PulpInput(pipe, velocity), options.Pulp);
+      return CalculateTappiPressureLoss(PulpInput(pipe), options.Pulp);
     case TPipeCorrelation::PulpMoller:
-      return CalculateMollerPressureLoss(PulpInput(pipe, velocity), options.Pulp);
+      return CalculateMollerPressureLoss(PulpInput(pipe), options.Pulp);
     default:
       return CalculateDarcyPressureLoss(pipe);
   }
 }
 
-TPulpInput TPhysicalPipe::PulpInput(const TPipeLossInput& pipe, double velocity) const {
+TPulpInput TPhysicalPipe::PulpInput(const TPipeLossInput& pipe) const {
   const double in = Inlet().Temperature;
   const bool isHeated = FHeatLossModel != hlNone;
   return {.Pipe = pipe,
           .Roughness = FAbsRoughness,
-          .Velocity = velocity,
+          .Velocity = VelocityOf(pipe.MassFlow, pipe.Area, pipe.Density),
           .Temperature = isHeated ? (in + FOut.Temperature) / 2 : in,
           .SolidCw = FSupplyNode->SolidCw(),
           .PipeKind = FKind,
@@ -135,30 +136,16 @@ TPulpInput TPhysicalPipe::PulpInput(const TPipeLossInput& pipe, double velocity)
 
 // With the fluid as it enters, which a gas is not for long.
 double TPhysicalPipe::GradientAt(double diameter) const {
-  const TSolveOptions& options = Context().Options;
   TPipeLossInput pipe = LossInput();
   pipe.MassFlow = std::abs(FMassFlow);
   pipe.Diameter = diameter;
   pipe.Area = CircleArea(diameter);
   pipe.Length = 1;
-  pipe.Friction = TFrictionCurve(diameter, FAbsRoughness, options.Friction);
-  const double velocity = pipe.MassFlow / (pipe.Density * pipe.Area);
-  const TPipeCorrelation correlation =
-      SelectPipeCorrelation({.FrictionLossEquation = FFrictionLossEquation,
-                             .PhaseState = Inlet().PhaseState,
-                             .PulpCorrelation = options.PulpCorrelation});
+  pipe.Friction = TFrictionCurve(diameter, FAbsRoughness, Context().Options.Friction);
+  const TPipeCorrelation correlation = Correlation();
   if (correlation == TPipeCorrelation::TwoPhase) return TwoPhaseGradient(pipe);
-  if (correlation != TPipeCorrelation::Slurry)
-    return LossBy(correlation, pipe, velocity).PressureLoss;
-  TSlurryInput slurry = SlurryInput();
-  slurry.MassFlow = pipe.MassFlow;
-  slurry.Velocity = velocity;
-  slurry.Diameter = diameter;
-  slurry.Area = pipe.Area;
-  slurry.Length = pipe.Length;
-  slurry.Friction = pipe.Friction;
-  TSlurrySolid solid = FSpecial->Solid;
-  return CalculateSlurryPressureLoss(slurry, solid, options.Slurry).PressureLoss;
+  return (correlation == TPipeCorrelation::Slurry ? SlurryLoss(pipe) : LossBy(correlation, pipe))
+      .PressureLoss;
 }
 
 double TPhysicalPipe::DiameterFor(double gradient) const {
@@ -196,58 +183,47 @@ void TPhysicalPipe::Rest() {
   }
 }
 
-TSlurryInput TPhysicalPipe::SlurryInput() const {
-  const TFluidState& in = Inlet();
+TSlurryInput TPhysicalPipe::SlurryInput(const TPipeLossInput& pipe) const {
   const TPhasePair& phases = Phases();
-  const double thickening = ThickeningOnTheWay();
-  return {.MassFlow = FMassFlow,
-          .Velocity = Velocity(),
-          .Density = in.Density,
-          .Viscosity = thickening * in.Viscosity,
+  const double density = Inlet().Density;
+  return {.MassFlow = pipe.MassFlow,
+          .Velocity = VelocityOf(pipe.MassFlow, pipe.Area, density),
+          .Density = density,
+          .Viscosity = pipe.Viscosity,
           .CarrierDensity = phases.LightDensity,
-          .CarrierViscosity = thickening * phases.LightViscosity,
-          .Diameter = FDiameter,
-          .Area = FCSA,
-          .Length = FLength,
+          .CarrierViscosity = ThickeningOnTheWay() * phases.LightViscosity,
+          .Diameter = pipe.Diameter,
+          .Area = pipe.Area,
+          .Length = pipe.Length,
           .Roughness = FAbsRoughness,
-          .Friction = FFriction,
+          .Friction = pipe.Friction,
           .Theta = Theta()};
+}
+
+TSlurryLossResult TPhysicalPipe::SlurryLoss(const TPipeLossInput& pipe) const {
+  return CalculateSlurryPressureLoss(SlurryInput(pipe), FSpecial->Solid, Context().Options.Slurry);
 }
 
 void TPhysicalPipe::TakeSolids() {
   const TSolidState* solid = FSupplyNode->FSolid.get();
   if (!solid) return;
   TSlurrySolid& own = Special().Solid;
-  const TSlurrySolid& entered = solid->Particles;
+  const TSlurrySolid last = std::exchange(own, solid->Particles);
   // The sieves that were worked out for these sizes serve on.
-  const bool keepsSieves = own.SizeDistributionDataInitialised && !entered.UseSizeDistribution &&
-                           entered.D50 == own.D50 && entered.D85 == own.D85;
-  const TSieveAnalysis sieves = own.Sieves;
-  own = entered;
-  if (keepsSieves) {
-    own.Sieves = sieves;
-    own.SizeDistributionDataInitialised = true;
+  if (!own.UseSizeDistribution && own.D50 == last.D50 && own.D85 == last.D85) {
+    own.Sieves = last.Sieves;
+    own.SizeDistributionDataInitialised = last.SizeDistributionDataInitialised;
   }
   own.Density = Phases().HeavyDensity;
   own.Cv = FSupplyNode->SolidCv();
 }
 
-double TPhysicalPipe::GetSlurryPressureLoss() {
-  TSpecialState& special = Special();
-  TakeSolids();
-  special.Slurry =
-      CalculateSlurryPressureLoss(SlurryInput(), special.Solid, Context().Options.Slurry);
-  return TakePipeLoss(special.Slurry);
-}
-
-bool TPhysicalPipe::IsSilted() {
+bool TPhysicalPipe::IsSilted() const {
   if (Inlet().PhaseState != psSlurry || !FSpecial) return false;
-  TSlurryInput more = SlurryInput();
-  if (more.Velocity < CreepVelocity) return true;
+  if (Velocity() < CreepVelocity) return true;
+  TPipeLossInput more = LossInput();
   more.MassFlow *= SecondFlowRatio;
-  more.Velocity *= SecondFlowRatio;
-  return CalculateSlurryPressureLoss(more, FSpecial->Solid, Context().Options.Slurry).PressureLoss <
-         FPressureLoss;
+  return SlurryLoss(more).PressureLoss < FPressureLoss;
 }
 
 // Where the pressures drive the flow over the transition, the derivative is the one up to the flow

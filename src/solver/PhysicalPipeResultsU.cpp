@@ -256,7 +256,7 @@ void TPhysicalPipe::AssignSlurryResults(const TElementRow& element) {
   // Where there are no solids, none settle.
   if (slurry.SettlingSlurryAsNonSettling || !(cv > 0)) return;
 
-  const TSlurryInput input = SlurryInput();
+  const TSlurryInput input = SlurryInput(LossInput());
   // The one on show may be what the user fixed.
   const double factor =
       hasLoss && FFrictionLossEquation == fmoMoody

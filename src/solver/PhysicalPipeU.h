@@ -58,7 +58,7 @@ class TPhysicalPipe final : public TResistancePipe {
   // The state along the pipe, where its correlation followed the fluid.
   bool HasProfile() const;
   // Whether solids settle in it: it would lose less if more flowed.
-  bool IsSilted();
+  bool IsSilted() const;
   TAddInfoPipeDisplay ProfileCurves() const;
   // The smallest round pipe that loses no more for each metre, Pa/m; not a number when none does,
   // as where solids would settle first.
@@ -81,11 +81,12 @@ class TPhysicalPipe final : public TResistancePipe {
   void ReadGeometry(const TElementRow& element);
   void ReadSurroundings(const TElementRow& element);
   TPipeLossInput LossInput() const;
-  TPulpInput PulpInput(const TPipeLossInput& pipe, double velocity) const;
+  TPulpInput PulpInput(const TPipeLossInput& pipe) const;
+  TSlurryInput SlurryInput(const TPipeLossInput& pipe) const;
+  TPipeCorrelation Correlation() const;
   // By the correlations that need nothing but the fluid as it enters.
-  TPipeLossResult LossBy(TPipeCorrelation correlation, const TPipeLossInput& pipe,
-                         double velocity) const;
-  TSlurryInput SlurryInput() const;
+  TPipeLossResult LossBy(TPipeCorrelation correlation, const TPipeLossInput& pipe) const;
+  TSlurryLossResult SlurryLoss(const TPipeLossInput& pipe) const;
   double GradientAt(double diameter) const;                   // Pa/m
   double TwoPhaseGradient(const TPipeLossInput& pipe) const;  // of a pipe of that size
   TGasPipeInput GasInput() const;
@@ -133,7 +134,6 @@ class TPhysicalPipe final : public TResistancePipe {
   THeatResult ExchangedHeat(double massFlow) const;  // with the surroundings
   std::optional<double> CondensingLoss();
   void Condense();
-  double GetSlurryPressureLoss();
   void TakeSolids();  // of the slurry that enters
   void QuickenSlide();
   // Whether gas leaves at the speed of sound, above the pressure of the node that it reaches.

@@ -65,7 +65,6 @@ class TBaseNode : public TSolverAbstractBase {
   double ElevationPressure() const;
   // At which its liquid boils in a pump or valve, see TPhysicalProperty.
   double CavitationPressure() const;
-  double TotalPressure() const { return ElevationPressure() + FState.StagnationPressure; }
   // What decides the phase of a liquid that arrives here at the given pressure.
   double PhasePressure(double pressure) const;
   double AtmosphericPressure() const { return Context().AtmosphericPressure(FTrueElevation); }

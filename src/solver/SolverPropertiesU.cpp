@@ -10,13 +10,15 @@
 
 namespace {
 
-// An object with the nodes at which its fluid enters and leaves: itself for a node.
+// An object with the nodes at which its fluid enters and leaves, itself for a node, and the one of
+// them that is asked for.
 struct TSubject {
   const TSolverAbstractBase& Object;
   const TResistancePipe* Link = nullptr;
   const TPhysicalPipe* Pipe = nullptr;
   const TBaseNode* In = nullptr;
   const TBaseNode* Out = nullptr;
+  bool IsOutlet = false;
 
   explicit TSubject(const TSolverAbstractBase& object)
       : Object(object), Link(dynamic_cast<const TResistancePipe*>(&object)) {
@@ -28,31 +30,48 @@ struct TSubject {
       In = Out = dynamic_cast<const TBaseNode*>(&object);
     }
   }
-  const TFluidState& InState() const { return Object.Inlet(); }
-  const TFluidState& OutState() const { return Object.Outlet(); }
+  TSubject AtOutlet() const {
+    TSubject outlet = *this;
+    outlet.IsOutlet = true;
+    return outlet;
+  }
+  const TBaseNode& Node() const { return IsOutlet ? *Out : *In; }
+  const TFluidState& State() const { return IsOutlet ? Object.Outlet() : Object.Inlet(); }
   const TSolidState& Solid() const {
     static const TSolidState none;
     return In->FSolid ? *In->FSolid : none;
   }
   // Only pipes keep what the speed makes of a gas, so it is worked out as for the results.
-  TPassageEnd InEnd() const {
-    return EndOf(InState(), Link ? Link->InletDensity() : 0, Link ? Link->FCSA : 0);
+  TPassageEnd End() const {
+    const TFluidState& fluid = State();
+    TPassageEnd end{.Fluid = fluid,
+                    .StagnationPressure = fluid.StagnationPressure,
+                    .Density = fluid.Density,
+                    .Viscosity = fluid.Viscosity,
+                    .Velocity = In->Velocity()};
+    if (!Link) return end;
+    const double area = IsOutlet ? Link->FOutCSA : Link->FCSA;
+    end.Density = IsOutlet ? Link->OutletDensity() : Link->InletDensity();
+    end.Viscosity = IsOutlet ? Link->OutletViscosity() : Link->InletViscosity();
+    if (!Pipe && In->FFluid)
+      if (const double moving = Link->InMotion(fluid, std::abs(Link->FMassFlow) / area).Density;
+          moving > 0)
+        end.Density = moving;
+    end.Velocity = VelocityOf(Link->FMassFlow, area, end.Density);
+    return end;
   }
-  TPassageEnd OutEnd() const {
-    return EndOf(OutState(), Link ? Link->OutletDensity() : 0, Link ? Link->FOutCSA : 0);
-  }
-  double SonicVelocity(const TPassageEnd& end) const {
-    const bool isGas = Link && In->FFluid && IsGasPhase(end.Fluid.PhaseState);
-    return isGas ? Link->SonicVelocityOf(end) : end.Fluid.SonicVelocity;
+  double SonicVelocity() const {
+    const bool isGas = Link && In->FFluid && IsGasPhase(State().PhaseState);
+    return isGas ? Link->SonicVelocityOf(End()) : State().SonicVelocity;
   }
   double Enthalpy(int phase, double temperature, double pressure) const {
     return In->FFluid ? In->FFluid->PP().Enthalpy(phase, temperature, pressure).Value : 0;
   }
-  double Enthalpy(int phase, const TFluidState& fluid) const {
-    return Enthalpy(phase, fluid.Temperature, fluid.StagnationPressure);
+  double Enthalpy(int phase) const {
+    return Enthalpy(phase, State().Temperature, State().StagnationPressure);
   }
   double ExitEnthalpy() const {
-    const TPassageEnd end = OutEnd();
+    const TPassageEnd end = AtOutlet().End();
     const auto of = [&](int phase) {
       return Enthalpy(phase, end.StaticTemperature(), end.StaticPressure());
     };
@@ -75,19 +94,6 @@ struct TSubject {
     return Link->Context().Options.Slurry.V50.value_or(
         ::HalfSuspensionVelocity(Solid().Particles.D50, phases.HeavyDensity / 1000 - carrier,
                                  phases.LightViscosity / (carrier * 0.001002)));
-  }
-
- private:
-  TPassageEnd EndOf(const TFluidState& fluid, double density, double area) const {
-    TPassageEnd end{.Fluid = fluid, .StagnationPressure = fluid.StagnationPressure};
-    end.Density = Link ? density : fluid.Density;
-    if (!Link) return end;
-    if (!Pipe && In->FFluid)
-      if (const double moving = Link->InMotion(fluid, std::abs(Link->FMassFlow) / area).Density;
-          moving > 0)
-        end.Density = moving;
-    end.Velocity = VelocityOf(Link->FMassFlow, area, end.Density);
-    return end;
   }
 };
 
@@ -124,51 +130,8 @@ const TGetters& CommonGetters() {
       RV_PROPERTY("FixedHeatTransferred", s.Object.FFixedHeattransferred),
       RV_PROPERTY("TemperatureChange", s.Object.FTemperatureChange),
       RV_PROPERTY("InternalCriticalError", s.Object.FInternalCriticalErr),
-
-      // Where the fluid enters
-      RV_PROPERTY("FluidSpecificHeat", s.InState().SpecificHeat),
-      RV_PROPERTY("FluidSpecificHeatRatio", s.In->FGas.SpecificHeatRatio),
-      RV_PROPERTY("FluidMolecularWeight", s.In->FGas.MolecularWeight),
-      RV_PROPERTY("GasCompressibility", s.In->FGas.Compressibility),
-      RV_PROPERTY("JouleThomsonCoefficient", s.In->FState.JouleThomsonCoefficient),
-      RV_PROPERTY("FluidDensity", s.InState().Density),
-      RV_PROPERTY("StaticDensity", s.InEnd().Density),
-      RV_PROPERTY("NTPFluidDensity", s.In->FGas.NTPDensity),
-      RV_PROPERTY("STPFluidDensity", s.In->FGas.STPDensity),
-      RV_PROPERTY("isNTPGasPhase", s.In->FGas.IsNTPGas),
-      RV_PROPERTY("isSTPGasPhase", s.In->FGas.IsSTPGas),
-      RV_PROPERTY("IsCondensing", s.InState().IsCondensing),
-      RV_PROPERTY("Elevation", s.In->FElevation),
-      RV_PROPERTY("ElevationPressure", s.In->ElevationPressure()),
       RV_PROPERTY("ElevationPressureDifference",
                   s.Link ? s.Link->ElevationPressureDifference() : 0.0),
-      RV_PROPERTY("FluidEnthalpy", s.InState().Enthalpy),
-      RV_PROPERTY("FluidPhaseState", s.InState().PhaseState),
-      RV_PROPERTY("FluidQuality", s.InState().Quality),
-      RV_PROPERTY("PiezometricPressure", s.InEnd().StaticPressure() + s.In->ElevationPressure()),
-      RV_PROPERTY("StaticPressure", s.InEnd().StaticPressure()),
-      RV_PROPERTY("StaticTemperature", s.InEnd().StaticTemperature()),
-      RV_PROPERTY("StagnationPressure", s.InState().StagnationPressure),
-      RV_PROPERTY("OldStagnationPressure", s.In->FOldStagnationPressure),
-      RV_PROPERTY("Temperature", s.InState().Temperature),
-      RV_PROPERTY("FluidThermalConductivity", s.InState().ThermalConductivity),
-      RV_PROPERTY("TotalPressure", s.In->TotalPressure()),
-      RV_PROPERTY("FluidVaporPressure", s.InState().VaporPressure),
-      RV_PROPERTY("VelocityPressure", s.InEnd().VelocityPressure()),
-      RV_PROPERTY("Velocity", s.Link ? s.InEnd().Velocity : 0),
-      RV_PROPERTY("FluidViscosity", s.Link ? s.Link->InletViscosity() : s.InState().Viscosity),
-      RV_PROPERTY("SonicVelocity", s.SonicVelocity(s.InEnd())),
-      RV_PROPERTY("HeavyPhaseDensity", s.In->FPhases.HeavyDensity),
-      RV_PROPERTY("LightPhaseDensity", s.In->FPhases.LightDensity),
-      RV_PROPERTY("HeavyPhaseViscosity", s.In->FPhases.HeavyViscosity),
-      RV_PROPERTY("LightPhaseViscosity", s.In->FPhases.LightViscosity),
-      RV_PROPERTY("HeavyPhaseSpecificHeat", s.In->FPhases.HeavySpecificHeat),
-      RV_PROPERTY("LightPhaseSpecificHeat", s.In->FPhases.LightSpecificHeat),
-      RV_PROPERTY("HeavyPhaseMassFlow", s.In->FPhases.HeavyMassFlow),
-      RV_PROPERTY("LightPhaseMassFlow", s.In->FPhases.LightMassFlow),
-      RV_PROPERTY("TwoPhaseLiquidSurfaceTension", s.In->FPhases.SurfaceTension),
-      RV_PROPERTY("TwoPhaseLiquidEnthalpy", s.Enthalpy(psLiquid, s.InState())),
-      RV_PROPERTY("TwoPhaseVaporEnthalpy", s.Enthalpy(psGas, s.InState())),
 
       // Rheology and solids
       RV_PROPERTY("NNEquation", s.In->FRheology.Equation),
@@ -206,43 +169,54 @@ const TGetters& CommonGetters() {
       RV_PROPERTY("SolidM200SizePercent", s.Solid().Particles.Sieves.M200),
       RV_PROPERTY("SolidM325SizePercent", s.Solid().Particles.Sieves.M325),
       RV_PROPERTY("SolidM625SizePercent", s.Solid().Particles.Sieves.M625),
+  };
+  return getters;
+}
 
-      // Where it leaves
-      RV_PROPERTY("OutFluidSpecificHeat", s.OutState().SpecificHeat),
-      RV_PROPERTY("OutFluidSpecificHeatRatio", s.Out->FGas.SpecificHeatRatio),
-      RV_PROPERTY("OutFluidDensity", s.OutState().Density),
-      RV_PROPERTY("OutStaticDensity", s.OutEnd().Density),
-      RV_PROPERTY("NTPOutFluidDensity", s.Out->FGas.NTPDensity),
-      RV_PROPERTY("STPOutFluidDensity", s.Out->FGas.STPDensity),
-      RV_PROPERTY("isNTPOutGasPhase", s.Out->FGas.IsNTPGas),
-      RV_PROPERTY("isSTPOutGasPhase", s.Out->FGas.IsSTPGas),
-      RV_PROPERTY("OutIsCondensing", s.Out->FState.IsCondensing),
-      RV_PROPERTY("OutElevation", s.Out->FElevation),
-      RV_PROPERTY("OutElevationPressure", s.Out->ElevationPressure()),
-      RV_PROPERTY("OutFluidEnthalpy", s.Out->FState.Enthalpy),
-      RV_PROPERTY("OutFluidPhaseState", s.OutState().PhaseState),
-      RV_PROPERTY("OutPiezometricPressure",
-                  s.OutEnd().StaticPressure() + s.Out->ElevationPressure()),
-      RV_PROPERTY("OutFluidQuality", s.OutState().Quality),
-      RV_PROPERTY("OutStaticPressure", s.OutEnd().StaticPressure()),
-      RV_PROPERTY("OutStagnationPressure", s.OutState().StagnationPressure),
-      RV_PROPERTY("OutTemperature", s.OutState().Temperature),
-      RV_PROPERTY("OutFluidThermalConductivity", s.Out->FState.ThermalConductivity),
-      RV_PROPERTY("OutTotalPressure", s.OutState().StagnationPressure + s.Out->ElevationPressure()),
-      RV_PROPERTY("OutFluidVaporPressure", s.Out->FState.VaporPressure),
-      RV_PROPERTY("OutVelocityPressure", s.OutEnd().VelocityPressure()),
-      RV_PROPERTY("OutVelocity", s.Link ? s.OutEnd().Velocity : 0),
-      RV_PROPERTY("OutFluidViscosity", s.Link ? s.Link->OutletViscosity() : s.OutState().Viscosity),
-      RV_PROPERTY("OutSonicVelocity", s.SonicVelocity(s.OutEnd())),
-      RV_PROPERTY("OutHeavyPhaseDensity", s.Out->FPhases.HeavyDensity),
-      RV_PROPERTY("OutLightPhaseDensity", s.Out->FPhases.LightDensity),
-      RV_PROPERTY("OutHeavyPhaseViscosity", s.Out->FPhases.HeavyViscosity),
-      RV_PROPERTY("OutLightPhaseViscosity", s.Out->FPhases.LightViscosity),
-      RV_PROPERTY("OutHeavyPhaseSpecificHeat", s.Out->FPhases.HeavySpecificHeat),
-      RV_PROPERTY("OutLightPhaseSpecificHeat", s.Out->FPhases.LightSpecificHeat),
-      RV_PROPERTY("OutTwoPhaseLiquidSurfaceTension", s.Out->FPhases.SurfaceTension),
-      RV_PROPERTY("OutTwoPhaseLiquidEnthalpy", s.Enthalpy(psLiquid, s.OutState())),
-      RV_PROPERTY("OutTwoPhaseVaporEnthalpy", s.Enthalpy(psGas, s.OutState())),
+// Where the fluid enters; with "Out" in their names, where it leaves.
+const TGetters& EndGetters() {
+  static const TGetters getters = {
+      RV_PROPERTY("FluidSpecificHeat", s.State().SpecificHeat),
+      RV_PROPERTY("FluidSpecificHeatRatio", s.Node().FGas.SpecificHeatRatio),
+      RV_PROPERTY("FluidMolecularWeight", s.Node().FGas.MolecularWeight),
+      RV_PROPERTY("GasCompressibility", s.Node().FGas.Compressibility),
+      RV_PROPERTY("JouleThomsonCoefficient", s.Node().FState.JouleThomsonCoefficient),
+      RV_PROPERTY("FluidDensity", s.State().Density),
+      RV_PROPERTY("StaticDensity", s.End().Density),
+      RV_PROPERTY("NTPFluidDensity", s.Node().FGas.NTPDensity),
+      RV_PROPERTY("STPFluidDensity", s.Node().FGas.STPDensity),
+      RV_PROPERTY("isNTPGasPhase", s.Node().FGas.IsNTPGas),
+      RV_PROPERTY("isSTPGasPhase", s.Node().FGas.IsSTPGas),
+      RV_PROPERTY("IsCondensing", s.Node().FState.IsCondensing),
+      RV_PROPERTY("Elevation", s.Node().FElevation),
+      RV_PROPERTY("ElevationPressure", s.Node().ElevationPressure()),
+      RV_PROPERTY("FluidEnthalpy", s.Node().FState.Enthalpy),
+      RV_PROPERTY("FluidPhaseState", s.State().PhaseState),
+      RV_PROPERTY("FluidQuality", s.State().Quality),
+      RV_PROPERTY("PiezometricPressure", s.End().StaticPressure() + s.Node().ElevationPressure()),
+      RV_PROPERTY("StaticPressure", s.End().StaticPressure()),
+      RV_PROPERTY("StaticTemperature", s.End().StaticTemperature()),
+      RV_PROPERTY("StagnationPressure", s.State().StagnationPressure),
+      RV_PROPERTY("OldStagnationPressure", s.Node().FOldStagnationPressure),
+      RV_PROPERTY("Temperature", s.State().Temperature),
+      RV_PROPERTY("FluidThermalConductivity", s.Node().FState.ThermalConductivity),
+      RV_PROPERTY("TotalPressure", s.State().StagnationPressure + s.Node().ElevationPressure()),
+      RV_PROPERTY("FluidVaporPressure", s.Node().FState.VaporPressure),
+      RV_PROPERTY("VelocityPressure", s.End().VelocityPressure()),
+      RV_PROPERTY("Velocity", s.End().Velocity),
+      RV_PROPERTY("FluidViscosity", s.End().Viscosity),
+      RV_PROPERTY("SonicVelocity", s.SonicVelocity()),
+      RV_PROPERTY("HeavyPhaseDensity", s.Node().FPhases.HeavyDensity),
+      RV_PROPERTY("LightPhaseDensity", s.Node().FPhases.LightDensity),
+      RV_PROPERTY("HeavyPhaseViscosity", s.Node().FPhases.HeavyViscosity),
+      RV_PROPERTY("LightPhaseViscosity", s.Node().FPhases.LightViscosity),
+      RV_PROPERTY("HeavyPhaseSpecificHeat", s.Node().FPhases.HeavySpecificHeat),
+      RV_PROPERTY("LightPhaseSpecificHeat", s.Node().FPhases.LightSpecificHeat),
+      RV_PROPERTY("HeavyPhaseMassFlow", s.Node().FPhases.HeavyMassFlow),
+      RV_PROPERTY("LightPhaseMassFlow", s.Node().FPhases.LightMassFlow),
+      RV_PROPERTY("TwoPhaseLiquidSurfaceTension", s.Node().FPhases.SurfaceTension),
+      RV_PROPERTY("TwoPhaseLiquidEnthalpy", s.Enthalpy(psLiquid)),
+      RV_PROPERTY("TwoPhaseVaporEnthalpy", s.Enthalpy(psGas)),
   };
   return getters;
 }
@@ -267,7 +241,7 @@ const TGetters& LinkGetters() {
       RV_PROPERTY("ExitStaticTemperature", s.Link->FExitStaticTemperature),
       RV_PROPERTY("ExitVelocity", s.Link->FExitVelocity),
       RV_PROPERTY("ExitVapourPressure", s.Link->FExitVapourPressure),
-      RV_PROPERTY("ExitVelocityPressure", s.OutEnd().VelocityPressure()),
+      RV_PROPERTY("ExitVelocityPressure", s.AtOutlet().End().VelocityPressure()),
       RV_PROPERTY("ExitEnthalpy", s.ExitEnthalpy()),
       RV_PROPERTY("V50", s.HalfSuspensionVelocity()),
       RV_PROPERTY("ShearRate", s.Link->FNNShearRate),
@@ -312,5 +286,8 @@ QVariant GetSolverProperty(const TSolverAbstractBase& object, QStringView name) 
   TGetter getter = CommonGetters().value(key);
   if (!getter && subject.Link) getter = LinkGetters().value(key);
   if (!getter && subject.Pipe) getter = PipeGetters().value(key);
-  return getter ? getter(subject) : object.GetProp(name);
+  if (getter) return getter(subject);
+  getter = EndGetters().value(QString(key).remove(u"out"));
+  if (!getter) return object.GetProp(name);
+  return getter(key.contains(u"out") ? subject.AtOutlet() : subject);
 }

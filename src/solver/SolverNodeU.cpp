@@ -224,7 +224,7 @@ void TBaseNode::AssignResults(const TElementRow& element) {
       {{fmCalculatedHeatTransferred, FHeatLossModel != hlNone ? std::abs(FHeatTransferred) : 0},
        {fmStagnationPressure, FState.StagnationPressure},
        {fmStaticPressure, FState.StagnationPressure},
-       {fmPiezometricPressure, TotalPressure()},
+       {fmPiezometricPressure, FState.StagnationPressure + ElevationPressure()},
        {fmVelocityPressure, 0},
        {fmVelocity, 0},
        {fmCalculatedDensity, FState.Density},

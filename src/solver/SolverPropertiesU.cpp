@@ -47,8 +47,7 @@ struct TSubject {
     TPassageEnd end{.Fluid = fluid,
                     .StagnationPressure = fluid.StagnationPressure,
                     .Density = fluid.Density,
-                    .Viscosity = fluid.Viscosity,
-                    .Velocity = In->Velocity()};
+                    .Viscosity = fluid.Viscosity};
     if (!Link) return end;
     const double area = IsOutlet ? Link->FOutCSA : Link->FCSA;
     end.Density = IsOutlet ? Link->OutletDensity() : Link->InletDensity();
@@ -287,7 +286,8 @@ QVariant GetSolverProperty(const TSolverAbstractBase& object, QStringView name) 
   if (!getter && subject.Link) getter = LinkGetters().value(key);
   if (!getter && subject.Pipe) getter = PipeGetters().value(key);
   if (getter) return getter(subject);
-  getter = EndGetters().value(QString(key).remove(u"out"));
+  const QString out = QStringLiteral("out");
+  getter = EndGetters().value(QString(key).remove(out));
   if (!getter) return object.GetProp(name);
-  return getter(key.contains(u"out") ? subject.AtOutlet() : subject);
+  return getter(key.contains(out) ? subject.AtOutlet() : subject);
 }

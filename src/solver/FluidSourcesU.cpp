@@ -65,7 +65,7 @@ TFluidSources::TFluidSources(const TSolverNetwork& network,
     const double usual = std::min(area.LowestPressure, end->AtmosphericPressure());
     end->FIsGasOutlet = area.Pressures > 1 && IsGasPhase(expected->FState.PhaseState) &&
                         end->FState.StagnationPressure < same * usual;
-    end->FIsUnlikelyFeeder = end->FIsGasOutlet || expected->FKind == ekKnownPressure;
+    end->FIsUnlikelyFeeder = end->FIsGasOutlet || area.Rank.Kind > 0;
   }
   // Behind a shut valve there is hardly water that nobody feeds, if there is any other before it.
   const auto isLikelier = [](const TArea& from, const TArea& to) {

@@ -283,6 +283,12 @@ TEST_F(TTypicalPlants, StayRightWhereASearchWentAstray) {
   compare("showers", 3141);
 }
 
+// A tank that was left with water is higher than that of toluene, of which a little is added, too.
+TEST_F(TTypicalPlants, TellOfWaterThatFeedsThem) {
+  for (const unsigned seed : {310, 541})
+    EXPECT_EQ(TTwins(ThermalRelief(seed), seed).Judge(), TJudgement::Fed) << seed;
+}
+
 // Cold air in one of two equal columns, which a compressor filled, kept up a flow between them.
 TEST_F(TTypicalPlants, SendNothingFromOneOfTwoEqualReceiversToTheOther) {
   for (const unsigned seed : {39, 104, 262, 318})

@@ -327,9 +327,9 @@ void TSolveRun::RestIdleLink(TResistancePipe& pipe) {
   pipe.FFlowPerLoss = std::clamp(pipe.FFlowPerLoss, 0.0, LargestIdleDerivative);
   pipe.FEndShares = {};
   if (pipe.IsPhysicalPipe()) static_cast<TPhysicalPipe&>(pipe).Rest();
-  // What flows past the leg of a tee leaves another pressure in it.
-  if (pipe.FDecomposedKind == TDecomposedKind::dkTeeResistancePipe)
-    pipe.FPressureLoss = ControllerOf(pipe)->DropAtRest();
+  // The loss of its last flow would leave any pressure behind it.
+  if (const TControllerLink* link = ControllerOf(pipe); link && !link->IsRuled())
+    pipe.FPressureLoss = link->DropAtRest();
 }
 
 bool TSolveRun::TakePlainLoss(TResistancePipe& pipe) const {

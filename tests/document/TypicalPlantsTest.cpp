@@ -281,6 +281,8 @@ TEST_F(TTypicalPlants, StayRightWhereASearchWentAstray) {
   compare("city gas", 225);
   // Water that a heater boiled, in a vacuum that there was only on the way.
   compare("showers", 3141);
+  // Disks that had burst and kept the loss of a first flow, though nothing got past their valves.
+  for (const unsigned seed : {395, 1105}) compare("disks and valves", seed);
 }
 
 // A tank that was left with water is higher than that of toluene, of which a little is added, too.

@@ -69,15 +69,13 @@ TFluidSources::TFluidSources(const TSolverNetwork& network,
   }
   // Behind a shut valve there is hardly water that nobody feeds, if there is any other before it.
   const auto isLikelier = [](const TArea& from, const TArea& to) {
-    return to.Rank.Kind == 0 && (from.IsFed || from.Rank.Kind > 0);
+    return to.Rank.Kind == 0 && (from.Rank.Kind > 0 || from.Rank.IsTaken > to.Rank.IsTaken);
   };
   // A relief device has its vessel where the pressure is higher, whatever stands there. Before a
   // machine that raises it, it may be that outside.
-  const auto isVessel = [&](const TArea& from, const TArea& to) {
-    constexpr double same = 0.99;
-    return from.HighestPressure > std::max(to.HighestPressure, to.VesselPressure) ||
-           (to.VesselPressure == 0 && from.HighestPressure > same * to.HighestPressure &&
-            isLikelier(from, to));
+  const auto isVessel = [](const TArea& from, const TArea& to) {
+    return from.HighestPressure >= to.HighestPressure &&
+           std::pair(from.VesselPressure, from.Rank) > std::pair(to.VesselPressure, to.Rank);
   };
   std::vector<TResistancePipe*> reliefDevices, shut;
   for (const std::span<TResistancePipe* const> links : {std::span(network.Pipes), idleLinks})
@@ -126,8 +124,7 @@ bool TFluidSources::FillUnfed(std::span<TResistancePipe* const> barriers, const 
       to->Source = from->Source;
       to->Rank = from->Rank;
       to->Owner = nullptr;
-      if (!link->IsReliefDevice()) to->IsFed = from->IsFed;
-      to->VesselPressure = from->HighestPressure;
+      to->VesselPressure = from->VesselPressure;
       if (to->Pressures == 0) to->HighestPressure = from->HighestPressure;
       hasChanged = true;
     }
@@ -182,9 +179,10 @@ const TBoundaryNode* TFluidSources::TArea::Best() const {
 void TFluidSources::TArea::Choose() {
   Owner = Best();
   Source = Feeder && Owner == Pressure ? Feeder : Owner;
+  if (!Source) return;
   IsFed = Entering > 0 || Leaving > 0 || LowestPressure < HighestPressure;
-  // Nothing else fills what is known to be fed.
-  if (Source != Pressure) Rank.IsTaken = true;
+  if (IsFed || Source != Pressure) Rank.IsTaken = true;
+  VesselPressure = HighestPressure;
 }
 
 void FillFrom(const TBoundaryNode& source, TBaseNode& node) {

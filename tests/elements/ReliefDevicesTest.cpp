@@ -503,6 +503,24 @@ TEST(ReliefValves, HoldBackWhatTheirOwnVesselHas) {
   EXPECT_NEAR(net.Result("tank valve", fmStagnationPressure), 5e5 + 999 * 9.81 * 10, 300);
 }
 
+// A buffer and a stack that were left with water hold the gas of the vessel before them, whichever
+// valve the solver comes to first.
+TEST(ReliefValves, FillWhatIsBehindThemInARow) {
+  for (const double store : {2, 20}) {
+    TElementFixture net;
+    net.Pressure("vessel", 10, {{fmFluid, "methane"}}).Pressure("buffer", 5);
+    net.Pressure("stack", 1, At(20)).Pressure("store", store).Junction("tee");
+    net.Element("first", 1101, SetAt(12, Sized(3600, 0.975)));
+    net.Element("second", 1101, SetAt(7, Sized(3600, 0.975)));
+    net.Element("gate", 502, {{fmStatus, 0}});
+    net.Line("vessel", "first", 5, 100).Line("first", "buffer", 5, 100);
+    net.Line("buffer", "second", 20, 100).Line("second", "tee", 5, 100);
+    net.Line("tee", "stack", 20, 100).Line("store", "gate", 5, 50).Line("gate", "tee", 5, 50);
+    net.Solve();
+    EXPECT_NEAR(net.Result("second", fmOutStagnationPressure), 1e5, 300) << store;
+  }
+}
+
 // Until they lift, nothing flows to the pot, and behind it nothing but what the first guess drives.
 TEST(ReliefValves, RelieveIntoAFlareWithAKnockOutPot) {
   const std::string valves[] = {"v1", "v2", "v3"};

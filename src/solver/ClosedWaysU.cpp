@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "foundation/ElementKindsU.h"
+#include "foundation/SolverWarningIdsU.h"
 #include "network/NetworkIntf.h"
 #include "solver/SolverTypesU.h"
 
@@ -77,7 +78,10 @@ int TClosedWays::Find(int elementId, const QVector<int>& pipes, bool mayReturn) 
 
 bool TClosedWays::IsClosed(int elementId) const {
   const TElementRow element = FNetwork.Row(elementId);
-  return element.Integer(fmStatus) == esClosed || IsShutValve(element);
+  // A valve that users ask for more than it lets through is shut for it.
+  const QStringList warnings = element.Text(fmComponentWarnings).split(';');
+  return element.Integer(fmStatus) == esClosed || IsShutValve(element) ||
+         warnings.contains(QString::number(swCannotControlFlow));
 }
 
 bool TClosedWays::IsEnd(int nodeId) const {

@@ -253,6 +253,17 @@ TEST_F(TDocumentTest, SaysWhyItCannotBeCalculated) {
        },
        ceNoKnownPressure, csCalculationError,
        "Known Pressure is missing, unconnected or closed: Gate Valve [3] is off or closed [2]"},
+      {"narrow valve",
+       [](auto& d, auto& line) {
+         d.Network().InsertNodeInPipeById(line.Pipe, true, 300, 200, ekFlowControlValve);
+         d.Network().Row(3).SetProperties({{fmComponentDBName, "Globe Contoured Plug =% DN 100"},
+                                           {fmStatus, 1},
+                                           {fmSelectionDesignFlow, 0.01},
+                                           {fmSelectionDesignFlowUnit, utKilogramPerSecond}});
+       },
+       ceNoKnownPressure, csCalculationError,
+       "Known Pressure is missing, unconnected or closed: Flow Control Valve [3] is off or closed "
+       "[2]"},
       {"atmosphere", [](auto& d, auto&) { d.CalculationSettings().AtmosphericPressure = 2e6; }, 27,
        csCalculationError,
        "The value set for atmospheric pressure is incorrect. Correct it in 'Options | "

@@ -58,8 +58,7 @@ TFluidSources::TFluidSources(const TSolverNetwork& network,
   for (TBoundaryNode* end : pressures) {
     const TArea& area = At(*end);
     const TBoundaryNode* expected = area.Owner;
-    if (!expected || expected->FFluid == end->FFluid || !isWater(*end) || isWater(*expected))
-      continue;
+    if (!expected || !isWater(*end) || isWater(*expected)) continue;
     // A metre of water would drive in what an end at about the pressure of the air has.
     constexpr double same = 1.1;
     const double usual = std::min(area.LowestPressure, end->AtmosphericPressure());

@@ -186,11 +186,12 @@ class TTwins {
     };
     // Between ends of which none was entered any fluid may flow.
     if (FAsItComes.Result() != crSolved || !Differ(true, hasOtherFlow)) return true;
-    bool hasOtherFluid = false;  // or else water of another temperature, or without solids
-    for (size_t i = 0; i < FPlant.Nodes.size(); ++i)
-      hasOtherFluid =
-          hasOtherFluid || FAsItComes.Node(i).Text(fmFluid) != FEntered.Node(i).Text(fmFluid);
-    if (!hasOtherFluid) return true;
+    // Or else water of another temperature, or without solids, but not where there was steam.
+    const auto hasOtherFluid = [](const TElementRow& one, const TElementRow& other) {
+      return one.Text(fmFluid) != other.Text(fmFluid) ||
+             one.Float(fmCalculatedDensity) > 10 * other.Float(fmCalculatedDensity);
+    };
+    if (!Differ(true, hasOtherFluid)) return true;
     for (size_t i = 0; i < FPlant.Nodes.size(); ++i)
       for (const auto warning : {swHoldsWater, swHoldsFluidOfNetwork, swIncorrectFlowDirection})
         if (HasWarning(FAsItComes.Node(i), warning)) return true;
@@ -285,10 +286,18 @@ TEST_F(TTypicalPlants, StayRightWhereASearchWentAstray) {
   for (const unsigned seed : {395, 1105}) compare("disks and valves", seed);
 }
 
-// A tank that was left with water is higher than that of toluene, of which a little is added, too.
 TEST_F(TTypicalPlants, TellOfWaterThatFeedsThem) {
+  // A tank that was left with it is higher than that of toluene, of which a little is added, too.
   for (const unsigned seed : {310, 541})
     EXPECT_EQ(TTwins(ThermalRelief(seed), seed).Judge(), TJudgement::Fed) << seed;
+  // Steam mains, with a user who takes more than comes from the boiler.
+  for (const double flow : {1.0, 2.0, 4.0}) {
+    TPlant plant(0, "water", 190);
+    const int main = plant.Extend(plant.Supply(10, 0), 0, 200, 80);
+    plant.Pipe(main, plant.Outlet(9, 0), 20, 80);
+    plant.Pipe(main, plant.User(flow, 0), 20, 150);
+    EXPECT_EQ(TTwins(plant, 0).Judge(), TJudgement::Fed) << flow;
+  }
 }
 
 // Cold air in one of two equal columns, which a compressor filled, kept up a flow between them.

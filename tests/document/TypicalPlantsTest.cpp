@@ -62,8 +62,12 @@ class TTwins {
                                 : TJudgement::Silent;
     }
     if (FAsItComes.Result() != FEntered.Result()) return TJudgement::Result;
-    if (!isSolved)
-      return THeatLaws(FPlant, FEntered).RunsDry() ? TJudgement::Same : TJudgement::Unsolved;
+    if (!isSolved) {
+      // Nobody gets anything past valves that are all shut.
+      const bool isShutOff = FEntered.Result() == ceNoKnownPressure && !ReachesUsers();
+      const bool isRight = isShutOff || THeatLaws(FPlant, FEntered).RunsDry();
+      return isRight ? TJudgement::Same : TJudgement::Unsolved;
+    }
     // Either of two ways may be the one that solids block.
     if (FAsItComes.IsBlocked() || FEntered.IsBlocked()) return TJudgement::Same;
     if (LargestDifference(FAsItComes.Flows(), FEntered.Flows()) > 1e-3) return TJudgement::Flow;

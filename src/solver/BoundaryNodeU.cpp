@@ -149,23 +149,33 @@ void TBoundaryNode::ReadKnownFlow(const TElementRow& element) {
 }
 
 void TBoundaryNode::ReadKnownPressure(const TElementRow& element) {
-  const TUnitServer& units = Context().Units;
   ReadFluid(element);
   FHead = element.Float(fmBoundaryPressure);
   FHeadUnit = element.Integer(fmBoundaryPressureUnit, utPascalAbsolute);
-  const int group = units.GetUnitGroup(FHeadUnit);
+  const int group = Context().Units.GetUnitGroup(FHeadUnit);
   FIsHead = group == ugHeadAbsolute || group == ugHeadGauge;
   if (!element.IsNull(fmBoundaryPressure)) {
     // A head refers to the fluid's own density, which follows from its pressure.
     for (int pass = 0; pass < (FIsHead ? 3 : 1); ++pass) {
-      FState.StagnationPressure = units.CrossConvert(ugPressureHead, FHeadUnit, utPascalAbsolute,
-                                                     FHead, FState.Density, AtmosphericPressure());
+      FState.StagnationPressure = EnteredPressure();
       if (FIsHead && FFluid) UpdatePhysicalProperties();
     }
   }
   FOldStagnationPressure = FState.StagnationPressure;
   FIsStaticPressure = element.Boolean(fmIsStaticPressure);
   FDecomposedKind = TDecomposedKind::dkKnownPressure;
+}
+
+double TBoundaryNode::EnteredPressure() const {
+  return Context().Units.CrossConvert(ugPressureHead, FHeadUnit, utPascalAbsolute, FHead,
+                                      FState.Density, AtmosphericPressure());
+}
+
+void TBoundaryNode::FollowDensity() {
+  if (!FIsHead || FKind != ekKnownPressure) return;
+  const double change = EnteredPressure() - FOriginal.Pressure;
+  FOriginal.Pressure += change;
+  FState.StagnationPressure += change;
 }
 
 void TBoundaryNode::ReadSlurrySolidData(const TElementRow& element) {

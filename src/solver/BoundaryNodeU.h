@@ -24,10 +24,6 @@ class TBoundaryNode : public TBaseNode {
   bool FLacksComponent = false;
   bool FIsStaticPressure = false;
   bool FIsAboveLevel = false;  // a reservoir's connection above its liquid
-  // A pressure entered as a head follows the density.
-  bool FIsHead = false;
-  double FHead = 0;
-  int FHeadUnit = 0;
 
   // The fluid as entered.
   struct TOriginal {
@@ -51,6 +47,7 @@ class TBoundaryNode : public TBaseNode {
   void TakeEnteredFlow();  // that could not be had so far
   // What the user entered: a flow's magnitude in kg/s, or a pressure.
   double EnteredFlow() const;
+  void FollowDensity();  // a pressure that was entered as a head
   // A known flow that its pipe cannot pass becomes the pressure at which the pipe chokes, and a
   // flow again when the pipe can.
   void SetChoked(double pressure);
@@ -143,10 +140,14 @@ class TBoundaryNode : public TBaseNode {
   void ReadKnownPressure(const TElementRow& element);
   void ReadSlurrySolidData(const TElementRow& element);
   double ToMassFlow(double density) const;
+  double EnteredPressure() const;
   double BoilingTemperature(double pressure) const;  // with the entered quality
   void UpdateBoundaryFlow();
   void UpdateSlurryFlows();
 
+  bool FIsHead = false;
+  double FHead = 0;  // or another pressure, in FHeadUnit
+  int FHeadUnit = 0;
   TExternalInflow FExternalInflow;
   std::optional<TOriginal> FOwn;  // where it holds a borrowed one
   bool FIsWaiting = false;

@@ -84,13 +84,8 @@ void TSolveRun::InitializeEquations() {
 }
 
 void TSolveRun::UpdateHeadBoundaries() {
-  for (size_t i = FUnknownCount; i < FObjects.Nodes.size(); ++i) {
-    auto* boundary = dynamic_cast<TBoundaryNode*>(FObjects.Nodes[i]);
-    if (!boundary || !boundary->FIsHead || boundary->FKind != ekKnownPressure) continue;
-    boundary->FState.StagnationPressure = FContext.Units.CrossConvert(
-        ugPressureHead, boundary->FHeadUnit, utPascalAbsolute, boundary->FHead,
-        boundary->FState.Density, boundary->AtmosphericPressure());
-  }
+  for (size_t i = FUnknownCount; i < FObjects.Nodes.size(); ++i)
+    if (auto* boundary = dynamic_cast<TBoundaryNode*>(FObjects.Nodes[i])) boundary->FollowDensity();
 }
 
 bool TSolveRun::FindPressures() {

@@ -444,6 +444,23 @@ TEST(Solve, AThinLineLeavesTheMainItsStaticPressure) {
   }
 }
 
+// As a bar does, whether the water has one temperature or two.
+TEST(Solve, AHeadMayBeAStaticPressure) {
+  constexpr int metresOfFluid = 1301;  // gauge
+  for (const double celsius : {20.0, 60.0}) {
+    TSolverFixture net;
+    net.Pressure("in", 5).Pressure("other", 5, {{fmBoundaryTemperature, celsius}}).Junction("j");
+    net.Pressure("out", 3,
+                 {{fmIsStaticPressure, true},
+                  {fmBoundaryPressure, 10.0},
+                  {fmBoundaryPressureUnit, metresOfFluid}});
+    net.Pipe("in", "j").Pipe("other", "j").Pipe("j", "out");
+    net.Solve();
+    const double column = 10 * StandardGravity * net.Result("out", fmCalculatedDensity);
+    EXPECT_NEAR(net.Result("out", fmStaticPressure), 101325 + column, 50) << celsius;
+  }
+}
+
 TEST(Solve, SaysWhereWaterFlowsBelowAVacuum) {
   struct TCase {
     double From;  // bar, 50 m above the other end

@@ -45,31 +45,20 @@ bool NeedsEquipmentData(const TElementRow& element) {
 
 namespace {
 
-class TFluidLoader {
- public:
-  TFluidLoader(TRDBDatabase& database, TPhysicalPropertiesServer& server)
-      : FDatabase(database), FServer(server) {}
+// With the fluids that a mixture consists of.
+void LoadFluid(const QString& name, TRDBDatabase& database, TPPFluidList& fluids) {
+  if (fluids.CanFindByName(name)) return;
+  const auto record = database.FindItemByName(fkPPDataRDB, name);
+  if (!record) return;
+  fluids.AddFluid(*record);
+  for (const QString& component : FluidComponents(*record, FindFluidsIn(database)))
+    LoadFluid(component, database, fluids);
+}
 
-  // With the fluids that a mixture consists of.
-  void AddFluid(const QString& name) {
-    if (FServer.Fluids().CanFindByName(name)) return;
-    const auto record = FDatabase.FindItemByName(fkPPDataRDB, name);
-    if (!record) return;
-    FServer.Fluids().AddFluid(*record);
-    for (const QString& component : FluidComponents(*record, FindFluidsIn(FDatabase)))
-      AddFluid(component);
-  }
-
-  void AddSolid(const QString& name) {
-    if (FServer.Solids().CanFindByName(name)) return;
-    if (const auto record = FDatabase.FindItemByName(fkSlurrySolidRDB, name))
-      FServer.Solids().AddSolid(*record);
-  }
-
- private:
-  TRDBDatabase& FDatabase;
-  TPhysicalPropertiesServer& FServer;
-};
+void LoadSolid(const QString& name, TRDBDatabase& database, TPPSolidList& solids) {
+  if (solids.CanFindByName(name)) return;
+  if (const auto record = database.FindItemByName(fkSlurrySolidRDB, name)) solids.AddSolid(*record);
+}
 
 // What an element has to say about its fluid: type, mixture type and "name;fraction;…".
 struct TFluidDescription {
@@ -88,21 +77,6 @@ std::optional<TFluidDescription> FindDescription(const QString& name, TRDBDataba
   return fluid;
 }
 
-// Most elements of a network name the same fluid, which is looked up once.
-class TFluidDescriptions {
- public:
-  explicit TFluidDescriptions(TRDBDatabase& database) : FDatabase(database) {}
-  const std::optional<TFluidDescription>& Of(const QString& name) {
-    const auto known = FDescriptions.constFind(name);
-    if (known != FDescriptions.cend()) return *known;
-    return *FDescriptions.insert(name, FindDescription(name, FDatabase));
-  }
-
- private:
-  TRDBDatabase& FDatabase;
-  QHash<QString, std::optional<TFluidDescription>> FDescriptions;
-};
-
 void Describe(const std::optional<TFluidDescription>& fluid, const TElementRow& element) {
   if (!fluid) return;
   element.SetInteger(fmPPFluidType, fluid->FluidType);
@@ -117,10 +91,15 @@ void DescribeFluid(const TElementRow& element, TRDBDatabase& database) {
 }
 
 void DescribeFluids(TNetwork& network, TRDBDatabase& database) {
-  TFluidDescriptions descriptions(database);
-  for (const int id : network.GetNodeNumbers())
-    if (const TElementRow node = network.Row(id); IsFluidSource(node.Kind()))
-      Describe(descriptions.Of(node.Text(fmFluid)), node);
+  // Most elements of a network name the same fluid.
+  QHash<QString, std::optional<TFluidDescription>> descriptions;
+  for (const int id : network.GetNodeNumbers()) {
+    const TElementRow node = network.Row(id);
+    if (!IsFluidSource(node.Kind())) continue;
+    const QString fluid = node.Text(fmFluid);
+    if (!descriptions.contains(fluid)) descriptions[fluid] = FindDescription(fluid, database);
+    Describe(descriptions[fluid], node);
+  }
 }
 
 namespace {
@@ -164,20 +143,18 @@ TNetworkPreparation PrepareNetworkFluids(TNetwork& network, TSolver& solver,
   TNetworkPreparation result;
   TPhysicalPropertiesServer& server = solver.Properties();
   server.ClearData();
-  TFluidLoader loader(database, server);
-  loader.AddFluid(QStringLiteral("air"));
-  TFluidDescriptions descriptions(database);
+  LoadFluid(QStringLiteral("air"), database, server.Fluids());
   for (const int id : network.GetNodeNumbers()) {
     const TElementRow element = network.Row(id);
-    const int kind = element.Kind();
-    if (IsFluidSource(kind)) {
-      TakeWaterForSteam(element, database);
-      const QString fluid = element.Text(fmFluid);
-      const std::optional<TFluidDescription>& description = descriptions.Of(fluid);
-      if (description) loader.AddFluid(fluid);
-      Describe(description, element);
-      if (element.Integer(fmFluidType) == psSlurry) loader.AddSolid(element.Text(fmNNSolid));
-    }
+    if (!IsFluidSource(element.Kind())) continue;
+    TakeWaterForSteam(element, database);
+    LoadFluid(element.Text(fmFluid), database, server.Fluids());
+    if (element.Integer(fmFluidType) == psSlurry)
+      LoadSolid(element.Text(fmNNSolid), database, server.Solids());
+  }
+  DescribeFluids(network, database);
+  for (const int id : network.GetNodeNumbers()) {
+    const TElementRow element = network.Row(id);
     const bool isOff = element.Integer(fmStatus, esOpen) == esClosed;
     if (NeedsEquipmentData(element) && !AssignEquipmentData(network, element, solver.Data()) &&
         !isOff) {

@@ -17,50 +17,57 @@ TElementRow TSolveRun::RowOf(const TSolverAbstractBase& object) const {
   return FNetwork.Row(object.ElementId());
 }
 
-void TSolveRun::AssignAllResults() {
-  for (const int error : FErrors) ReportError(error);
-  const bool hasFailed = !FErrors.empty();
-  if (!hasFailed) {
-    // Everything once more in full, from the flows and pressures as they are now.
-    FContext.IsFinal = true;
-    FFlowOrder.Forget();
-    // Rounding may take their fluid for one that comes from a shut device.
-    if (!FCarriesOneLiquid) WarmStandingLegs(FObjects, [](const TBaseNode&) { return true; });
-    CalculatePressureLosses();
-    // What a boiling column loses goes with the weight that was found with it.
-    for (TResistancePipe* pipe : FObjects.Pipes)
-      if (pipe->FTwoPhaseDensity > 0) pipe->UpdateWeight();
-    for (const TResistancePipe* pipe : FObjects.Pipes)
-      FContext.LargestFlow = std::max(FContext.LargestFlow, std::abs(pipe->FMassFlow));
-    FIdle.Settle();
+void TSolveRun::CheckOutcome() {
+  // Everything once more in full, from the flows and pressures as they are now.
+  FContext.IsFinal = true;
+  FFlowOrder.Forget();
+  // Rounding may take their fluid for one that comes from a shut device.
+  if (!FCarriesOneLiquid) WarmStandingLegs(FObjects, [](const TBaseNode&) { return true; });
+  CalculatePressureLosses();
+  // What a boiling column loses goes with the weight that was found with it.
+  for (TResistancePipe* pipe : FObjects.Pipes)
+    if (pipe->FTwoPhaseDensity > 0) pipe->UpdateWeight();
+  for (const TResistancePipe* pipe : FObjects.Pipes)
+    FContext.LargestFlow = std::max(FContext.LargestFlow, std::abs(pipe->FMassFlow));
+  FIdle.Settle();
+  if (IsCancelled) {
+    ReportUnsettled();
+  } else {
+    FResult.Flaws = FindFlaws(FObjects, FIdle.All(), FContext);
   }
-  if (IsCancelled) ReportUnsettled();
-  const bool isChecked = !hasFailed && !IsCancelled;
-  if (isChecked) FResult.Flaws = FindFlaws(FObjects, FIdle.All(), FContext);
   // Relaxed tolerances are worth telling, but what they let pass is a solution.
   const bool hasNearMisses = FConverged && PassNearMisses();
-  if (FResult.Converged && (hasNearMisses || std::ranges::any_of(FParts, &TNetworkPart::IsRough)))
+  if (FConverged && (hasNearMisses || std::ranges::any_of(FParts, &TNetworkPart::IsRough)))
     ReportError(ceTolerancesRelaxed);
   // Heat that finds no way out of a circuit may be the reason for all else.
-  const bool hasSettled = FConverged && std::ranges::none_of(FResult.Flaws, [](const auto& flaw) {
-                            return flaw.Error == ceNotConverged;
-                          });
-  if (!hasFailed && hasSettled && !FCarriesOneLiquid)
+  const bool hasSettled =
+      FConverged && std::ranges::find(FResult.Flaws, int(ceNotConverged), &TSolver::TFlaw::Error) ==
+                        FResult.Flaws.end();
+  if (hasSettled && !FCarriesOneLiquid)
     for (const TSolveError& error : FindUnbalancedHeat(FObjects)) ReportError(error);
-  if (!hasFailed && FIsHeated)
+  if (FIsHeated)
     for (TBaseNode* vessel : FindCircuitsAtAmbient(FObjects))
       vessel->AddWarning(swClosedCircuitMismatch);
   // Nothing else can be expected of a fluid that is frozen, nor of its way that was closed for it.
   ReportFluidErrors();
-  const auto frozen = std::ranges::find_if(FIdle.All(), [](const TResistancePipe* link) {
-    return link->FOut.IsBelowAbsoluteZero && link->FHeatLossModel != hlNone;
-  });
+  const auto frozen = std::ranges::find_if(
+      FIdle.All(), [](const TResistancePipe* link) { return link->FOut.IsBelowAbsoluteZero; });
   if (FConverged && !hasSettled && frozen != FIdle.All().end()) {
     ReportError(ceNegativeTemperature, (*frozen)->ElementId());
-  } else if (isChecked) {
+  } else if (!IsCancelled) {
     ReportFlaws();
   }
-  if (!hasFailed) FIdle.SettleAll();
+  FIdle.SettleAll();
+}
+
+void TSolveRun::AssignAllResults() {
+  for (const int error : FErrors) ReportError(error);
+  const bool hasFailed = !FErrors.empty();
+  if (hasFailed) {
+    ReportFluidErrors();
+  } else {
+    CheckOutcome();
+  }
   // What goes wrong with the results of one kind does not cost those of the others.
   TResultWriter writer(FObjects, FNetwork, FWork, FCarriesOneLiquid);
   const auto writeNodes = hasFailed ? &TResultWriter::ClearNodes : &TResultWriter::WriteNodes;

@@ -211,6 +211,7 @@ class TSolveRun {
 
   // --- Results (SolveResultsU.cpp)
   void AssignAllResults();
+  void CheckOutcome();    // and tells what is wrong with it
   bool PassNearMisses();  // whether there were any
   // Whether what the iteration ended with can be true. Says so where not.
   void ReportFlaws();

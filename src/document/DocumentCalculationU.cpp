@@ -74,12 +74,14 @@ class TObserverLink : public TSolveObserver {
   TCalculationObserver* FObserver;
 };
 
-TProgramOptions ProgramOptions(const TRVSettings& settings) {
+TSolveOptions SolveOptions(const TRVCalculationSettings& ofNetwork, const TRVSettings& settings,
+                           const TUnitServer& units) {
+  TSolveOptions options = MakeSolveOptions(ofNetwork, settings.Environment.WarningLimits, units);
   const TExtIniFile& ini = settings.GetIniFile();
-  return {.MassDP = ini.ReadInteger("ResultUnits", "CompositionMass", 1),
-          .VolumeDP = ini.ReadInteger("ResultUnits", "CompositionVolume", 3),
-          .IsForStations = settings.IsKestrel(),
-          .WarningLimits = settings.Environment.WarningLimits};
+  options.MassDP = ini.ReadInteger("ResultUnits", "CompositionMass", options.MassDP);
+  options.VolumeDP = ini.ReadInteger("ResultUnits", "CompositionVolume", options.VolumeDP);
+  options.IsForStations = settings.IsKestrel();
+  return options;
 }
 
 // The solver knows only that it has no fluid for an element; the user wants to know which database
@@ -257,8 +259,7 @@ void TDocument::SetCalculationOptions(const TRVCalculationSettings& options) {
 int TDocument::Solve(TCalculationObserver* observer, std::exception_ptr& thrown) {
   TDocumentObjects& shared = AppDocumentObjects();
   TSolver& solver = shared.Solver();
-  solver.Options() =
-      MakeSolveOptions(FCalculationSettings, ProgramOptions(shared.Settings), solver.Units());
+  solver.Options() = SolveOptions(FCalculationSettings, shared.Settings, solver.Units());
   const TDocumentScope scope(*this);
   TObserverLink link(observer);
   bool isLimited = false;

@@ -32,7 +32,7 @@ const TWarningLimits* TSolveOptions::LimitsOf(int phaseState) const {
   return IsLiquidPhase(phaseState) ? &LiquidLimits : nullptr;
 }
 
-TSolveOptions MakeSolveOptions(const TRVCalculationSettings& from, const TProgramOptions& program,
+TSolveOptions MakeSolveOptions(const TRVCalculationSettings& from, const QString& warningLimits,
                                const TUnitServer& units) {
   TSolveOptions to;
   to.MaxIterations = from.MaximumNumberOfIterations;
@@ -83,9 +83,6 @@ TSolveOptions MakeSolveOptions(const TRVCalculationSettings& from, const TProgra
              .Freeness = from.PulpPaperFreeness,
              .AspectRatio = from.PulpPaperAspectRatio};
 
-  to.IsForStations = program.IsForStations;
-  to.MassDP = program.MassDP;
-  to.VolumeDP = program.VolumeDP;
-  ReadWarningLimits(program.WarningLimits, units, to);
+  ReadWarningLimits(warningLimits, units, to);
   return to;
 }

@@ -76,13 +76,6 @@ struct TSolveOptions {
   TPulpConstants Pulp;
 };
 
-// What the program says of every solve, whatever the network.
-struct TProgramOptions {
-  int MassDP = 1;
-  int VolumeDP = 3;
-  bool IsForStations = false;
-  QString WarningLimits;  // of the environment, with the units of the velocities
-};
-
-TSolveOptions MakeSolveOptions(const TRVCalculationSettings& settings,
-                               const TProgramOptions& program, const TUnitServer& units);
+// With the warning limits of the environment, which name the units of their velocities.
+TSolveOptions MakeSolveOptions(const TRVCalculationSettings& settings, const QString& warningLimits,
+                               const TUnitServer& units);

@@ -11,9 +11,8 @@ TEST(SolveOptions, AreInSIUnits) {
   settings.GravityUnit = 1103;  // ft/s²
   settings.SlurryV50 = 6;
   settings.SlurryV50Unit = 906;  // ft/s
-  const TProgramOptions program{.WarningLimits =
-                                    "11=3;1=1;2=10;7=906;4=200;8=25;6=30;15=906;13=60;999=End"};
-  const TSolveOptions ownV50 = MakeSolveOptions(settings, program, AppUnitServer());
+  const QString limits = "11=3;1=1;2=10;7=906;4=200;8=25;6=30;15=906;13=60;999=End";
+  const TSolveOptions ownV50 = MakeSolveOptions(settings, limits, AppUnitServer());
   EXPECT_NEAR(ownV50.Gravity, 9.7536, 1e-6);
   EXPECT_EQ(ownV50.Slurry.Gravity, ownV50.Gravity);
   EXPECT_FALSE(ownV50.Slurry.V50);  // calculated, whatever stands in the box

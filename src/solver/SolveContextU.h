@@ -87,8 +87,8 @@ class TSolveContext {
   TResultTexts& Texts() const { return TResultTexts::OfThread(FSolve); }
   std::vector<TSolidsPart> Solids;  // scratch memory for those that flow together
 
-  bool CanConverge() const { return IterationCount > Options.CanConvergeCount; }
-  bool CanSwapNodes() const { return IterationCount >= Options.CanConvergeCount - 2; }
+  bool CanConverge() const { return IterationCount > FirstEndIteration; }
+  bool CanSwapNodes() const { return IterationCount >= FirstEndIteration - 2; }
   double AtmosphericPressure(double elevation) const;
   // Entered heat is exchanged from this iteration on.
   int HeatTransferStartIteration() const { return FHeatStart; }

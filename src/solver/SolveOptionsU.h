@@ -11,7 +11,6 @@
 #include "losses/FrictionU.h"
 #include "losses/PulpLossU.h"
 #include "losses/SlurryLossU.h"
-#include "solver/TimetableU.h"
 
 class TRVCalculationSettings;
 class TUnitServer;
@@ -34,7 +33,6 @@ struct TSolveOptions {
   double PressureTolerance = 1e-4;
   double TemperatureTolerance = 1e-4;
   int MaxIterations = 200;
-  int CanConvergeCount = FirstEndIteration;
 
   // Water, where nothing better is known yet.
   int DefaultPhaseState = 1;

@@ -58,7 +58,7 @@ class TFluidSources {
     const TBoundaryNode* Best() const;
   };
   const TArea& At(const TBaseNode& node) const { return FAreas[FAreaOf[node.FInternalNumber]]; }
-  void FindAreas(const TSolverNetwork& network, std::span<TResistancePipe* const> idleLinks);
+  void FindAreas(std::span<TResistancePipe* const> links);
   bool FillUnfed(std::span<TResistancePipe* const> barriers, const auto& isBetter);
 
   std::vector<TBaseNode*> FNodes;

@@ -50,7 +50,7 @@ void TSeparatorRows::AddFlows(const TNodalEquations& equations, std::span<double
     const double arriving = feed.FDemandNode == separator ? feed.FQwFlow : -feed.FQwFlow;
     // In place of the known flows, which are those of the last iteration
     for (const TSeparator::TSeparation::TOutlet& outlet : separation.Outlets)
-      if (outlet.Node && equations.IsUnknown(*outlet.Node))
+      if (outlet.Node)
         rightSide[outlet.Node->FInternalNumber] += outlet.Share * arriving + outlet.Node->FMassFlow;
     if (equations.IsUnknown(*separator))
       rightSide[separator->FInternalNumber] =
@@ -81,7 +81,6 @@ void TSeparatorRows::AddTo(TSparseBlockLu& matrix, const TNodalEquations& equati
       const int node = outlet.Node->FInternalNumber;
       const int ofSeparator = pair++;
       const int ofFeed = pair++;
-      if (!equations.IsUnknown(*outlet.Node)) continue;
       const double leaving = outlet.Share * ofOwn + outlet.Slope * arriving * perUnknown;
       const double highest =
           separation.Highest == outlet.Node ? equations.PressurePerUnknown(*outlet.Node) : 0;
@@ -172,7 +171,7 @@ std::vector<char> TSeparators::FindPartsBehind() const {
   std::vector<char> isBehind(FParts.size(), false);
   for (const TSeparator* separator : FNetwork.Separators) {
     const TSeparator::TSeparation* separation = separator->Separation();
-    if (!separation || !separator->FFluid || separator->FFluid->Count() == 1) continue;
+    if (!separation || separator->FFluid->Count() == 1) continue;
     for (const TSeparator::TSeparation::TOutlet& outlet : separation->Outlets)
       if (outlet.Node && outlet.Node != separation->Highest)
         isBehind[outlet.Node->FSubnetNumber] = true;
@@ -208,7 +207,7 @@ std::vector<char> TSeparators::FindWays(
   const auto isOutlet = [](const TBaseNode* node) {
     return IsOfSeparator(*node) && node->FVirtual;
   };
-  if (!Exist() || std::ranges::none_of(FNetwork.Nodes, isOutlet))
+  if (std::ranges::none_of(FNetwork.Nodes, isOutlet))
     return std::vector<char>(FNetwork.Nodes.size(), false);
   return SpreadFrom(FNetwork, IsOfSeparator,
                     [&](const TResistancePipe& pipe, const TBaseNode&) { return isIdle(&pipe); });

@@ -26,7 +26,3 @@ TBaseNode& TSolverNetwork::AddVirtualNode(const TBaseNode& source) {
 void TSolverNetwork::Remove(TBaseNode& node) {
   std::erase(Nodes, &node);
 }
-
-void TSolverNetwork::Remove(TResistancePipe& pipe) {
-  std::erase(Pipes, &pipe);
-}

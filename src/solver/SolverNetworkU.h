@@ -39,9 +39,7 @@ class TSolverNetwork {
 
   // A node in the state of another one, in the working list.
   TBaseNode& AddVirtualNode(const TBaseNode& source);
-  // Takes an object out of its working list.
-  void Remove(TBaseNode& node);
-  void Remove(TResistancePipe& pipe);
+  void Remove(TBaseNode& node);  // from there
 
  private:
   TSolveContext& FContext;

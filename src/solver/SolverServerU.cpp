@@ -71,50 +71,37 @@ class TNetworkSolve {
   }
 
  private:
-  // The first trial that could tell why there is no solution, and what it has written.
-  struct TReason {
-    TReason(int trial, TPart part) : Trial(trial), Part(std::move(part)) {}
-    int Trial;
-    TPart Part;
-    TCDSRivuletFile Rows;
-  };
-
   void Solve(TPart& part) {
     // So many states of fluids may all searches ask for, which tells their time on any machine:
     // some seconds where two agree on a reason, and else some more.
     constexpr int64_t patience = 5'000'000, mostPatience = 30'000'000;
     int64_t asked = 0;
+    // The first trial that could tell why there is no solution.
+    struct TReason {
+      int Trial, Error, ElementId;
+      TNetworkOrder Order;
+    };
     std::optional<TReason> reason;
     for (int trial = 1;; ++trial) {
       Run(part, trial);
       asked += part->StatesAsked();
       const TSolveResult& result = part->Result();
+      const bool isSame =
+          reason && reason->Error == result.Error && reason->ElementId == result.ElementId;
       // What the first search ends with and another one, too, is hardly ever wrong.
-      const bool isConfirmed = reason && reason->Trial == 1 &&
-                               result.Error == reason->Part->Result().Error &&
-                               result.ElementId == reason->Part->Result().ElementId;
+      const bool isConfirmed = isSame && reason->Trial == 1;
       const bool isLast = part->HasSolution() || trial == TSolveRun::MostTrials ||
                           asked > (isConfirmed ? patience : mostPatience) ||
                           !part->IsWorthAnotherTrial();
-      if (isLast && reason && !part->HasSolution() && !part->IsCancelled) {
-        CopyRows(reason->Rows, FNetwork.Data(), part->Order());
-        return Take(*reason->Part);
+      if (isLast && reason && !isSame && !part->HasSolution() && !part->IsCancelled) {
+        BeginAnew(part, reason->Order);
+        Run(part, reason->Trial);
       }
       if (isLast) return Take(*part);
-      const TNetworkOrder next = FindNetworkOrder(FNetwork, part->Order(), trial + 1);
-      if (!reason && result.Error != ceNotConverged) {
-        reason.emplace(trial, std::move(part));
-        for (const std::vector<int>& ids : {next.Nodes, next.Pipes})
-          for (const int id : ids) reason->Rows.AppendElement(id);
-        CopyRows(FNetwork.Data(), reason->Rows, next);
-      }
-      BeginAnew(part, next);
+      if (!reason && result.Error != ceNotConverged)
+        reason = TReason{trial, result.Error, result.ElementId, part->Order()};
+      BeginAnew(part, FindNetworkOrder(FNetwork, part->Order(), trial + 1));
     }
-  }
-
-  static void CopyRows(TCDSRivuletFile& from, TCDSRivuletFile& to, const TNetworkOrder& part) {
-    for (const std::vector<int>& ids : {part.Nodes, part.Pipes})
-      for (const int id : ids) TElementRow(to, id).CopyFrom(TElementRow(from, id), {});
   }
 
   void Run(TPart& part, int trial) {
@@ -124,7 +111,7 @@ class TNetworkSolve {
       part->Run(trial);
       if (!part->HasFoundFeeders()) return;
       std::set<int> feeders = std::move(part->Feeders);
-      BeginAnew(part, TNetworkOrder(part->Order()));
+      BeginAnew(part, part->Order());
       part->Feeders = std::move(feeders);
     }
   }

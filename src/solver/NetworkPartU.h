@@ -20,7 +20,6 @@ struct TNetworkPart {
   const TBaseNode* LimitedBy = nullptr;  // to less than a whole step
   double SettlingShare = 1;
   double FlowStep = 1;
-  double PressureShare = 1;  // of the changes of its pressures alone, behind separators
   // The iteration from which its flows go only part of the way.
   static constexpr int Never = std::numeric_limits<int>::max();
   int UnsettledSince = Never;
@@ -31,7 +30,7 @@ struct TNetworkPart {
   // When its links have changed, what the earlier ones showed tells nothing.
   void Restart() {
     IsGas = false;
-    Step = SettlingShare = FlowStep = PressureShare = 1;
+    Step = SettlingShare = FlowStep = 1;
     UnsettledSince = Never;
     Swings = 0;
   }

@@ -1,7 +1,6 @@
 #include "solver/SeparatorsU.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "solver/ControllerLinkU.h"
 #include "solver/NetworkPartU.h"
@@ -122,64 +121,12 @@ void TSeparators::TellFeedPressures() {
   }
 }
 
-void TSeparators::Restart(int unknownCount) {
+void TSeparators::Restart() {
   for (TSeparator* separator : FNetwork.Separators) separator->BeginSeparation();
-  FLastChanges.assign(unknownCount, 0.0);
-  FSwings.assign(FParts.size(), {});
-}
-
-void TSeparators::LimitSteps(std::span<const double> changes) {
-  if (!ArePartingFlows()) return;
-  FindPressureShares(changes);
-  LetPartsGoTogether();
-}
-
-void TSeparators::FindPressureShares(std::span<const double> changes) {
-  constexpr double leastLimit = 100;  // Pa; what swings by less has settled
-  struct TChange {
-    double Turn = 0;    // below 0 when the changes lead back
-    double Square = 0;  // of the changes asked for
-  };
-  std::vector<TChange> ofParts(FParts.size());
-  for (size_t i = 0; i < FLastChanges.size(); ++i) {
-    TChange& change = ofParts[FNetwork.Nodes[i]->FSubnetNumber];
-    change.Turn += FLastChanges[i] * changes[i];
-    change.Square += changes[i] * changes[i];
-  }
-  const std::vector<char> isBehind = FindPartsBehind();
-  for (size_t i = 0; i < FParts.size(); ++i) {
-    if (!isBehind[i]) {
-      FParts[i].PressureShare = 1;
-      continue;
-    }
-    TSwing& swing = FSwings[i];
-    const double asked = std::sqrt(ofParts[i].Square);
-    const bool hasTurned = ofParts[i].Turn < 0;
-    if (hasTurned) {
-      swing.LargestChange = std::max(swing.LastChange / 2, leastLimit);
-    } else if (!swing.HasTurned) {
-      swing.LargestChange *= 3;
-    }
-    swing.HasTurned = hasTurned;
-    FParts[i].PressureShare = asked > swing.LargestChange ? swing.LargestChange / asked : 1;
-    swing.LastChange = FParts[i].PressureShare * asked;
-  }
-  FLastChanges.assign(changes.begin(), changes.end());
-}
-
-std::vector<char> TSeparators::FindPartsBehind() const {
-  std::vector<char> isBehind(FParts.size(), false);
-  for (const TSeparator* separator : FNetwork.Separators) {
-    const TSeparator::TSeparation* separation = separator->Separation();
-    if (!separation || separator->FFluid->Count() == 1) continue;
-    for (const TSeparator::TSeparation::TOutlet& outlet : separation->Outlets)
-      if (outlet.Node && outlet.Node != separation->Highest)
-        isBehind[outlet.Node->FSubnetNumber] = true;
-  }
-  return isBehind;
 }
 
 void TSeparators::LetPartsGoTogether() {
+  if (!ArePartingFlows()) return;
   const TNetworkPart slowest = *std::ranges::min_element(FParts, {}, &TNetworkPart::Step);
   const double share =
       std::ranges::min_element(FParts, {}, &TNetworkPart::SettlingShare)->SettlingShare;

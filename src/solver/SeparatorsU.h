@@ -15,7 +15,6 @@
 
 #include <array>
 #include <functional>
-#include <limits>
 #include <span>
 #include <vector>
 
@@ -105,14 +104,12 @@ class TSeparators {
   bool Exist() const;
   bool ArePartingFlows() const;  // any of them
 
-  void TellFeedPressures();        // before the first iteration
-  void Restart(int unknownCount);  // when the structure has changed
+  void TellFeedPressures();  // before the first iteration
+  void Restart();            // when the structure has changed
 
   // --- In each iteration
-  // Where a separator fixes the flow of what boils, the loss changes with the pressure by more than
-  // the equations know, and whole steps may lead away from the solution. And what it joins has its
-  // tangents from the same equations, so all of it goes equally far.
-  void LimitSteps(std::span<const double> changes);
+  // What they join has its tangents from the same equations, so all of it goes equally far.
+  void LetPartsGoTogether();
   void UpdateOutlets();
   std::vector<const TSeparator*> FindUnsettled(double tolerance) const;
   // Of all nodes, whether a separator may yet need what carries nothing there.
@@ -127,19 +124,6 @@ class TSeparators {
   bool StandAside(bool isSettled);
 
  private:
-  void FindPressureShares(std::span<const double> changes);
-  std::vector<char> FindPartsBehind() const;
-  void LetPartsGoTogether();
-
-  // How the pressures of a part have changed. They may change by less each time they turn back.
-  struct TSwing {
-    double LastChange = 0;
-    double LargestChange = std::numeric_limits<double>::infinity();
-    bool HasTurned = false;
-  };
-
   TSolverNetwork& FNetwork;
   std::vector<TNetworkPart>& FParts;
-  std::vector<TSwing> FSwings;
-  std::vector<double> FLastChanges;  // of each pressure, as the equations asked for them
 };

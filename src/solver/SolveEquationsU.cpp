@@ -69,7 +69,7 @@ void TSolveRun::OrderNodesAndPipes() {
 void TSolveRun::InitializeEquations() {
   ReportStage(ssSizeEquations);
   if (FHasReliefDevice) FAllotment.LetUsersWait();
-  FSeparators.Restart(FUnknownCount);
+  FSeparators.Restart();
   FEquations.Restart(FUnknownCount);
   FSwings.Restart();
   FProgress.Restart();
@@ -112,7 +112,7 @@ bool TSolveRun::FindPressures() {
 void TSolveRun::ChangePressures() {
   const TBaseNode* blocked = FCarriesOneLiquid ? nullptr : FSteps.LimitPressures();
   FSteps.FindSettlingShares();
-  FSeparators.LimitSteps(FEquations.Changes());
+  FSeparators.LetPartsGoTogether();
   FollowSwings();
   for (int i = 0; i < FUnknownCount; ++i) {
     TBaseNode& node = *FObjects.Nodes[i];

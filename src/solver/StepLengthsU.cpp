@@ -129,7 +129,7 @@ double TStepLengths::ShareOf(const TNetworkPart& part) const {
   if (part.IsGas) return part.SettlingShare;
   // Where a node boils by turns, its pressure has to slow down with the flows.
   const double share = FEquations.IsLopsided() ? part.SettlingShare : 1;
-  return share * part.PressureShare * part.Step;
+  return share * part.Step;
 }
 
 double TStepLengths::NextPressure(int number) const {

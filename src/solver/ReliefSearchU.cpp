@@ -30,9 +30,7 @@ TReliefSearch::TReliefSearch(const TSolverNetwork& network, const TIdleLinks& id
       FIsBlownInto(FindBlownInto(network, network.Context().Options.AssumedZeroFlow)),
       FDevices(network.Pipes) {
   FDevices.insert(FDevices.end(), idle.Closed().begin(), idle.Closed().end());
-  std::erase_if(FDevices, [](const TResistancePipe* link) {
-    return !link->IsReliefDevice() || link->FOrigStatus == esClosed;
-  });
+  std::erase_if(FDevices, std::not_fn(&TResistancePipe::IsReliefDevice));
 }
 
 std::vector<TResistancePipe*> TReliefSearch::Find() {
@@ -88,10 +86,6 @@ double TReliefSearch::KnownPressureBeside(const TBaseNode& node) const {
   return highest;
 }
 
-bool TReliefSearch::IsIdle(const TResistancePipe& device) const {
-  return std::abs(device.FMassFlow) < FNetwork.Context().Options.AssumedZeroFlow;
-}
-
 void TReliefSearch::TurnToVessel(TResistancePipe& device) const {
   if (KnowsItsVessel(device)) return;
   const double before = PressureAt(*device.FSupplyNode);
@@ -107,7 +101,7 @@ void TReliefSearch::TurnToVessel(TResistancePipe& device) const {
   // What others force through it tells where its vessel is if the pressures do not.
   const bool arePressuresKnown = before > 0 && behind > 0;
   const bool isTurned =
-      IsIdle(device) || arePressuresKnown ? before < behind : device.FMassFlow < 0;
+      device.PassesNothing() || arePressuresKnown ? before < behind : device.FMassFlow < 0;
   if (isTurned) device.SwapNodes(true);
 }
 
@@ -116,7 +110,7 @@ void TReliefSearch::Consider(TResistancePipe& device) {
   const double before = PressureAt(*device.FSupplyNode);
   const double behind = PressureAt(*device.FDemandNode);
   if (!(before > 0)) {
-    if (!IsIdle(device) && device.FMassFlow > 0) FClosedSpace = device.FSupplyNode;
+    if (!device.PassesNothing() && device.FMassFlow > 0) FClosedSpace = device.FSupplyNode;
     return;
   }
   if (!KnowsItsVessel(device)) {

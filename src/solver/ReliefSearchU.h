@@ -34,7 +34,6 @@ class TReliefSearch {
   // Whether nothing but relief devices leads on from there: what stands between a disk and a valve
   // has the pressure of whichever opens first.
   bool IsShutIn(const TBaseNode& node) const;
-  bool IsIdle(const TResistancePipe& device) const;
   void TurnToVessel(TResistancePipe& device) const;
   void Consider(TResistancePipe& device);
   void Ask(TResistancePipe& device);  // whether it lifts

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <numeric>
+#include <utility>
 #include <vector>
 
 class TJoinedGroups {
@@ -19,6 +20,15 @@ class TJoinedGroups {
   int FirstOf(int i) {
     while (FEarlier[i] != i) i = FEarlier[i] = FEarlier[FEarlier[i]];
     return i;
+  }
+  // Of each of them the number of its group, from 0 in the order of the first ones; and how many
+  // groups there are.
+  std::pair<std::vector<int>, int> Numbers() {
+    std::vector<int> numbers(FEarlier.size());
+    int count = 0;
+    for (int i = 0; i < int(numbers.size()); ++i)
+      numbers[i] = FirstOf(i) == i ? count++ : numbers[FirstOf(i)];
+    return {std::move(numbers), count};
   }
 
  private:

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <tuple>
 
 #include "foundation/ElementKindsU.h"
 #include "foundation/JoinedGroupsU.h"
@@ -98,11 +99,7 @@ void TFluidSources::FindAreas(std::span<TResistancePipe* const> links) {
     if (!IsBarrier(*link))
       joined.Join(link->FSupplyNode->FInternalNumber, link->FDemandNode->FInternalNumber);
   int areas = 0;
-  FAreaOf.resize(FNodes.size());
-  for (int i = 0; i < int(FNodes.size()); ++i) {
-    const int first = joined.FirstOf(i);
-    FAreaOf[i] = first == i ? areas++ : FAreaOf[first];
-  }
+  std::tie(FAreaOf, areas) = joined.Numbers();
   FAreas.resize(areas);
 }
 

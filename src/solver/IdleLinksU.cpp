@@ -28,6 +28,12 @@ TControllerLink* BarrierOf(TResistancePipe& link) {
                                                                       : ControllerOf(link);
 }
 
+// Whether it would let the fluid past that stands there. What has no direction is turned for it.
+bool OpensFrom(const TBaseNode& from, TControllerLink& link) {
+  if (!link.HasDirection() && link.FSupplyNode != &from) link.SwapNodes(true);
+  return link.FSupplyNode == &from && link.PassesRest();
+}
+
 // An open end lets nothing in while something flows, but a gas that stands there has the pressure
 // outside.
 bool IsOpenToAir(const TResistancePipe& link, const TBaseNode& from) {
@@ -128,9 +134,7 @@ class TStandingFluid {
 
   void Offer(TControllerLink& link, const TBaseNode& from) {
     // A relief device stays as it is until it lifts.
-    if (std::isfinite(link.MissingToLift())) return;
-    if (!link.HasDirection() && link.FSupplyNode != &from) link.SwapNodes(true);
-    if (link.FSupplyNode != &from || !link.PassesRest()) return;
+    if (std::isfinite(link.MissingToLift()) || !OpensFrom(from, link)) return;
     const double head = from.FState.StagnationPressure +
                         from.FState.Density * FGravity * from.FTrueElevation;  // Pa at the height 0
     FOffers.push({head - link.DropAtRest(), &link, &from});
@@ -217,11 +221,6 @@ void TIdleLinks::SettleAll() {
 
 TResistancePipe* TIdleLinks::FindWayTo(const TBoundaryNode& user) const {
   if (!user.FAttachedPipes.empty()) return nullptr;
-  const auto opensFrom = [](const TBaseNode& from, TControllerLink& link) {
-    if (!from.HasPressure()) return false;
-    if (!link.HasDirection() && link.FSupplyNode != &from) link.SwapNodes(true);
-    return link.FSupplyNode == &from && link.PassesRest();
-  };
   const auto isOpen = [](TResistancePipe& link, const TBaseNode&) { return !BarrierOf(link); };
   const TIdleWays ways(Closed());
   for (const TBaseNode* node : ReachedFrom({&user}, isOpen, ways))
@@ -231,8 +230,8 @@ TResistancePipe* TIdleLinks::FindWayTo(const TBoundaryNode& user) const {
       const bool mayFeed = user.IsChokedUser() || (link->IsPressureController() && IsShut(*link));
       const TBaseNode& before = link->OtherEnd(*node);
       TControllerLink* barrier = BarrierOf(*link);
-      if (mayFeed &&
-          (barrier ? opensFrom(before, *barrier) : before.HasPressure() && !before.IsChokedUser()))
+      if (mayFeed && before.HasPressure() &&
+          (barrier ? OpensFrom(before, *barrier) : !before.IsChokedUser()))
         return link;
     }
   return nullptr;

@@ -231,16 +231,15 @@ class TSolutionCheck {
       return isFixed && link->FOrigStatus != esClosed;
     };
     if (std::ranges::none_of(FIdleLinks, isHeated)) return;
-    const TIdleWays& ways = IdleWays();
-    const auto isIdle = [](const TBaseNode& node) { return node.FAttachedPipes.empty(); };
     for (const TResistancePipe* heated : FIdleLinks) {
       if (!isHeated(heated) || FHeldByHeat.contains(heated)) continue;
-      const std::vector<const TBaseNode*> reached = ReachedFrom(
-          {heated->FSupplyNode, heated->FDemandNode},
-          [&](const TResistancePipe&, const TBaseNode& from) { return isIdle(from); }, ways);
       std::unordered_set<const TResistancePipe*> held{heated};
-      for (const TBaseNode* node : reached)
-        if (isIdle(*node)) held.insert(ways(*node).begin(), ways(*node).end());
+      const auto isHeld = [&held](const TResistancePipe& link, const TBaseNode& from) {
+        if (from.FAttachedPipes.empty()) held.insert(&link);
+        return from.FAttachedPipes.empty();
+      };
+      const std::vector<const TBaseNode*> reached =
+          ReachedFrom({heated->FSupplyNode, heated->FDemandNode}, isHeld, IdleWays());
       double change = 0;
       for (const TResistancePipe* link : held)
         if (isHeated(link)) change = std::max(change, ChangeByHeat(*link));
@@ -309,7 +308,7 @@ class TSolutionCheck {
     // Light gas near the pressure outside trickles through anything, but up no pressure.
     constexpr double leastShare = 0.01;
     const bool mayTrickle = point.Flow * point.Drop() > -FTrickle * AllowedPressure(link);
-    if (controller->Range() == TControllerLink::TRange::Shut && !controller->OpensEitherWay())
+    if (controller->Range() == TControllerLink::TRange::Shut)
       Expect(
           Expected::ShutPassesNothing,
           std::abs(point.Flow) / ((mayTrickle ? leastShare * FContext.LargestFlow : 0) + FTrickle),

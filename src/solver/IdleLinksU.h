@@ -47,8 +47,6 @@ class TIdleLinks {
   void WriteNodes(TNetwork& network) const;
 
  private:
-  void WriteShutElements(TNetwork& network) const;
-
   TSolverNetwork& FNetwork;
   std::vector<TResistancePipe*> FLinks;
   size_t FFirstClosed = 0;  // the others never took part

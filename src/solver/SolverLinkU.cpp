@@ -69,7 +69,7 @@ void TResistancePipe::ReplaceNode(TBaseNode& element, int exitPipeNumber, TSolve
   a.FAttachedPipes = {this, &first};
   b.FAttachedPipes = {this, &second};
   for (TBaseNode* node : {&a, &b}) {
-    node->FStatus = esOpen;
+    node->FStatus = node->FOrigStatus = esOpen;
     node->FConnected = true;
   }
   FDiameter = (first.FDiameter + second.FDiameter) / 2;
@@ -98,7 +98,7 @@ void TResistancePipe::ReplaceOpenEnd(TBaseNode& element, double outsidePressure,
   outside.KeepOriginal();
   network.Nodes.push_back(&outside);
   for (TBaseNode* node : {&end, static_cast<TBaseNode*>(&outside)}) {
-    node->FStatus = esOpen;
+    node->FStatus = node->FOrigStatus = esOpen;
     node->FConnected = true;
     node->FAttachedPipes = {this};
   }

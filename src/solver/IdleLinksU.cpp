@@ -241,11 +241,6 @@ TResistancePipe* TIdleLinks::FindWayTo(const TBoundaryNode& user) const {
 }
 
 std::unordered_set<int> TIdleLinks::Reopen(std::vector<TResistancePipe*> links) {
-  // A machine that passes its own flow or none could not have it, and would only shut the others
-  // again.
-  const auto hasGivenUp = [](const TResistancePipe& link) {
-    return link.IsBooster() && link.HasTurned();
-  };
   const TIdleWays ways(Closed());
   std::unordered_set<const TSolverAbstractBase*> isOpened;
   std::unordered_set<int> elements;
@@ -258,7 +253,7 @@ std::unordered_set<int> TIdleLinks::Reopen(std::vector<TResistancePipe*> links) 
       elements.insert(end->ElementId());
       FNetwork.Nodes.push_back(end);
       for (TResistancePipe* link : ways(*end))
-        if (!hasGivenUp(*link) && isOpened.insert(link).second) links.push_back(link);
+        if (isOpened.insert(link).second) links.push_back(link);
     }
   // What stands in a line with a relief device opens together with it, or not at all.
   const bool hasDevice = std::ranges::any_of(links, &TResistancePipe::IsReliefDevice);

@@ -49,7 +49,7 @@ class TSolutionCheck {
     }
     FindWaysHeldByHeat();
     for (const TResistancePipe* link : FIdleLinks) {
-      OpenWaysCarryFlow(*link);
+      Expect(Expected::OpenWaysFlow, DrivingShare(*link), *link);
       ReliefDevicesLift(*link);
     }
     JunctionsAddNoEnergy();
@@ -80,8 +80,6 @@ class TSolutionCheck {
     const TBaseNode& demand = *link.FDemandNode;
     const bool isOpen = link.FOrigStatus != esClosed && supply.FOrigStatus != esClosed &&
                         demand.FOrigStatus != esClosed;
-    if (isOpen && link.IsReliefDevice() && !ControllerOf(link)->PassesRest())
-      return LiftingShare(link);
     if (!isOpen || link.MayStick() || !supply.HasPressure() || !demand.HasPressure()) return 0;
     // Light and heavy fluid may hold each other.
     const auto [low, high] =
@@ -286,13 +284,6 @@ class TSolutionCheck {
       least = std::min(least, lossPerViscosity * viscosity * flow / density);
     }
     return FiniteOr(least, 0);
-  }
-
-  void OpenWaysCarryFlow(const TResistancePipe& link) {
-    // What passes its own flow or nothing has been opened again, and could not have it.
-    const TControllerLink* controller = ControllerOf(link);
-    if (controller && !controller->PassesRest()) return;
-    Expect(Expected::OpenWaysFlow, DrivingShare(link), link);
   }
 
   void NothingFlowsBackThroughOneWays(const TResistancePipe& link) {

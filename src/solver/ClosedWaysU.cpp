@@ -1,6 +1,5 @@
 #include "solver/ClosedWaysU.h"
 
-#include <algorithm>
 #include <vector>
 
 #include "foundation/ElementKindsU.h"

@@ -2,12 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
-#include <map>
 #include <queue>
 #include <utility>
 
-#include "foundation/ElementKindsU.h"
-#include "foundation/PropertyIdsU.h"
+#include "foundation/ElementKindIdsU.h"
 #include "network/NetworkIntf.h"
 #include "solver/ControllerLinkU.h"
 #include "solver/NetworkWalksU.h"

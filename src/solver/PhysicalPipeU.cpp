@@ -5,7 +5,6 @@
 #include <numbers>
 
 #include "foundation/UnitIdsU.h"
-#include "foundation/UnitServerU.h"
 #include "losses/PipeMathU.h"
 #include "network/ElementU.h"
 #include "solver/PhysicalPipeStateU.h"
@@ -52,59 +51,46 @@ void TPhysicalPipe::Init(const TElementRow& element) {
 }
 
 void TPhysicalPipe::ReadGeometry(const TElementRow& element) {
-  const TUnitServer& units = Context().Units;
-  FGeometry = element.Integer(fmPipeGeometry);
-  const int sizeUnit = element.Integer(fmPipeDiameterUnit, utMetre);
-  const double wall = units.Convert(sizeUnit, utMetre, element.Float(fmPipeThickness));
-  const auto take = [this](double diameter, double area, double wallDiameter,
-                           double outsideDiameter) {
-    FDiameter = diameter;
-    FCSA = FOutCSA = area;
-    FWallDiameter = wallDiameter;
-    FOutsideDiameter = outsideDiameter;
+  const auto read = [&](int property, int unit) {
+    return Context().Read(element, property, unit, utMetre);
   };
+  const double wall = read(fmPipeThickness, fmPipeDiameterUnit);
   double laminar = RoundLaminar;
   // Deposits take their share of the way from wall to wall, whatever the shape.
-  const double scaling = std::max(element.Float(fmFlowScaleFactorPercent), 0.0) / 100;
+  const double open = 1 - std::max(element.Float(fmFlowScaleFactorPercent), 0.0) / 100;
+  FGeometry = element.Integer(fmPipeGeometry);
   if (FGeometry == 1) {
-    const bool isEntered =
-        !element.IsNull(fmPipeRectangularUnit) && !element.IsNull(fmPipeRectangularWidth);
-    const int unit = isEntered ? element.Integer(fmPipeRectangularUnit)
-                               : element.Integer(fmPipeAnnulusUnit, utMillimetre);
-    FRectangularWidth = units.Convert(
-        unit, utMetre, element.Float(isEntered ? fmPipeRectangularWidth : fmPipeAnnulusID));
-    FRectangularHeight = units.Convert(
-        unit, utMetre, element.Float(isEntered ? fmPipeRectangularHeight : fmPipeAnnulusOD));
+    const double width = read(fmPipeRectangularWidth, fmPipeRectangularUnit);
+    const double height = read(fmPipeRectangularHeight, fmPipeRectangularUnit);
+    FRectangularWidth = open * width;
+    FRectangularHeight = open * height;
     // Of a round pipe with the same way around
-    const auto wallDiameter = [this] {
-      return 2 * (FRectangularWidth + FRectangularHeight) / std::numbers::pi;
-    };
-    const double outside = wallDiameter() + 2 * wall;
-    FRectangularWidth *= 1 - scaling;
-    FRectangularHeight *= 1 - scaling;
-    const double area = FRectangularWidth * FRectangularHeight;
-    take(4 * area / (std::numbers::pi * wallDiameter()), area, wallDiameter(), outside);
+    const double whole = 2 * (width + height) / std::numbers::pi;
+    FOutsideDiameter = whole + 2 * wall;
+    FWallDiameter = open * whole;
+    FCSA = FRectangularWidth * FRectangularHeight;
+    FDiameter = 4 * FCSA / (std::numbers::pi * FWallDiameter);
     laminar = RectangleLaminar(FRectangularWidth, FRectangularHeight);
   } else if (FGeometry == 2) {
-    const int unit = element.Integer(fmPipeAnnulusUnit, utMillimetre);
-    const double innerWall = units.Convert(unit, utMetre, element.Float(fmPipeAnnulusID));
-    const double outerWall = units.Convert(unit, utMetre, element.Float(fmPipeAnnulusOD));
-    const double deposit = scaling / 2 * (outerWall - innerWall);
+    const double innerWall = read(fmPipeAnnulusID, fmPipeAnnulusUnit);
+    const double outerWall = read(fmPipeAnnulusOD, fmPipeAnnulusUnit);
+    const double deposit = (1 - open) / 2 * (outerWall - innerWall);
     const double inner = innerWall + deposit;
-    const double outer = outerWall - deposit;
-    take(std::abs(outer - inner), std::abs(CircleArea(outer) - CircleArea(inner)), outer,
-         outerWall + 2 * wall);
-    laminar = AnnulusLaminar(inner, outer);
+    FOutsideDiameter = outerWall + 2 * wall;
+    FWallDiameter = outerWall - deposit;
+    FCSA = std::abs(CircleArea(FWallDiameter) - CircleArea(inner));
+    FDiameter = std::abs(FWallDiameter - inner);
+    laminar = AnnulusLaminar(inner, FWallDiameter);
   } else {
-    const double bore = units.Convert(sizeUnit, utMetre, element.Float(fmPipeDiameter));
+    const double bore = read(fmPipeDiameter, fmPipeDiameterUnit);
     const bool hasOutside =
         element.Boolean(fmUsePipeDatabaseProperties) && !element.IsNull(fmPipeOutsideDiameter);
-    const double outside =
-        hasOutside ? units.Convert(sizeUnit, utMetre, element.Float(fmPipeOutsideDiameter))
-                   : bore + 2 * wall;
-    const double diameter = bore * (1 - scaling);
-    take(diameter, CircleArea(diameter), diameter, outside);
+    FOutsideDiameter =
+        hasOutside ? read(fmPipeOutsideDiameter, fmPipeDiameterUnit) : bore + 2 * wall;
+    FDiameter = FWallDiameter = open * bore;
+    FCSA = CircleArea(FDiameter);
   }
+  FOutCSA = FCSA;
   if (FGeometry != 1) FRectangularWidth = FRectangularHeight = FDiameter;
   FFriction = TFrictionCurve(FDiameter, FAbsRoughness, Context().Options.Friction, laminar);
   element.SetFloat(fmPipeSiDiameter, FDiameter);

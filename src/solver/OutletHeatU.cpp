@@ -197,30 +197,13 @@ double ApplyHeat(const THeatedFlow& flow, double heat) {
   return heat;
 }
 
-double ApplyAdiabaticExpansion(const THeatedFlow& flow, const TAdiabaticEnds& given) {
+double ApplyAdiabaticExpansion(const THeatedFlow& flow) {
   const TFluidState& in = flow.Inlet;
-  TFluidState& out = flow.Outlet;
-  double work = 0;  // J/kg
-  // The first flows may be so fast that no pressure would be left.
-  const bool areTooFast = !(given.InletStaticPressure > 0 && given.OutletStaticPressure > 0);
-  const TAdiabaticEnds ends = areTooFast
-                                  ? TAdiabaticEnds{.InletStaticPressure = in.StagnationPressure,
-                                                   .OutletStaticPressure = out.StagnationPressure}
-                                  : given;
-  if (IsTwoPhase(in.PhaseState) && out.StagnationPressure > in.StagnationPressure) {
-    // Its droplets boil as the gas around them gets warm.
-    work = CompressionWork(flow.Mixture, in, out.StagnationPressure);
-  } else if ((IsGasPhase(in.PhaseState) || IsSupercriticalPhase(in.PhaseState)) &&
-             flow.MassFlow > 0 && in.SpecificHeat > 0 && ends.InletStaticPressure > 0 &&
-             ends.OutletStaticPressure > 0) {
-    const auto energyOf = [](double velocity) { return velocity * velocity / 2; };
-    const TIsentropicChange change = flow.Mixture.PP().CompressedTo(
-        ends.OutletStaticPressure, in.PhaseState,
-        TemperatureInMotion(in, ends.InletVelocity,
-                            in.StagnationPressure - ends.InletStaticPressure),
-        ends.InletStaticPressure);
-    work = change.Work + energyOf(ends.OutletVelocity) - energyOf(ends.InletVelocity);
-  }
+  const double outlet = flow.Outlet.StagnationPressure;
+  const bool mayWork = IsTwoPhase(in.PhaseState)
+                           ? outlet > in.StagnationPressure
+                           : IsGasPhase(in.PhaseState) || IsSupercriticalPhase(in.PhaseState);
+  const double work = mayWork ? CompressionWork(flow.Mixture, in, outlet) : 0;  // J/kg
   THeatedFlow throttled = flow;
   throttled.CoolsByExpansion = true;
   Leave(flow, OutletState(flow.Mixture.Mixture(), ChangeOf(throttled, work)));

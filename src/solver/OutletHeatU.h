@@ -51,14 +51,8 @@ TEnthalpyState EnteringState(const TFluidState& inlet, bool isCooled);
 void Leave(const THeatedFlow& flow, const TEnthalpyState& state);
 // Without heat it keeps its enthalpy: a gas cools, and what is hot enough boils.
 void Throttle(const THeatedFlow& flow);
-// Both return the heat taken up, W.
+// These return the heat taken up, W.
 double ApplyTemperatureChange(const THeatedFlow& flow, double change);
 double ApplyHeat(const THeatedFlow& flow, double heat);
-
-struct TAdiabaticEnds {
-  double InletVelocity = 0;
-  double OutletVelocity = 0;
-  double InletStaticPressure = 0;
-  double OutletStaticPressure = 0;
-};
-double ApplyAdiabaticExpansion(const THeatedFlow& flow, const TAdiabaticEnds& ends);
+// Between the states at rest: what the speeds hold at both ends is part of these.
+double ApplyAdiabaticExpansion(const THeatedFlow& flow);

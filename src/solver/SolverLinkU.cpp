@@ -466,11 +466,7 @@ TResistancePipe::TOutletSlopes TResistancePipe::OutletSlopes() const {
 }
 
 void TResistancePipe::DoAdiabaticHeatTransfer() {
-  FHeatTransferred =
-      ApplyAdiabaticExpansion(HeatedFlow(), {.InletVelocity = Velocity(),
-                                             .OutletVelocity = OutVelocity(),
-                                             .InletStaticPressure = StaticPressure(),
-                                             .OutletStaticPressure = OutStaticPressure()});
+  FHeatTransferred = ApplyAdiabaticExpansion(HeatedFlow());
 }
 
 double TResistancePipe::TakeLoss(const TPipeLossResult& result) {

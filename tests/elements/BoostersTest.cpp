@@ -720,8 +720,9 @@ TEST(AutoBoosters, WarmRealGasesByTheirCompression) {
   }
 }
 
-// The first flows of a search may be so fast that they seem to leave none of the pressure.
-TEST(AutoBoosters, WarmAGasHoweverFastItSeems) {
+// In the first flows of a search, too, which may be so fast that they seem to leave none of the
+// pressure.
+TEST(AutoBoosters, WarmAGasByItsStatesAtRest) {
   TBoosterFixture net;
   TMixturePool mixtures(net.Properties, false);
   TFluidState in, out;
@@ -732,11 +733,7 @@ TEST(AutoBoosters, WarmAGasHoweverFastItSeems) {
   out.StagnationPressure = 8e5;
   const THeatedFlow flow{
       .Mixture = *mixtures.Find("air"), .Inlet = in, .MassFlow = 5, .Outlet = out};
-  EXPECT_GT(ApplyAdiabaticExpansion(flow, {.InletVelocity = 400,
-                                           .OutletVelocity = 2000,
-                                           .InletStaticPressure = 2e4,
-                                           .OutletStaticPressure = -1e6}),
-            0);
+  EXPECT_GT(ApplyAdiabaticExpansion(flow), 0);
   EXPECT_NEAR(out.Temperature, 245, 5);
   EXPECT_TRUE(IsGasPhase(out.PhaseState));
 }

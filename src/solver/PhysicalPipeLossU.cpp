@@ -30,14 +30,7 @@ double TPhysicalPipe::TakePipeLoss(const TPipeLossResult& result) {
   if (result.CorrelationName) FPressureLossCorrelationName = result.CorrelationName;
   if (FFrictionLossEquation != fmoFixedFactor) FFrictionFactor = result.FrictionFactor;
   FReynoldsNo = result.ReynoldsNo;
-  TakeLoss(result);
-  // What expands outside leaves the pipe as dense as it is there.
-  if (FSpecial && FSpecial->Phases.ChokedDensity > 0) {
-    FOut.Density = FOut.StaticDensity = FSpecial->Phases.ChokedDensity;
-    FExitVelocity = VelocityOf(FMassFlow, FOutCSA, FOut.Density);
-    FExitStaticPressure = FSpecial->Phases.ChokedPressure;
-  }
-  return FPressureLoss;
+  return TakeLoss(result);
 }
 
 double TPhysicalPipe::GetPressureLoss() {
@@ -303,8 +296,9 @@ double TPhysicalPipe::DensityOnTheWay() const {
 }
 
 double TPhysicalPipe::GetLiquidPressureLoss() {
-  TakePipeLoss(CalculateDarcyPressureLoss(LossInput()));
+  const TPipeLossResult liquid = CalculateDarcyPressureLoss(LossInput());
+  TakePipeLoss(liquid);
   ReachOverTransition(FPressureLoss, DrivingPressure(), 1);
-  if (FSupplyNode->IsLiquid()) BoilOnTheWay();
+  if (FSupplyNode->IsLiquid()) BoilOnTheWay(liquid);
   return FPressureLoss;
 }

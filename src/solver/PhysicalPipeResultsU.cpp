@@ -121,7 +121,7 @@ void TPhysicalPipe::AssignResults(const TElementRow& element) {
 }
 
 bool TPhysicalPipe::ExpandsOutside() const {
-  return IsGasChokedAtExit() || (FSpecial && FSpecial->Phases.ChokedDensity > 0);
+  return IsGasChokedAtExit() || (FSpecial && FSpecial->Phases.ExpandsOutside);
 }
 
 bool TPhysicalPipe::IsGasChokedAtExit() const {
@@ -166,7 +166,7 @@ void TPhysicalPipe::AddWarnings() {
       velocity < CreepVelocity)
     AddWarning(swSaltationOrBlockage);
   if (FSpecial && FSpecial->Phases.IsChoked)
-    AddWarning(FSpecial->Phases.ChokedDensity > 0 ? swSonicChoking : swTwoPhaseChoking);
+    AddWarning(FSpecial->Phases.ExpandsOutside ? swSonicChoking : swTwoPhaseChoking);
   if (IsTwoPhase(phase) && MissesLiquidInRise()) AddWarning(swTwoPhaseMethodNotSuitable);
 }
 

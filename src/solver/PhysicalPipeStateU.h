@@ -14,8 +14,7 @@ struct TPhysicalPipe::TSpecialState {
     double VaporToLiquidMass = 0;
     TFlowPattern FlowPattern = TFlowPattern::Homogeneous;
     bool IsChoked = false;
-    double ChokedDensity = 0;   // at its end; 0 where no pressures limit the flow to that
-    double ChokedPressure = 0;  // static, likewise
+    bool ExpandsOutside = false;  // as pressures limit the flow to that
   };
   TPhases Phases;
 

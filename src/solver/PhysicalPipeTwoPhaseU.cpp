@@ -36,75 +36,66 @@ double TPhysicalPipe::PressureToStayLiquid(double pressure) const {
   return pressure < least && MayBoil(boiling) ? least : boiling;
 }
 
-bool TPhysicalPipe::BoilsAsItFalls(double end) const {
-  if (!(WeightOf(1) > 0)) return false;
-  const double lowest = std::min(end, end + FPressureLoss - WeightOf(Inlet().Density));
-  const bool boilsByHeat =
-      HeatTaken(FMassFlow) > 0 && (IsTwoPhase(FOut.PhaseState) || IsGasPhase(FOut.PhaseState));
-  return (lowest < PressureToStayLiquid(lowest) || boilsByHeat) && MayBoil(BoilingPressure());
+bool TPhysicalPipe::BoilsByHeat() const {
+  return HeatTaken(FMassFlow) > 0 && (IsTwoPhase(FOut.PhaseState) || IsGasPhase(FOut.PhaseState));
 }
 
-// It weighs what a liquid does on all of the way.
-void TPhysicalPipe::BoilWhereItLeaves(const TChokedEnd& end) {
-  if (MayBoil(BoilingPressure())) FTwoPhaseDensity = Inlet().Density;
-  TPipeLossResult liquid{.PressureLoss = FPressureLoss,
-                         .SecondLoss = Square(SecondFlowRatio) * FPressureLoss,
-                         .FrictionFactor = FFrictionFactor,
-                         .ReynoldsNo = FReynoldsNo};
-  liquid.Derivative = TLossDerivative::Secant;
-  liquid.UpdateOutlet = true;
-  LoseOutside(end, liquid);
-  TakePipeLoss(liquid);
+bool TPhysicalPipe::BoilsAsItFalls(double end) const {
+  const double lowest = std::min(end, end + FPressureLoss - WeightOf(Inlet().Density));
+  return WeightOf(1) > 0 && (lowest < PressureToStayLiquid(lowest) || BoilsByHeat()) &&
+         MayBoil(BoilingPressure());
 }
 
 // A liquid whose pressure falls below that at which it boils, or that is heated until it does,
 // loses many times as much from there on. Both pressures are those of the last iteration, as in
 // GetTwoPhasePressureLoss.
-void TPhysicalPipe::BoilOnTheWay() {
+void TPhysicalPipe::BoilOnTheWay(TPipeLossResult liquid) {
   const TFluidState& in = Inlet();
   const double end = FDemandNode->PhasePressure(FDemandNode->FState.StagnationPressure);
-  const bool isHeated = HeatTaken(FMassFlow) > 0;
   if (BoilsAsItFalls(end)) {
     GetTwoPhasePressureLoss();
     return;
   }
-  const bool arrivesBoiling = IsTwoPhase(FOut.PhaseState) || IsGasPhase(FOut.PhaseState);
+  const bool isHeated = HeatTaken(FMassFlow) > 0;
   const double inlet = in.StagnationPressure;
   const double boiling = isHeated ? inlet : BoilingPressure();
   const double least = isHeated ? inlet : PressureToStayLiquid(end);
-  if (isHeated ? !arrivesBoiling : end >= least) return;
+  if (isHeated ? !BoilsByHeat() : end >= least) return;
 
   const TMixtureFluid fluid(*FSupplyNode->FFluid);
   TTwoPhaseInput pipe = TwoPhaseInput();
   pipe.EndPressure = end;
   const std::optional<TChokedEnd> choked = ChokeAtEnd(pipe);
-  if (choked && choked->Pressure >= boiling) return BoilWhereItLeaves(*choked);
+  if (choked && choked->Pressure >= boiling) {
+    // It boils where it leaves, and weighs what a liquid does on all of the way.
+    if (MayBoil(BoilingPressure())) FTwoPhaseDensity = in.Density;
+    liquid.SecondLoss = Square(SecondFlowRatio) * liquid.PressureLoss;
+    TakeBoilingLoss(liquid, choked);
+    return;
+  }
   pipe.StagnationPressure = std::clamp(least, end, std::max(inlet, end));
   pipe.Fluid = fluid.TwoPhaseProperties(in.Temperature, pipe.StagnationPressure);
   const TTwoPhaseLossResult boils = CalculateTwoPhasePressureLoss(pipe, fluid);
 
   // Each part of the way is as long as its share of the pressure lasts. A liquid that gains
   // pressure on its way down does not boil unless it does so from the start.
-  const double liquidLoss = FPressureLoss;
-  const double liquidFall = std::max(liquidLoss - WeightOf(in.Density), LeastFallToBoil * inlet);
+  const double liquidFall =
+      std::max(liquid.PressureLoss - WeightOf(in.Density), LeastFallToBoil * inlet);
   const double ofLiquid = std::max(inlet - pipe.StagnationPressure, 0.0) / liquidFall;
   const double ofBoiling = (pipe.StagnationPressure - pipe.EndPressure) /
                            (boils.PressureLoss - WeightOf(boils.ColumnDensity));
   const double share =
       ofBoiling > 0 ? std::clamp(FiniteOr(ofLiquid / (ofLiquid + ofBoiling), 0), 0.0, 1.0) : 0;
-  TPipeLossResult loss = boils;
-  loss.PressureLoss = share * liquidLoss + (1 - share) * boils.PressureLoss;
+  TPipeLossResult loss = liquid;
+  loss.Derivative = boils.Derivative;
+  loss.PressureLoss = share * liquid.PressureLoss + (1 - share) * boils.PressureLoss;
   loss.SecondLoss = loss.PressureLoss * boils.SecondLoss / boils.PressureLoss;
   if (!std::isfinite(loss.PressureLoss)) return;
-  loss.CorrelationName = nullptr;
-  loss.FrictionFactor = FFrictionFactor;
-  loss.ReynoldsNo = FReynoldsNo;
   FTwoPhaseDensity = share * in.Density + (1 - share) * boils.ColumnDensity;
   const double fall = loss.PressureLoss - WeightOf(FTwoPhaseDensity);
   TakeEndShares(fall, share > 0 ? liquidFall : boils.LossOfInlet - WeightOf(boils.DensityOfInlet),
                 boils.LossOfOutlet - WeightOf(boils.DensityOfOutlet));
-  if (choked) LoseOutside(*choked, loss);
-  TakePipeLoss(loss);
+  TakeBoilingLoss(loss, choked);
 }
 
 // Whether one fluid boils or condenses on its way, or is so near to it that pressure and
@@ -224,17 +215,26 @@ double TPhysicalPipe::TwoPhaseGradient(const TPipeLossInput& pipe) const {
 // Of the pressures that join where a boiling flow chokes: the higher, the more of a bend they make.
 static constexpr double ChokingPower = 60;
 
-// What a choked flow loses outside grows with it, and the pressure there has next to no part in
-// that.
-void TPhysicalPipe::LoseOutside(const TChokedEnd& end, TPipeLossResult& result) {
+double TPhysicalPipe::TakeBoilingLoss(TPipeLossResult loss, const std::optional<TChokedEnd>& end) {
+  if (!end) return TakePipeLoss(loss);
+  // What a choked flow loses outside grows with it, and the pressure there has next to no part in
+  // that.
   constexpr double nextToNone = 0.01;
   const double outside = FDemandNode->FState.StagnationPressure;
-  const double growth = std::min(FEndShares.Outlet, 1.0) * (end.SecondPressure - end.Pressure);
-  result.PressureLoss += end.Pressure - outside;
-  result.SecondLoss += end.Pressure - outside + growth;
-  const double share = end.IsLiquid ? (end.Pressure > outside ? 0 : 1)
-                                    : std::pow(outside / end.Pressure, ChokingPower - 1);
+  const double growth = std::min(FEndShares.Outlet, 1.0) * (end->SecondPressure - end->Pressure);
+  loss.PressureLoss += end->Pressure - outside;
+  loss.SecondLoss += end->Pressure - outside + growth;
+  const double share = end->IsLiquid ? (end->Pressure > outside ? 0 : 1)
+                                     : std::pow(outside / end->Pressure, ChokingPower - 1);
   FEndShares.Outlet = std::max(share * FEndShares.Outlet, nextToNone);
+  TakePipeLoss(loss);
+  if (FSpecial->Phases.ExpandsOutside) {
+    // It leaves the pipe as dense as it is there.
+    FOut.Density = FOut.StaticDensity = end->Density;
+    FExitVelocity = VelocityOf(FMassFlow, FOutCSA, FOut.Density);
+    FExitStaticPressure = end->StaticPressure;
+  }
+  return FPressureLoss;
 }
 
 std::optional<TChokedEnd> TPhysicalPipe::ChokeAtEnd(TTwoPhaseInput& pipe) {
@@ -276,10 +276,7 @@ std::optional<TChokedEnd> TPhysicalPipe::ChokeAtEnd(TTwoPhaseInput& pipe) {
                 .IsLiquid = true};
   }
   pipe.EndPressure = joined.Pressure;
-  if (phases.IsChoked) {
-    phases.ChokedDensity = joined.Density;
-    phases.ChokedPressure = joined.StaticPressure;
-  }
+  phases.ExpandsOutside = phases.IsChoked;
   return joined;
 }
 
@@ -303,8 +300,7 @@ double TPhysicalPipe::GetTwoPhasePressureLoss() {
                   result.LossOfInlet - WeightOf(result.DensityOfInlet),
                   result.LossOfOutlet - WeightOf(result.DensityOfOutlet));
   }
-  if (choked) LoseOutside(*choked, result);
-  return TakePipeLoss(result);
+  return TakeBoilingLoss(result, choked);
 }
 
 bool TPhysicalPipe::CarriesDenseFluid() const {

@@ -111,12 +111,12 @@ class TPhysicalPipe final : public TResistancePipe {
   double DrivingPressure() const;
   void KeepWay();
   void ReachOverTransition(double loss, double driving, double perPressure);
-  void BoilOnTheWay();
+  void BoilOnTheWay(TPipeLossResult liquid);
   double BoilingPressure() const;  // of the liquid that enters
   bool MayBoil(double boiling) const;
   double PressureToStayLiquid(double pressure) const;
+  bool BoilsByHeat() const;
   bool BoilsAsItFalls(double end) const;
-  void BoilWhereItLeaves(const TChokedEnd& end);
   bool IsMostlyLiquid() const;
   bool ChangesByEnthalpy() const;
   void TakeEndShares(double loss, double ofInlet, double ofOutlet);
@@ -124,7 +124,7 @@ class TPhysicalPipe final : public TResistancePipe {
   double CoolingOnTheWay() const;
   // Raises the end pressure of a boiling flow to that at which it is as fast as sound.
   std::optional<TChokedEnd> ChokeAtEnd(TTwoPhaseInput& pipe);
-  void LoseOutside(const TChokedEnd& end, TPipeLossResult& result);
+  double TakeBoilingLoss(TPipeLossResult loss, const std::optional<TChokedEnd>& end);
   double Conductance() const;
   // What leaves the pipe with such a pressure behind it. The weight is that of the column of gas
   // which the pressures of the result lack.

@@ -138,17 +138,13 @@ void TPhysicalPipe::TakeGasOutlet(const TGasPipeResult& gas, double outlet, doub
                            .Temperature;
   }
   if (gas.Coefficients.HasCoefficients) Special().Heat = gas.Coefficients;
-  if (ExchangesHeat(FHeatLossModel) && CarriesDenseFluid()) {
-    DoFullHeatTransferCalculation();
-    UpdateOutletProperties(true);
-    return;
-  }
   // Not by the phase: what freezes out of a gas flies with it.
   const bool isDry =
       IsGasPhase(FOut.PhaseState) &&
       StateAt(FSupplyNode->FFluid->Mixture(), FOut.Temperature, FOut.StagnationPressure).Quality ==
           1;
-  if (gas.Condenses || !isDry) Condense();
+  if (gas.Condenses || !isDry || (ExchangesHeat(FHeatLossModel) && CarriesDenseFluid()))
+    FollowHeat();
 }
 
 // A column of gas expands or is pressed together under its own weight.
@@ -201,23 +197,12 @@ std::optional<double> TPhysicalPipe::CondensingLoss() {
   return loss;
 }
 
-// What has become liquid in a gas pipe follows from the heat that it gives off.
-void TPhysicalPipe::Condense() {
+// What has become liquid in a gas pipe follows from the heat that it gives off, and so does the
+// temperature of a gas as dense as one.
+void TPhysicalPipe::FollowHeat() {
   const TFluidState gas = FOut;
-  switch (FHeatLossModel) {
-    case hlTemperatureChange:
-      DoFixedTemperatureChangeHeatTransfer();
-      break;
-    case hlFixedHeat:
-      FHeatTransferred = ApplyHeat(HeatedFlow(), FixedHeat());
-      break;
-    case hlExposed:
-    case hlBuried:
-      DoFullHeatTransferCalculation();
-      break;
-    default:
-      return;
-  }
+  if (FHeatLossModel == hlTemperatureChange) DoFixedTemperatureChangeHeatTransfer();
+  if (ExchangesHeat(FHeatLossModel)) DoFullHeatTransferCalculation();
   TSpecialState::TPhases& phases = Special().Phases;
   const double left = VaporShare(FOut);
   if (Context().Options.IncludeSteamTraps && FSupplyNode->FFluid->Count() == 1 && left < 1) {

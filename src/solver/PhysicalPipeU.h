@@ -133,7 +133,7 @@ class TPhysicalPipe final : public TResistancePipe {
   bool CarriesDenseFluid() const;                    // whose temperature follows its pressure, too
   THeatResult ExchangedHeat(double massFlow) const;  // with the surroundings
   std::optional<double> CondensingLoss();
-  void Condense();
+  void FollowHeat();
   void TakeSolids();  // of the slurry that enters
   void QuickenSlide();
   // Whether gas leaves at the speed of sound, above the pressure of the node that it reaches.

@@ -14,11 +14,6 @@
 #include "solver/SolverLinkU.h"
 #include "solver/SolverMixtureU.h"
 
-bool TResistancePipe::HasOwnResults() const {
-  return FKind != ekConnector && FDecomposedKind != TDecomposedKind::dkConnectingPipe &&
-         FDecomposedKind != TDecomposedKind::dkCirculator;
-}
-
 void TResistancePipe::AssignDefaultResults(const TElementRow& element) {
   if (!HasOwnResults()) return;
   const TSolveOptions& options = Context().Options;
@@ -86,7 +81,7 @@ void TResistancePipe::AssignPhaseResults(const TElementRow& element) const {
 
 void TResistancePipe::AssignResults(const TElementRow& element) {
   if (!HasOwnResults()) return;
-  if (FStatus == esClosed || PassesNothing()) {
+  if (PassesNothing()) {
     AssignDefaultResults(element);
     return;
   }
@@ -96,12 +91,12 @@ void TResistancePipe::AssignResults(const TElementRow& element) {
   double outDensity = OutletDensity();
   double outVelocity = OutVelocity();
   // Behind a size change the gas expands further before it reaches the outlet pipe.
-  if (FSizeChangeExitDensity > 0 && IsGasPhase(FOut.PhaseState) && UsesSizeChangeDensity()) {
+  if (FSizeChangeExitDensity > 0 && IsGasPhase(FOut.PhaseState)) {
     outDensity = FSizeChangeExitDensity;
     outVelocity = FOutCSA > 0 ? std::min(flow / (outDensity * FOutCSA), LargestOutVelocity()) : 0;
   }
   // The surroundings have taken up the jet.
-  if (FVirtualBoundary && FDemandNode == FVirtualBoundary) {
+  if (FDemandNode == FVirtualBoundary) {
     outDensity = FOut.Density;
     outVelocity = 0;
   }
@@ -165,7 +160,8 @@ void TResistancePipe::WarnOfPhases(const TPassage& passage) {
     AddWarning(swPhaseChange);
   if (FHeatLossModel == hlFixedHeat && RunsDry(HeatedFlow(), FHeatTransferred / passage.MassFlow))
     AddWarning(swRunsDry);
-  if (FHeatLossModel != hlNone && IsHotterThanKnown(FOut, *FSupplyNode->FFluid))
+  if (FHeatLossModel != hlNone && IsGasPhase(FOut.PhaseState) &&
+      FOut.Temperature > HottestKnownGas(FSupplyNode->FFluid->Mixture()))
     AddWarning(swPropertyAboveMaxTemperature);
   if (IsSuspension(in.PhaseState) && FHeatLossModel == hlFixedHeat) {
     const TCarrierRange range = CarrierRangeOf(HeatedFlow());
@@ -204,16 +200,12 @@ double TResistancePipe::SonicVelocityOf(const TPassageEnd& end) const {
 }
 
 void TResistancePipe::FindMachNumbers(TPassage& passage) {
-  if (IsGasPhase(Inlet().PhaseState)) {
-    const double mach = passage.In.Velocity / SonicVelocityOf(passage.In);
-    if (mach > 1) FSonicState = TSonicState::ssSizeChangeChoked;
-    passage.In.MachNumber = std::min(mach, 1.0);
-  }
-  if (IsGasPhase(FOut.PhaseState)) {
-    const bool isKnown = IsPhysicalPipe() && FOut.SonicVelocity > 0;
-    const double mach =
-        passage.Out.Velocity / (isKnown ? FOut.SonicVelocity : SonicVelocityOf(passage.Out));
+  const auto find = [this](TPassageEnd& end, double sonicVelocity) {
+    if (!IsGasPhase(end.Fluid.PhaseState)) return;
+    const double mach = end.Velocity / (sonicVelocity > 0 ? sonicVelocity : SonicVelocityOf(end));
     if (mach > 1 && !IsPhysicalPipe()) FSonicState = TSonicState::ssSizeChangeChoked;
-    passage.Out.MachNumber = std::min(mach, 1.0);
-  }
+    end.MachNumber = std::min(mach, 1.0);
+  };
+  find(passage.In, 0);
+  find(passage.Out, IsPhysicalPipe() ? FOut.SonicVelocity : 0);
 }

@@ -107,10 +107,6 @@ TCarrierRange CarrierRangeOf(const THeatedFlow& flow) {
   return range;
 }
 
-bool IsHotterThanKnown(const TFluidState& fluid, const TNodeMixture& mixture) {
-  return IsGasPhase(fluid.PhaseState) && fluid.Temperature > HottestKnownGas(mixture.Mixture());
-}
-
 bool RunsDry(const THeatedFlow& flow, double heat) {
   const TFluidState &in = flow.Inlet, &out = flow.Outlet;
   const bool mayBoil = IsTwoPhase(in.PhaseState) || in.PhaseState == psLiquid;

@@ -33,9 +33,6 @@ struct TCarrierRange {
 };
 TCarrierRange CarrierRangeOf(const THeatedFlow& flow);
 
-// Whether a gas, or what has boiled dry, is hotter than its data reach.
-bool IsHotterThanKnown(const TFluidState& fluid, const TNodeMixture& mixture);
-
 // Whether what boils is dry long before it has taken up its heat, J/kg, of which much is left to
 // make the vapour hot.
 bool RunsDry(const THeatedFlow& flow, double heat);

@@ -32,7 +32,6 @@ void TPassageEnd::Write(const TElementRow& element, bool isOutlet, double massFl
   constexpr double wettestVapor = 0.99999;
   const auto at = [isOutlet](int ofInlet, int ofOutlet) { return isOutlet ? ofOutlet : ofInlet; };
   const double staticPressure = StaticPressure();
-  const bool isWet = Fluid.PhaseState == psSaturatedLiquid || IsTwoPhase(Fluid.PhaseState);
   element.SetInteger(at(fmPhaseState, fmOutPhaseState), Fluid.PhaseState);
   element.SetFloats(
       {{at(fmPipeCrossSectionalArea, fmOutCrossSectionalArea), Area},
@@ -50,14 +49,14 @@ void TPassageEnd::Write(const TElementRow& element, bool isOutlet, double massFl
        {at(fmInVaporPressure, fmOutVaporPressure), Fluid.VaporPressure},
        {at(fmMachNumber, fmOutMachNumber), MachNumber},
        {at(fmTwoPhaseQuality, fmOutTwoPhaseQuality),
-        isWet ? std::min(Fluid.Quality, wettestVapor) : 0}});
+        IsTwoPhase(Fluid.PhaseState) ? std::min(Fluid.Quality, wettestVapor) : 0}});
 }
 
 // K/Pa. The flow has cooled by that on its way.
 double TPassage::JouleThomsonCoefficient() const {
   constexpr double fall = 0.01;  // of the pressure
   const TFluidState& gas = In.Fluid;
-  if (!Mixture || !IsGasPhase(gas.PhaseState)) return 0;
+  if (!IsGasPhase(gas.PhaseState)) return 0;
   return CoolingByThrottling(Mixture->Mixture(), {gas.Temperature, 1, gas.PhaseState},
                              In.StagnationPressure, fall * In.StagnationPressure);
 }

@@ -50,10 +50,8 @@ double TPhysicalPipe::CoolingOnTheWay() const {
 // solution.
 bool TPhysicalPipe::IsCondensedGas() const {
   constexpr double ofLiquids = 0.1;  // up to which they are compressible; no gas falls below 0.2
-  const double compressibility = Gas().Compressibility;
   const int phase = Inlet().PhaseState;
-  return (phase == psFixedGas || phase == psGas) && compressibility > 0 &&
-         compressibility < ofLiquids;
+  return (phase == psFixedGas || phase == psGas) && Gas().Compressibility < ofLiquids;
 }
 
 double TPhysicalPipe::GetGasPressureLoss() {
@@ -63,7 +61,6 @@ double TPhysicalPipe::GetGasPressureLoss() {
     return TakePipeLoss(CalculateDarcyPressureLoss(LossInput()));
   }
   FPressureLossCorrelationName = "Duxbury";
-  if (FMassFlow == 0) return FPressureLoss;
   if (FSpecial) FSpecial->Surroundings.FixedHeatTransferred = FixedHeat();
   // Near the speed of sound next to no change of the flow makes any pressure at the end, so the
   // pressures have to tell the flow.
@@ -150,7 +147,7 @@ void TPhysicalPipe::TakeGasOutlet(const TGasPipeResult& gas, double outlet, doub
 // A column of gas expands or is pressed together under its own weight.
 void TPhysicalPipe::CarryWeight(double weight) {
   const double pressure = FExitStaticPressure + weight;
-  if (weight == 0 || !(pressure > 0) || !(FExitStaticPressure > 0)) return;
+  if (weight == 0 || !(pressure > 0)) return;
   const TMixtureFluid fluid(*FSupplyNode->FFluid);
   const double ratio = FiniteOr(fluid.GasDensity(FOut.Temperature, pressure) /
                                     fluid.GasDensity(FOut.Temperature, FExitStaticPressure),
@@ -165,10 +162,7 @@ void TPhysicalPipe::CarryWeight(double weight) {
 // nothing condenses, or traps take the liquid out.
 std::optional<double> TPhysicalPipe::CondensingLoss() {
   const double heat = HeatTaken(FMassFlow);
-  const bool isDense =
-      FSupplyNode->FFluid->Mixture().Constants().IsAboveCriticalPressure(FOut.StagnationPressure);
-  if (heat >= 0 || isDense || VaporShare(FOut) == 1 || Context().Options.IncludeSteamTraps)
-    return {};
+  if (heat >= 0 || VaporShare(FOut) == 1 || Context().Options.IncludeSteamTraps) return {};
   const TMixtureFluid fluid(*FSupplyNode->FFluid);
   const TFluidState& in = Inlet();
   TTwoPhaseInput dry = TwoPhaseInput();

@@ -44,7 +44,6 @@ THeatResult TPhysicalPipe::ExchangedHeat(double massFlow) const {
 
 void TPhysicalPipe::DoFullHeatTransferCalculation() {
   DoPropogateProperties();
-  if (!FSpecial) return;
   THeatResult heat = ExchangedHeat(std::abs(FMassFlow));
   if (!heat.HasCoefficients)
     heat.OverallHeatTransferCoefficient = FSpecial->Heat.OverallHeatTransferCoefficient;
@@ -64,7 +63,7 @@ double TPhysicalPipe::Conductance() const {
 }
 
 TResistancePipe::TOutletSlopes TPhysicalPipe::OutletSlopes() const {
-  if (!ExchangesHeat(FHeatLossModel) || !FSpecial) return TResistancePipe::OutletSlopes();
+  if (!ExchangesHeat(FHeatLossModel)) return TResistancePipe::OutletSlopes();
   // The difference from the surroundings dies away along the pipe, exponentially.
   const double ambient = FSpecial->Surroundings.AmbientTemperature;
   const double entering = Inlet().Temperature - ambient;

@@ -38,13 +38,9 @@ double TPhysicalPipe::GetPressureLoss() {
   // A pipe that turned and turned back no longer knows that its user choked.
   if (FDemandNode->IsChokedUser() || FSonicState == TSonicState::ssPipeForceDuxbury)
     ReleaseChokedExit();
-  FSonicFlow = FLimitedFlow = 0;
-  FEndInfluence = 1;
-  FEndShares = {};
-  FTwoPhaseDensity = 0;
   const bool changesByEnthalpy = ChangesByEnthalpy();
   FLeavesAtEndPressure = changesByEnthalpy || IsMostlyLiquid();
-  if (FSpecial) FSpecial->Phases = {};
+  ForgetLastLoss();
   const TPipeCorrelation correlation =
       changesByEnthalpy ? TPipeCorrelation::TwoPhase : Correlation();
   switch (correlation) {
@@ -72,11 +68,18 @@ double TPhysicalPipe::GetPressureLoss() {
   return FPressureLoss;
 }
 
+void TPhysicalPipe::ForgetLastLoss() {
+  FSonicFlow = FLimitedFlow = 0;
+  FEndInfluence = 1;
+  FEndShares = {};
+  FTwoPhaseDensity = 0;  // it holds what is at its ends
+  if (FSpecial) FSpecial->Phases = {};
+}
+
 TPipeCorrelation TPhysicalPipe::Correlation() const {
-  const TNodeMixture* fluid = FSupplyNode->FFluid;
   return SelectPipeCorrelation({.FrictionLossEquation = FFrictionLossEquation,
                                 .PhaseState = Inlet().PhaseState,
-                                .GasPropertiesDefined = fluid && fluid->GasPropertiesDefined(),
+                                .GasPropertiesDefined = FSupplyNode->FFluid->GasPropertiesDefined(),
                                 .PulpCorrelation = Context().Options.PulpCorrelation});
 }
 
@@ -163,10 +166,8 @@ double TPhysicalPipe::DiameterFor(double gradient) const {
 
 // What stands still loses nothing and does not choke; nobody would look at it again.
 void TPhysicalPipe::Rest() {
-  FPressureLoss = FSonicFlow = FLimitedFlow = 0;
-  FTwoPhaseDensity = 0;  // it holds what is at its ends
-  FEndInfluence = 1;
-  if (FSpecial) FSpecial->Phases.IsChoked = false;
+  FPressureLoss = 0;
+  ForgetLastLoss();
   for (TBaseNode* end : {FSupplyNode, FDemandNode}) {
     if (end->FKind != ekKnownPressure || end->FAttachedPipes.size() != 1) continue;
     auto& boundary = static_cast<TBoundaryNode&>(*end);
@@ -198,10 +199,8 @@ TSlurryLossResult TPhysicalPipe::SlurryLoss(const TPipeLossInput& pipe) const {
 }
 
 void TPhysicalPipe::TakeSolids() {
-  const TSolidState* solid = FSupplyNode->FSolid.get();
-  if (!solid) return;
   TSlurrySolid& own = Special().Solid;
-  const TSlurrySolid last = std::exchange(own, solid->Particles);
+  const TSlurrySolid last = std::exchange(own, FSupplyNode->Solid().Particles);
   // The sieves that were worked out for these sizes serve on.
   if (!own.UseSizeDistribution && own.D50 == last.D50 && own.D85 == last.D85) {
     own.Sieves = last.Sieves;
@@ -249,8 +248,7 @@ bool TPhysicalPipe::TakePlainLiquidLoss() {
       FStatus == esOpen && FHeatLossModel == hlNone && !FSpecial &&
       (FFrictionLossEquation == fmoMoody || FFrictionLossEquation == fmoFixedFactor);
   if (!isPlain) return false;
-  FTwoPhaseDensity = 0;  // it may have boiled before
-  FEndShares = {};
+  ForgetLastLoss();
   FOldPressureLoss = FPressureLoss;
   TPipeLossResult loss = CalculateDarcyPressureLoss(LossInput());
   loss.UpdateOutlet = false;
@@ -282,17 +280,16 @@ bool TPhysicalPipe::ChangesHeatAsLiquid() const {
 
 double TPhysicalPipe::ThickeningOnTheWay() const {
   if (!ChangesHeatAsLiquid()) return 1;
-  const bool nearsAmbient = ExchangesHeat(FHeatLossModel) && FSpecial;
   return MeanThickening(
       {Inlet().Temperature, Inlet().Viscosity}, {FOut.Temperature, FOut.Viscosity},
-      nearsAmbient ? std::optional(FSpecial->Surroundings.AmbientTemperature) : std::nullopt);
+      ExchangesHeat(FHeatLossModel) ? std::optional(FSpecial->Surroundings.AmbientTemperature)
+                                    : std::nullopt);
 }
 
 // A liquid that is heated in a furnace expands by a tenth and flows the faster for it.
 double TPhysicalPipe::DensityOnTheWay() const {
   const double in = Inlet().Density;
-  if (!ChangesHeatAsLiquid() || !(FOut.Density > 0)) return in;
-  return 2 / (1 / in + 1 / FOut.Density);
+  return ChangesHeatAsLiquid() ? 2 / (1 / in + 1 / FOut.Density) : in;
 }
 
 double TPhysicalPipe::GetLiquidPressureLoss() {

@@ -85,7 +85,7 @@ void TPhysicalPipe::AssignDefaultResults(const TElementRow& element) {
 }
 
 void TPhysicalPipe::AssignResults(const TElementRow& element) {
-  if (FStatus == esClosed || PassesNothing()) {
+  if (PassesNothing()) {
     AssignDefaultResults(element);
     return;
   }
@@ -101,7 +101,7 @@ void TPhysicalPipe::AssignResults(const TElementRow& element) {
   if (IsTwoPhase(phase) || IsTwoPhase(FOut.PhaseState)) AssignTwoPhaseResults(element);
   AssignWallResults(element);
   element.SetInteger(fmResultHeatModel, FHeatLossModel);
-  if (FHeatLossModel != hlNone && FSpecial) AssignHeatResults(element);
+  if (FHeatLossModel != hlNone) AssignHeatResults(element);
   AddMaxPressureWarning(element);
   element.SetText(fmComponentWarnings, WarningText());
 
@@ -156,8 +156,8 @@ void TPhysicalPipe::AddWarnings() {
   }
   if (FFrictionLossEquation == fmoFixedFactor) AddWarning(swFixedFrictionFactorMisused);
   if (FFrictionLossEquation == fmoShellMit) AddWarning(swShellMitMisused);
-  if (phase == psPulpStock && FSupplyNode->FSolid) {
-    const double fibre = FSupplyNode->FSolid->Fraction;
+  if (phase == psPulpStock) {
+    const double fibre = FSupplyNode->Solid().Fraction;
     if (fibre < 0.005 || fibre > 0.06 || Inlet().Temperature > HottestPulp)
       AddWarning(swPulpConcentrationOutsideRange);
   }
@@ -250,7 +250,7 @@ void TPhysicalPipe::AssignSlurryResults(const TElementRow& element) {
                      {fmHeterogeneousComponentV50, slurry.V50h},
                      {fmFullSuspensionVelocity0015D, slurry.V100s}});
   const double cv = FSupplyNode->SolidCv();
-  if (cv > 0 && Phases().HeavyDensity > 0)
+  if (cv > 0)
     element.SetFloat(fmPipeSpecificEnergy,
                      FPressureLoss / (cv * FLength * Phases().HeavyDensity / 1000));
   // Where there are no solids, none settle.
@@ -269,6 +269,7 @@ void TPhysicalPipe::AssignSlurryResults(const TElementRow& element) {
   element.SetFloats(
       {{fmPipeCvdDepositionVelocity, deposition.Velocity},
        {fmPipeMaxDepositionVelocity, highest},
+       {fmSlurryVelocityRatio, FiniteOr(Velocity() / highest, 0)},
        {fmSchillerHerbichMinimumVelocity, GetSchillerHerbichVmin(input, solid, settings)},
        {fmOroskarTurianCriticalVelocity, GetOroskarTurianCriticalVelocity(input, solid, settings)},
        {fmWilsonGIWVsm, deposition.WilsonGIWVsm},
@@ -281,7 +282,6 @@ void TPhysicalPipe::AssignSlurryResults(const TElementRow& element) {
        {fmHomogeneousComponentAA, slurry.HomogeneousComponentAA},
        {fmStratifiedComponentBB, slurry.StratifiedComponentBB},
        {fmHeterogeneousComponentCC, slurry.HeterogeneousComponentCC}});
-  if (highest > 0) element.SetFloat(fmSlurryVelocityRatio, Velocity() / highest);
   const TSizeFractions& part = solid.Components.Fractions;
   if (settings.Correlation == smLiuDezhong) {
     // Only carried and settling solids, as shares of the mixture.

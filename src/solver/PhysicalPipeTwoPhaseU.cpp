@@ -15,9 +15,9 @@
 #include "solver/SolverMixtureU.h"
 
 double TPhysicalPipe::BoilingPressure() const {
-  const TNodeMixture* fluid = FSupplyNode->FFluid;
+  const TNodeMixture& fluid = *FSupplyNode->FFluid;
   const TFluidState& in = Inlet();
-  return fluid && fluid->Count() > 1 ? fluid->BoilingPressure(in.Temperature) : in.VaporPressure;
+  return fluid.Count() > 1 ? fluid.BoilingPressure(in.Temperature) : in.VaporPressure;
 }
 
 // Pressures on the way to the solution may be lower than any that it has. So what would only boil
@@ -107,7 +107,7 @@ bool TPhysicalPipe::ChangesByEnthalpy() const {
   const bool isFree = in.PhaseState == psTwoPhasePure || !IsFixedPhaseState(in.PhaseState);
   const bool isByDarcy =
       FFrictionLossEquation == fmoMoody || FFrictionLossEquation == fmoFixedFactor;
-  if (!isFree || !isByDarcy || !(end > 0) || !FSupplyNode->FFluid) return false;
+  if (!isFree || !isByDarcy) return false;
   const TPPMixture& mixture = FSupplyNode->FFluid->Mixture();
   const TMixtureConstants& constants = mixture.Constants();
   // Other fluids that exchange heat have correlations for each phase.

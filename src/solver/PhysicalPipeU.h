@@ -104,6 +104,7 @@ class TPhysicalPipe final : public TResistancePipe {
   void SetChokedState(const TGasPipeResult& choked, double outlet);
   bool IsLeftOut();
   void ReleaseChokedExit();
+  void ForgetLastLoss();
   double GetLiquidPressureLoss();
   bool ChangesHeatAsLiquid() const;
   double ThickeningOnTheWay() const;

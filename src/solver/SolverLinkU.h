@@ -270,10 +270,8 @@ class TResistancePipe : public TSolverAbstractBase {
   void AssignDefaultResults(const TElementRow& element) override;
   // Loss against flow about the solution, for the charts.
   TCurveFitRecord SystemResistanceCurve();
-  // Whether the outlet state behind a size change is the density noted there.
-  virtual bool UsesSizeChangeDensity() const { return true; }
   // Not so of the legs of a junction, whose results the junction writes.
-  virtual bool HasOwnResults() const;
+  bool HasOwnResults() const { return FKind != ekConnector; }
 
  protected:
   THeatedFlow HeatedFlow();

@@ -282,20 +282,14 @@ bool TPhysicalPipe::UpdateChokedExit(const TGasPipeResult& choked) {
   const double exitPressure =
       boundary.FIsStaticPressure ? choked.ExitStaticPressure : choked.StagnationPressure;
   // A liquid that evaporates because its flow cannot be had is no gas that chokes.
-  const bool isChoked = choked.IsChoked && choked.MassFlow > 0 &&
-                        (isKnownFlow ? passing < boundary.EnteredFlow() && IsGasAtAtmosphere()
-                                     : exitPressure > boundary.FOriginal.Pressure);
-  if (isKnownFlow && boundary.FIsSonic && !isChoked && !boundary.MayBeReleased()) {
-    FSonicState = TSonicState::ssBelowSonic;
-    return false;
-  }
+  const bool isChoked =
+      choked.IsChoked && (isKnownFlow ? passing < boundary.EnteredFlow() && IsGasAtAtmosphere()
+                                      : exitPressure > boundary.FOriginal.Pressure);
   // On its way in, the gas that joins a liquid may be alone here for an iteration or two. A flow
   // that chokes only then would release its boundary and choke again without end.
   if (isKnownFlow && isChoked && !boundary.FIsSonic && !Context().CanConverge()) return false;
-  // One who choked before another pipe reached him gets his flow back, too.
-  if (isChoked != boundary.FIsSonic && !(isChoked && isShared)) FBoundaryHasChanged = isKnownFlow;
   if (!isChoked) {
-    if (boundary.FIsSonic) boundary.ReleaseChoked();
+    if (boundary.FIsSonic && boundary.MayBeReleased()) boundary.ReleaseChoked();
     FSonicState = TSonicState::ssBelowSonic;
     return false;
   }
@@ -357,7 +351,6 @@ void TPhysicalPipe::ReleaseChokedExit() {
   auto& boundary = static_cast<TBoundaryNode&>(hasTurned ? *FSupplyNode : *FDemandNode);
   if (!boundary.MayBeReleased()) return;
   boundary.ReleaseChoked();
-  FBoundaryHasChanged = boundary.FOriginalKind == ekKnownFlow;
 }
 
 void TPhysicalPipe::UpdateGasFlowDerivative() {

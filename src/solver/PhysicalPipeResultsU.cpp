@@ -116,7 +116,7 @@ void TPhysicalPipe::AssignResults(const TElementRow& element) {
   element.SetText(fmPressureLossCorrelationName,
                   Context().Texts().Correlation(ignoresLosses ? "Losses are Ignored"
                                                               : FPressureLossCorrelationName));
-  element.SetInteger(fmPipeSizedStatus, FPipeSizedStatus);
+  element.SetInteger(fmPipeSizedStatus, std::abs(FMassFlow - FOldFlow) < 0.001 * FMassFlow);
   element.SetInteger(fmCalculatedExitNodeNumber, FDemandNode->ElementId());
 }
 

@@ -24,7 +24,6 @@ class TPhysicalPipe final : public TResistancePipe {
   double FReynoldsNo = 1000;
   const char* FPressureLossCorrelationName = "";
   int FFrictionLossEquation = fmoMoody;
-  int FPipeSizedStatus = 0;
   double FAbsRoughness = 0;
   double FHWCoeff = 0;
 
@@ -36,9 +35,6 @@ class TPhysicalPipe final : public TResistancePipe {
   double FOutsideDiameter = 0;
   double FRectangularWidth = 0;
   double FRectangularHeight = 0;
-
-  // The pipe turned the boundary at its end from a flow into a pressure, or back.
-  bool FBoundaryHasChanged = false;
 
   double GetPressureLoss() override;
   // The same for a pipe that carries a liquid and does nothing but rub it. False when it may do

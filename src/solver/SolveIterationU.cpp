@@ -277,6 +277,10 @@ TSolveRun::TLossOutcome TSolveRun::EvaluatePipe(TResistancePipe& pipe) {
     pipe.FSupplyNode->UpdatePhysicalProperties(FCriticalError, pipe.FNNShearRate);
   }
   pipe.FOldPressureLoss = pipe.FPressureLoss;
+  const auto kindsOfEnds = [&pipe] {
+    return std::pair(pipe.FSupplyNode->FKind, pipe.FDemandNode->FKind);
+  };
+  const auto kindsBefore = kindsOfEnds();
   pipe.GetPressureLoss();
   // The network that results are written for changes no more.
   if (FContext.IsFinal) return TLossOutcome::Done;
@@ -294,11 +298,7 @@ TSolveRun::TLossOutcome TSolveRun::EvaluatePipe(TResistancePipe& pipe) {
     ForgetTurns(pipe.FSubnetNumber);
     return TLossOutcome::PipeClosed;
   }
-  if (!pipe.IsPhysicalPipe()) return TLossOutcome::Done;
-  auto& physical = static_cast<TPhysicalPipe&>(pipe);
-  ReviewSize(physical);
-  if (!physical.FBoundaryHasChanged) return TLossOutcome::Done;
-  physical.FBoundaryHasChanged = false;
+  if (kindsOfEnds() == kindsBefore) return TLossOutcome::Done;
   PartOf(pipe).IsSolved = false;
   return TLossOutcome::BoundaryChanged;
 }
@@ -317,15 +317,8 @@ void TSolveRun::ForgetTurns(int part) {
   }
 }
 
-void TSolveRun::ReviewSize(TPhysicalPipe& pipe) const {
-  if (FContext.IterationCount == SizedStatusIteration)
-    pipe.FPipeSizedStatus =
-        std::abs(pipe.FMassFlow - pipe.FOldFlow) < 0.001 * pipe.FMassFlow ? 1 : 0;
-}
-
 void TSolveRun::RestIdleLink(TResistancePipe& pipe) {
   pipe.FFlowPerLoss = std::clamp(pipe.FFlowPerLoss, 0.0, LargestIdleDerivative);
-  pipe.FEndShares = {};
   if (pipe.IsPhysicalPipe()) static_cast<TPhysicalPipe&>(pipe).Rest();
   // The loss of its last flow would leave any pressure behind it.
   if (const TControllerLink* link = ControllerOf(pipe); link && !link->IsRuled())
@@ -334,10 +327,7 @@ void TSolveRun::RestIdleLink(TResistancePipe& pipe) {
 
 bool TSolveRun::TakePlainLoss(TResistancePipe& pipe) const {
   if (!pipe.IsPhysicalPipe() || pipe.FSwapCount > MostSwaps || pipe.FCloseRequest) return false;
-  auto& physical = static_cast<TPhysicalPipe&>(pipe);
-  if (!physical.TakePlainLiquidLoss()) return false;
-  ReviewSize(physical);
-  return true;
+  return static_cast<TPhysicalPipe&>(pipe).TakePlainLiquidLoss();
 }
 
 void TSolveRun::BalanceDemandNode(TBaseNode& node, double shearRate) {

@@ -137,7 +137,6 @@ class TSolveRun {
   bool KeepsTurning(const TResistancePipe& pipe) const;
   bool IsFrozen(const TResistancePipe& pipe) const;
   void CloseForGood(TResistancePipe& pipe);
-  void ReviewSize(TPhysicalPipe& pipe) const;
   static void RestIdleLink(TResistancePipe& pipe);
   void ForgetTurns(int part);
   // Gives pipes that nothing but their own warmth could drive a flow to start with. From rest, what

@@ -19,8 +19,6 @@ constexpr int TransitionIteration = 4;
 // air, and what freezes is an error. Elements turn round with their flow from two iterations
 // earlier on, so that they pass it the right way by then.
 constexpr int FirstEndIteration = 5;
-// In this one pipes note, for their results, whether their flow has settled already.
-constexpr int SizedStatusIteration = 5;
 // The steps of a flow of solids or paste that dies away become longer. At first every flow goes on
 // in one direction.
 constexpr int SlideIteration = 7;

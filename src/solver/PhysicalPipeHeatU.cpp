@@ -56,30 +56,28 @@ void TPhysicalPipe::DoFullHeatTransferCalculation() {
   }
 }
 
-// W/K, by the coefficient that was found last.
-double TPhysicalPipe::Conductance() const {
-  return FSpecial->Heat.OverallHeatTransferCoefficient *
-         FSpecial->Surroundings.OutsideAreaPerLength * FLength;
-}
-
 TResistancePipe::TOutletSlopes TPhysicalPipe::OutletSlopes() const {
   if (!ExchangesHeat(FHeatLossModel)) return TResistancePipe::OutletSlopes();
   // The difference from the surroundings dies away along the pipe, exponentially.
-  const double ambient = FSpecial->Surroundings.AmbientTemperature;
+  const THeatResult& last = FSpecial->Heat;
+  const TPipeSurroundings& surroundings = FSpecial->Surroundings;
+  const double ambient = surroundings.AmbientTemperature;
   const double entering = Inlet().Temperature - ambient;
   const double left = FOut.Temperature - ambient;
   // Next to none tells nothing of that, and a circuit as warm as its surroundings might then take
   // any temperature. The coefficient of the last difference does.
   constexpr double leastDifference = 0.01;
-  const double capacity = std::abs(FMassFlow) * Inlet().SpecificHeat;
-  const double share = std::abs(entering) > leastDifference ? std::clamp(left / entering, 0.0, 1.0)
-                       : capacity > 0                       ? std::exp(-Conductance() / capacity)
-                                                            : 1;
+  const double conductance =
+      last.OverallHeatTransferCoefficient * surroundings.OutsideAreaPerLength * FLength;
+  const double share =
+      std::abs(entering) > leastDifference
+          ? std::clamp(left / entering, 0.0, 1.0)
+          : FiniteOr(std::exp(-conductance / (std::abs(FMassFlow) * Inlet().SpecificHeat)), 1);
   double ofFlow = share > 0 ? -left * std::log(share) : 0;
-  if (FSpecial->Heat.TurnsTurbulent) {
+  if (last.TurnsTurbulent) {
     constexpr double step = SecondFlowRatio - 1;
     const double second = ExchangedHeat(SecondFlowRatio * std::abs(FMassFlow)).OutletTemperature;
-    ofFlow = FiniteOr((second - FSpecial->Heat.OutletTemperature) / step, ofFlow);
+    ofFlow = FiniteOr((second - last.OutletTemperature) / step, ofFlow);
   }
   return {share, ofFlow};
 }

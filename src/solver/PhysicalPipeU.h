@@ -122,7 +122,6 @@ class TPhysicalPipe final : public TResistancePipe {
   // Raises the end pressure of a boiling flow to that at which it is as fast as sound.
   std::optional<TChokedEnd> ChokeAtEnd(TTwoPhaseInput& pipe);
   double TakeBoilingLoss(TPipeLossResult loss, const std::optional<TChokedEnd>& end);
-  double Conductance() const;
   // What leaves the pipe with such a pressure behind it. The weight is that of the column of gas
   // which the pressures of the result lack.
   void TakeGasOutlet(const TGasPipeResult& gas, double outlet, double weight = 0);

@@ -110,12 +110,10 @@ bool TPhysicalPipe::ChangesByEnthalpy() const {
   if (!isFree || !isByDarcy) return false;
   const TPPMixture& mixture = FSupplyNode->FFluid->Mixture();
   const TMixtureConstants& constants = mixture.Constants();
-  // Other fluids that exchange heat have correlations for each phase.
-  if (FHeatLossModel != hlNone && !constants.IsAboveCriticalPressure(in.StagnationPressure))
-    return false;
+  // Fluids that exchange heat have correlations for each phase.
+  if (FHeatLossModel != hlNone) return false;
   const double reduced = (in.Temperature + KelvinAtZeroC) / constants.MeanCriticalTemperature;
-  if (mixture.Count() > 1 || !constants.HasPseudoCritical || !(reduced > 0.75 && reduced < 1.4))
-    return false;
+  if (mixture.Count() > 1 || !(reduced > 0.75 && reduced < 1.4)) return false;
   if (IsTwoPhase(in.PhaseState)) return true;
   if (IsLiquidPhase(in.PhaseState)) return end < nearBoiling * in.VaporPressure;
   // A thinner or warmer gas only gets drier as it expands.

@@ -56,7 +56,6 @@ bool TPhysicalPipe::IsCondensedGas() const {
 
 double TPhysicalPipe::GetGasPressureLoss() {
   if (IsCondensedGas()) {
-    FIsFast = false;
     FSonicState = TSonicState::ssBelowSonic;
     return TakePipeLoss(CalculateDarcyPressureLoss(LossInput()));
   }
@@ -64,15 +63,14 @@ double TPhysicalPipe::GetGasPressureLoss() {
   if (FSpecial) FSpecial->Surroundings.FixedHeatTransferred = FixedHeat();
   // Near the speed of sound next to no change of the flow makes any pressure at the end, so the
   // pressures have to tell the flow.
-  const bool wasFast = FSonicState == TSonicState::ssPipeForceDuxbury || FIsFast;
-  if (wasFast && TakeFlowBetweenEnds()) return FPressureLoss;
-  FIsFast = false;
-
-  FSonicState = TSonicState::ssBelowSonic;
+  const bool wasChoked = FSonicState == TSonicState::ssPipeForceDuxbury;
+  if (wasChoked && TakeFlowBetweenEnds()) return FPressureLoss;
   TGasPipeResult gas =
       CalculateDuxburyGasPressureLoss(GasInput(), TMixtureFluid(*FSupplyNode->FFluid),
                                       Context().IsFinal ? &Special().Profile : nullptr);
-  if (!wasFast && (gas.IsChoked || IsFast(gas)) && TakeFlowBetweenEnds()) return FPressureLoss;
+  constexpr double fast = 0.7;  // of the speed of sound
+  const bool isFast = gas.IsChoked || gas.ExitVelocity > fast * gas.OutSonicVelocity;
+  if (!wasChoked && isFast && TakeFlowBetweenEnds()) return FPressureLoss;
   if (gas.IsChoked) {
     const TGasPipeResult choked = FlowDownTo(0);
     // Cold liquid that passes for a gas because the pressure has run out is none.
@@ -92,11 +90,8 @@ double TPhysicalPipe::GetGasPressureLoss() {
   const double weight = ElevationPressureDifference();
   TakeGasOutlet(gas, gas.StagnationPressure + weight, weight);
   UpdateGasFlowDerivative();
-  // A higher pressure at the end turns the flow, however fast it is.
-  const bool isDriven =
-      FDemandNode->FState.StagnationPressure < Inlet().StagnationPressure + weight;
   constexpr double slow = 0.3;  // of the speed of sound
-  if (isDriven && gas.ExitVelocity > slow * gas.OutSonicVelocity) FollowBothEnds(gas);
+  if (gas.ExitVelocity > slow * gas.OutSonicVelocity) FollowBothEnds(gas);
   return FPressureLoss;
 }
 
@@ -220,11 +215,6 @@ void TPhysicalPipe::FollowHeat() {
   UpdateOutletProperties(true);
 }
 
-bool TPhysicalPipe::IsFast(const TGasPipeResult& gas) {
-  constexpr double fast = 0.7;  // of the speed of sound
-  return gas.ExitVelocity > fast * gas.OutSonicVelocity;
-}
-
 TGasPipeResult TPhysicalPipe::FlowDownTo(double pressure) {
   // It grows nearly as this does from one iteration to the next.
   const double measure = std::sqrt(Inlet().Density * Inlet().StagnationPressure);
@@ -241,16 +231,15 @@ TGasPipeResult TPhysicalPipe::FlowDownTo(double pressure) {
 bool TPhysicalPipe::TakeFlowBetweenEnds() {
   const TBaseNode& node = *FDemandNode;
   const auto* boundary = dynamic_cast<const TBoundaryNode*>(&node);
-  const bool isSonic = boundary && boundary->FIsSonic;
-  const bool isKnownFlow = (node.FKind == ekKnownFlow && node.FAttachedPipes.size() == 1) ||
-                           (isSonic && boundary->FOriginalKind == ekKnownFlow);
-  const double end = isKnownFlow ? 0
-                     : isSonic   ? boundary->FOriginal.Pressure
-                                 : node.FState.StagnationPressure;
+  const bool isKnownFlow =
+      node.IsChokedUser() || (node.FKind == ekKnownFlow && node.FAttachedPipes.size() == 1);
+  const double end = isKnownFlow                      ? 0
+                     : boundary && boundary->FIsSonic ? boundary->FOriginal.Pressure
+                                                      : node.FState.StagnationPressure;
   const TGasPipeResult gas = FlowDownTo(end);
+  FSonicState = TSonicState::ssBelowSonic;
   if (UpdateChokedExit(gas)) return true;
   if (isKnownFlow || gas.IsChoked || !(gas.MassFlow > 0)) return false;
-  FIsFast = IsFast(gas);
   FLimitedFlow = gas.MassFlow;
   FPressureLoss = Inlet().StagnationPressure - end + ElevationPressureDifference();
   TakeGasOutlet(gas, gas.StagnationPressure);
@@ -274,7 +263,13 @@ bool TPhysicalPipe::UpdateChokedExit(const TGasPipeResult& choked) {
   // Likewise where an element that fixes its flow takes it.
   const bool isInside = FDemandNode->FindsPressure() ||
                         (kind != ekKnownPressure && (kind != ekKnownFlow || FDemandNode->FVirtual));
-  if (isInside || (kind == ekKnownFlow && isShared)) return UpdateChokedInside(choked);
+  if (isInside || (kind == ekKnownFlow && isShared)) {
+    const double outlet = FDemandNode->FState.StagnationPressure;
+    const bool isChoked =
+        choked.IsChoked && choked.StagnationPressure > outlet && IsGasAtAtmosphere();
+    if (isChoked) SetChokedState(choked, outlet);
+    return isChoked;
+  }
   auto& boundary = static_cast<TBoundaryNode&>(*FDemandNode);
   const bool isKnownFlow = boundary.FOriginalKind == ekKnownFlow;
   // Pressures on their way down let more through for a moment than there will be.
@@ -290,23 +285,10 @@ bool TPhysicalPipe::UpdateChokedExit(const TGasPipeResult& choked) {
   if (isKnownFlow && isChoked && !boundary.FIsSonic && !Context().CanConverge()) return false;
   if (!isChoked) {
     if (boundary.FIsSonic && boundary.MayBeReleased()) boundary.ReleaseChoked();
-    FSonicState = TSonicState::ssBelowSonic;
     return false;
   }
   if (!isShared) boundary.SetChoked(choked.StagnationPressure);
-  const double outlet = isShared ? boundary.FState.StagnationPressure : choked.StagnationPressure;
-  SetChokedState(choked, outlet);
-  return true;
-}
-
-// The same for a pipe that ends inside the network.
-bool TPhysicalPipe::UpdateChokedInside(const TGasPipeResult& choked) {
-  const double outlet = FDemandNode->FState.StagnationPressure;
-  if (!(choked.IsChoked && choked.StagnationPressure > outlet) || !IsGasAtAtmosphere()) {
-    FSonicState = TSonicState::ssBelowSonic;
-    return false;
-  }
-  SetChokedState(choked, outlet);
+  SetChokedState(choked, boundary.FState.StagnationPressure);
   return true;
 }
 
@@ -341,16 +323,15 @@ void TPhysicalPipe::ReleaseChokedExit() {
     FTimesLeftOut = 0;  // should it open again
   }
   const bool hasTurned = FSupplyNode->FAttachedPipes.size() == 1 &&
-                         (FSupplyNode->FKind == ekKnownPressure) &&
+                         FSupplyNode->FKind == ekKnownPressure &&
                          static_cast<TBoundaryNode*>(FSupplyNode)->FIsSonic;
   // Nor does a dense gas that may condense choke as one.
-  const bool isDense = !FDemandNode->IsChokedUser() && (ChangesByEnthalpy() || IsCondensedGas());
+  const bool isDense = !FDemandNode->IsChokedUser() && ChangesByEnthalpy();
   if (!hasTurned && IsGasPhase(Inlet().PhaseState) && !isDense) return;
   FSonicState = TSonicState::ssBelowSonic;
   if (!hasTurned && !FDemandNode->EndsNetwork()) return;
   auto& boundary = static_cast<TBoundaryNode&>(hasTurned ? *FSupplyNode : *FDemandNode);
-  if (!boundary.MayBeReleased()) return;
-  boundary.ReleaseChoked();
+  if (boundary.MayBeReleased()) boundary.ReleaseChoked();
 }
 
 void TPhysicalPipe::UpdateGasFlowDerivative() {

@@ -169,9 +169,9 @@ void TPhysicalPipe::Rest() {
   FPressureLoss = 0;
   ForgetLastLoss();
   for (TBaseNode* end : {FSupplyNode, FDemandNode}) {
-    if (end->FKind != ekKnownPressure || end->FAttachedPipes.size() != 1) continue;
+    if (end->FKind != ekKnownPressure || end->IsChokedUser()) continue;
     auto& boundary = static_cast<TBoundaryNode&>(*end);
-    if (!boundary.FIsSonic || boundary.FOriginalKind == ekKnownFlow) continue;
+    if (!boundary.FIsSonic) continue;
     FSonicState = TSonicState::ssBelowSonic;
     boundary.ReleaseChoked();
   }

@@ -92,9 +92,7 @@ class TPhysicalPipe final : public TResistancePipe {
   // What the inlet pressure drives down to another one, with the weight of the gas at its end.
   TGasPipeResult FlowDownTo(double pressure);
   bool TakeFlowBetweenEnds();
-  static bool IsFast(const TGasPipeResult& gas);
   bool UpdateChokedExit(const TGasPipeResult& choked);
-  bool UpdateChokedInside(const TGasPipeResult& choked);
   bool IsGasAtAtmosphere() const;
   bool IsCondensedGas() const;
   void SetChokedState(const TGasPipeResult& choked, double outlet);
@@ -146,7 +144,6 @@ class TPhysicalPipe final : public TResistancePipe {
   double GetTwoPhasePressureLoss();
 
   std::unique_ptr<TSpecialState> FSpecial;
-  bool FIsFast = false;   // its gas nears the speed of sound
   int FTimesLeftOut = 0;  // iterations in which others left nothing for its user
   double FFlowShare = 0;  // of the last flow between the ends in √(ρ·p) at the inlet, m²
   double FLastStep = 0;   // by which the flow of solids or of a paste last changed

@@ -160,7 +160,7 @@ std::optional<double> TPhysicalPipe::CondensingLoss() {
   if (heat >= 0 || VaporShare(FOut) == 1 || Context().Options.IncludeSteamTraps) return {};
   const TMixtureFluid fluid(*FSupplyNode->FFluid);
   const TFluidState& in = Inlet();
-  TTwoPhaseInput dry = TwoPhaseInput();
+  TTwoPhaseInput dry = TwoPhaseInput(LossInput());
   dry.Quality = 1;
   dry.Heat = 0;
   dry.PhaseState = psTwoPhase;

@@ -181,7 +181,7 @@ bool TPhysicalPipe::IsBeyondChoking() const {
 // Whether the two-phase method takes the column in the pipe for much lighter than it is.
 bool TPhysicalPipe::MissesLiquidInRise() const {
   constexpr double much = 0.2;  // of what the pipe takes from the pressure
-  const TTwoPhaseInput pipe = TwoPhaseInput();
+  const TTwoPhaseInput pipe = TwoPhaseInput(LossInput());
   if (pipe.Correlation == tmBeggsBrill) return false;  // it is what the warning advises
   const double weight = pipe.Gravity * pipe.ElevationChange;
   if (!(weight > 0 && FTwoPhaseDensity > 0)) return false;

@@ -63,7 +63,7 @@ void TPhysicalPipe::BoilOnTheWay(TPipeLossResult liquid) {
   if (isHeated ? !BoilsByHeat() : end >= least) return;
 
   const TMixtureFluid fluid(*FSupplyNode->FFluid);
-  TTwoPhaseInput pipe = TwoPhaseInput();
+  TTwoPhaseInput pipe = TwoPhaseInput(LossInput());
   pipe.EndPressure = end;
   const std::optional<TChokedEnd> choked = ChokeAtEnd(pipe);
   if (choked && choked->Pressure >= boiling) {
@@ -160,13 +160,13 @@ void TPhysicalPipe::TakeEndShares(double fall, double ofInlet, double ofOutlet) 
                 .Outlet = std::clamp(FiniteOr(1 + part * (fall / ofOutlet - 1), 1), least, most)};
 }
 
-TTwoPhaseInput TPhysicalPipe::TwoPhaseInput() const {
+TTwoPhaseInput TPhysicalPipe::TwoPhaseInput(const TPipeLossInput& pipe) const {
   const TFluidState& in = Inlet();
   const TPhasePair& phases = Phases();
   const TSolveOptions& options = Context().Options;
   // Which has no phases yet, nor would it be one below the pressure at which it boils.
   const bool isLiquid = IsLiquidPhase(in.PhaseState);
-  return {.MassFlow = FMassFlow,
+  return {.MassFlow = pipe.MassFlow,
           .Quality = isLiquid ? 0 : in.Quality,
           .Fluid = {.LiquidDensity = isLiquid ? in.Density : phases.HeavyDensity,
                     .GasDensity = phases.LightDensity,
@@ -175,13 +175,13 @@ TTwoPhaseInput TPhysicalPipe::TwoPhaseInput() const {
                     .LiquidSpecificHeat = phases.HeavySpecificHeat,
                     .GasSpecificHeat = phases.LightSpecificHeat,
                     .SurfaceTension = phases.SurfaceTension},
-          .Diameter = FDiameter,
-          .Area = FCSA,
-          .Length = FLength,
-          .Friction = FFriction,
+          .Diameter = pipe.Diameter,
+          .Area = pipe.Area,
+          .Length = pipe.Length,
+          .Friction = pipe.Friction,
           .Limits = options.Friction,
-          .UseFixedFrictionFactor = FFrictionLossEquation == fmoFixedFactor,
-          .FixedFrictionFactor = FFrictionFactor,
+          .UseFixedFrictionFactor = pipe.UseFixedFrictionFactor,
+          .FixedFrictionFactor = pipe.FixedFrictionFactor,
           .Theta = SlopeAngle(),
           .Orientation = Orientation(),
           .ElevationChange = FDemandNode->FElevation - FSupplyNode->FElevation,
@@ -198,11 +198,7 @@ TTwoPhaseInput TPhysicalPipe::TwoPhaseInput() const {
 
 double TPhysicalPipe::TwoPhaseGradient(const TPipeLossInput& pipe) const {
   constexpr double length = 0.01;  // m, on which the fluid stays as it is
-  TTwoPhaseInput piece = TwoPhaseInput();
-  piece.MassFlow = pipe.MassFlow;
-  piece.Diameter = pipe.Diameter;
-  piece.Area = pipe.Area;
-  piece.Friction = pipe.Friction;
+  TTwoPhaseInput piece = TwoPhaseInput(pipe);
   piece.Length = length;
   piece.ElevationChange = piece.Heat = 0;
   piece.EndPressure = piece.StagnationPressure;
@@ -281,7 +277,7 @@ std::optional<TChokedEnd> TPhysicalPipe::ChokeAtEnd(TTwoPhaseInput& pipe) {
 double TPhysicalPipe::GetTwoPhasePressureLoss() {
   TSpecialState& special = Special();
   const TMixtureFluid fluid(*FSupplyNode->FFluid);
-  TTwoPhaseInput pipe = TwoPhaseInput();
+  TTwoPhaseInput pipe = TwoPhaseInput(LossInput());
   const std::optional<TChokedEnd> choked = ChokeAtEnd(pipe);
   TTwoPhaseLossResult result =
       CalculateTwoPhasePressureLoss(pipe, fluid, Context().IsFinal ? &special.Profile : nullptr);

@@ -139,7 +139,7 @@ class TPhysicalPipe final : public TResistancePipe {
   void AssignWallResults(const TElementRow& element);
   void AssignHeatResults(const TElementRow& element);
   double HeatTaken(double flow) const;  // J/kg
-  TTwoPhaseInput TwoPhaseInput() const;
+  TTwoPhaseInput TwoPhaseInput(const TPipeLossInput& pipe) const;
   bool MissesLiquidInRise() const;
   double GetTwoPhasePressureLoss();
 

@@ -16,13 +16,6 @@ struct TQuantity {
   int Unit = 0;
   int Group = 0;
 };
-constexpr TQuantity MassFlow{utKilogramPerSecond, ugFlow};
-constexpr TQuantity PressureLoss{utPascal, ugPressureHeadDrop};
-constexpr TQuantity Length{utMetre, ugLength};
-constexpr TQuantity AbsolutePressure{utPascalAbsolute, ugPressureHead};
-constexpr TQuantity VelocityQuantity{utMetrePerSecond, ugVelocity};
-constexpr TQuantity Density{utKilogramPerCubicMetre, ugDensity};
-constexpr TQuantity Temperature{utCelsius, ugTemperature};
 
 TCurveFitRecord EmptyCurve(TQuantity x, TQuantity y) {
   TCurveFitRecord curve;
@@ -33,8 +26,8 @@ TCurveFitRecord EmptyCurve(TQuantity x, TQuantity y) {
   curve.XGroup = x.Group;
   curve.YGroup = y.Group;
   curve.DoFitAsSI = true;
-  curve.UseXCrossConvert = x.Group == MassFlow.Group;
-  curve.UseYCrossConvert = y.Group == PressureLoss.Group || y.Group == AbsolutePressure.Group;
+  curve.UseXCrossConvert = x.Group == ugFlow;
+  curve.UseYCrossConvert = y.Group == ugPressureHeadDrop || y.Group == ugPressureHead;
   curve.MaxAllowablePolyOrder = 5;
   return curve;
 }
@@ -50,10 +43,10 @@ void Fit(TCurveFitRecord& curve, TPtsArray points) {
 }  // namespace
 
 TCurveFitRecord TResistancePipe::SystemResistanceCurve() {
-  TCurveFitRecord curve = EmptyCurve(MassFlow, PressureLoss);
+  TCurveFitRecord curve = EmptyCurve({utKilogramPerSecond, ugFlow}, {utPascal, ugPressureHeadDrop});
   const int phase = Inlet().PhaseState;
   const double flow = FMassFlow;
-  if (phase != psSlurry && phase != psNonNewtonian && phase != psPulpStock) {
+  if (!IsSuspension(phase) && phase != psNonNewtonian) {
     // The loss grows with the square of the flow.
     curve.C[2] = FPressureLoss / (flow * flow);
     curve.PolyOrder = 2;
@@ -81,15 +74,15 @@ TAddInfoPipeDisplay TPhysicalPipe::ProfileCurves() const {
     TPtsArray points;
     for (const TPipeProfilePoint& point : FSpecial->Profile)
       points.push_back({point.Position, point.*value});
-    TCurveFitRecord curve = EmptyCurve(Length, quantity);
+    TCurveFitRecord curve = EmptyCurve({utMetre, ugLength}, quantity);
     Fit(curve, std::move(points));
     return curve;
   };
   TAddInfoPipeDisplay curves;
-  curves.PressureFit = curveOf(AbsolutePressure, &TPipeProfilePoint::Pressure);
-  curves.VelocityFit = curveOf(VelocityQuantity, &TPipeProfilePoint::Velocity);
-  curves.DensityFit = curveOf(Density, &TPipeProfilePoint::Density);
-  curves.TemperatureFit = curveOf(Temperature, &TPipeProfilePoint::Temperature);
+  curves.PressureFit = curveOf({utPascalAbsolute, ugPressureHead}, &TPipeProfilePoint::Pressure);
+  curves.VelocityFit = curveOf({utMetrePerSecond, ugVelocity}, &TPipeProfilePoint::Velocity);
+  curves.DensityFit = curveOf({utKilogramPerCubicMetre, ugDensity}, &TPipeProfilePoint::Density);
+  curves.TemperatureFit = curveOf({utCelsius, ugTemperature}, &TPipeProfilePoint::Temperature);
   curves.VaporQualityFit = curveOf({}, &TPipeProfilePoint::Quality);
   curves.HeatTransferredFit = curveOf({}, &TPipeProfilePoint::HeatTransferred);
   return curves;

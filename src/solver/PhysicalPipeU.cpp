@@ -13,6 +13,7 @@
 namespace {
 
 constexpr double SoilTemperature = 15;
+constexpr double Upright = 0.95;  // m of rise for each of length, from which on a pipe stands
 
 }  // namespace
 
@@ -159,10 +160,9 @@ double TPhysicalPipe::RisePerLength() const {
 }
 
 TPipeOrientation TPhysicalPipe::Orientation() const {
-  constexpr double upright = 0.95;
   const double rise = RisePerLength();
   if (rise == 0) return TPipeOrientation::poHorizontal;
-  if (std::abs(rise) > upright)
+  if (std::abs(rise) > Upright)
     return rise > 0 ? TPipeOrientation::poVerticalUp : TPipeOrientation::poVerticalDown;
   return rise > 0 ? TPipeOrientation::poSlopeUp : TPipeOrientation::poSlopeDown;
 }
@@ -172,8 +172,5 @@ double TPhysicalPipe::SlopeAngle() const {
 }
 
 double TPhysicalPipe::Theta() const {
-  const TPipeOrientation orientation = Orientation();
-  const bool isUpright = orientation == TPipeOrientation::poVerticalUp ||
-                         orientation == TPipeOrientation::poVerticalDown;
-  return isUpright ? 90 : SlopeAngle();
+  return std::abs(RisePerLength()) > Upright ? 90 : SlopeAngle();
 }

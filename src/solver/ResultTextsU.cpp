@@ -1,7 +1,6 @@
 #include "solver/ResultTextsU.h"
 
 #include <QStringList>
-#include <algorithm>
 #include <cmath>
 #include <numeric>
 

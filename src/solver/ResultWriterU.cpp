@@ -118,12 +118,13 @@ bool TResultWriter::SizeForCosts(const TPhysicalPipe& pipe, const TElementRow& e
 }
 
 bool TResultWriter::SizeForVelocity(const TPhysicalPipe& pipe, const TElementRow& element) const {
-  const double flux = pipe.Inlet().Density *
-                      FObjects.Context().Read(element, fmPipeDesignVelocity,
-                                              fmPipeDesignVelocityUnit, utMetrePerSecond);
-  if (!(flux > 0)) return false;
-  element.SetFloats({{fmPipeSizingVelocity, flux / pipe.Inlet().Density},
-                     {fmPipeExactVelocitySize, DiameterOfArea(SizingFlow(pipe) / flux)}});
+  const double density = pipe.Inlet().Density;
+  const double velocity = FObjects.Context().Read(element, fmPipeDesignVelocity,
+                                                  fmPipeDesignVelocityUnit, utMetrePerSecond);
+  if (!(velocity > 0) || !(density > 0)) return false;
+  const double area = SizingFlow(pipe) / (density * velocity);
+  element.SetFloats(
+      {{fmPipeSizingVelocity, velocity}, {fmPipeExactVelocitySize, DiameterOfArea(area)}});
   return true;
 }
 

@@ -579,7 +579,6 @@ void TTeeJunctionResistancePipe::Join(TTeeJunction& tee, TResistancePipe& pipe,
   FDecomposedKind = TDecomposedKind::dkTeeResistancePipe;
   TBaseNode& end = network.AddVirtualNode(tee);
   end.FStatus = esOpen;
-  end.FConnected = true;
   end.FAttachedPipes = {this, &pipe};
   const bool isInflow = pipe.FDemandNode == &tee;
   pipe.MoveEnd(tee, end);

@@ -43,7 +43,6 @@ void TKnockOutPot::AddOutlet(TOutlet& outlet, TSolverNetwork& network) {
   node.FKind = ekKnownFlow;
   node.FFlowDirection = -1;
   node.FStatus = esOpen;
-  node.FConnected = true;
   // What the pot parts leaves it.
   if (outlet.Pipe->FDemandNode == this) outlet.Pipe->SwapNodes(true);
   Part(outlet, network);
@@ -86,7 +85,6 @@ void TKnockOutPot::Decompose(TSolverNetwork& network) {
   AddOutlet(FLiquid, network);
   FKind = ekKnownPressure;
   FDecomposedKind = TDecomposedKind::dkKnockOut;
-  FConnected = true;
   SetStagnationPressure(std::max(FFixedPressure.value_or(OutletPressure()), AtmosphericPressure()));
   FOriginal.Pressure = FState.StagnationPressure;
   if (FFeedPipe->FSupplyNode == this) FFeedPipe->SwapNodes(true);

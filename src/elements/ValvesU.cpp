@@ -187,7 +187,6 @@ void TVirtual3WayValve::JoinPort(TBaseNode& valve, TResistancePipe& port, TSolve
   valve.FHeatLossModel = 0;  // it is the link's
   TBaseNode& end = network.AddVirtualNode(valve);
   end.FStatus = esOpen;
-  end.FConnected = true;
   end.FAttachedPipes = {this, &port};
   port.MoveEnd(valve, end);
   std::ranges::replace(valve.FAttachedPipes, &port, this);

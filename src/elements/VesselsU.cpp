@@ -187,7 +187,6 @@ void TVirtualReservoirBoundary::Join(TReservoir& vessel, TResistancePipe& pipe, 
   FHasUnknownFluid = vessel.FHasUnknownFluid;
   FLacksComponent = vessel.FLacksComponent;
   FStatus = esOpen;
-  FConnected = true;
   FAttachedPipes = {&pipe};
   pipe.MoveEnd(vessel, *this);
   network.Nodes.push_back(this);
@@ -325,7 +324,6 @@ void TVirtualTankKNode::Join(TVirtualReservoirBoundary& vessel, double k, TSolve
   connector.FDecomposedKind = TDecomposedKind::dkVirtualAccumulatorConnector;
   connector.FOrigNumber = FOrigNumber = vessel.FOrigNumber;
   connector.FStatus = esOpen;
-  connector.FConnected = true;
   connector.FAttachedPipes = {this, &pipe};
   pipe.MoveEnd(vessel, connector);
   vessel.FAttachedPipes = {this};

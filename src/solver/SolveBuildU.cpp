@@ -115,7 +115,8 @@ void TSolveRun::RemoveUnconnectedNodes() {
   // What is not joined is easily overlooked in a large drawing, and a valve that lies on a pipe
   // looks built in. Of a circuit with a pump it is told that it lacks a pressure.
   const bool isFed = std::ranges::any_of(FObjects.Nodes, [](const TBaseNode* node) {
-    return node->FConnected && (IsBoundaryKind(node->FKind) || IsBoosterKind(node->FKind));
+    return !node->FAttachedPipes.empty() &&
+           (IsBoundaryKind(node->FKind) || IsBoosterKind(node->FKind));
   });
   if (!isFed)
     for (const TResistancePipe* pipe : FObjects.Pipes)
@@ -123,10 +124,11 @@ void TSolveRun::RemoveUnconnectedNodes() {
   std::erase_if(FObjects.Nodes, [&](TBaseNode* node) {
     // A boundary that is switched off is not missed, and a joint belongs to its pipes.
     const bool isOff = node->FStatus == esClosed && IsBoundaryKind(node->FKind);
-    const bool isJoint = node->FConnected && node->FKind == ekConnector;
-    if (!(isFed && node->FConnected) && !isOff && !isJoint)
+    const bool isJoined = !node->FAttachedPipes.empty();
+    const bool isJoint = isJoined && node->FKind == ekConnector;
+    if (!(isFed && isJoined) && !isOff && !isJoint)
       FWhyIdle[node->ElementId()] = swElementIgnored;
-    if (node->FConnected) return false;
+    if (isJoined) return false;
     node->AssignDefaultResults(RowOf(*node));
     return true;
   });

@@ -123,7 +123,6 @@ std::optional<TSolveError> TSolveReader::ReadPipes(std::span<const int> ids) {
 void TSolveReader::Join(TPhysicalPipe& pipe) {
   constexpr size_t usualPipes = 4;  // of a node
   for (TBaseNode* node : {pipe.FSupplyNode, pipe.FDemandNode}) {
-    node->FConnected = true;
     if (node->FAttachedPipes.empty()) node->FAttachedPipes.reserve(usualPipes);
     node->FAttachedPipes.push_back(&pipe);
   }

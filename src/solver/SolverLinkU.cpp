@@ -68,10 +68,7 @@ void TResistancePipe::ReplaceNode(TBaseNode& element, int exitPipeNumber, TSolve
   FDemandNode = runsToFirst ? &a : &b;
   a.FAttachedPipes = {this, &first};
   b.FAttachedPipes = {this, &second};
-  for (TBaseNode* node : {&a, &b}) {
-    node->FStatus = node->FOrigStatus = esOpen;
-    node->FConnected = true;
-  }
+  for (TBaseNode* node : {&a, &b}) node->FStatus = node->FOrigStatus = esOpen;
   FDiameter = (first.FDiameter + second.FDiameter) / 2;
   FCSA = first.FCSA;
   FOutCSA = second.FCSA;
@@ -99,7 +96,6 @@ void TResistancePipe::ReplaceOpenEnd(TBaseNode& element, double outsidePressure,
   network.Nodes.push_back(&outside);
   for (TBaseNode* node : {&end, static_cast<TBaseNode*>(&outside)}) {
     node->FStatus = node->FOrigStatus = esOpen;
-    node->FConnected = true;
     node->FAttachedPipes = {this};
   }
   for (TResistancePipe* pipe : element.FAttachedPipes) {

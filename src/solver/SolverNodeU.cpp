@@ -94,7 +94,6 @@ void TBaseNode::InitVirtual(const TBaseNode& source, int newNumber) {
   FOldTemperature = source.FState.Temperature;
   FElevation = source.FElevation;
   FTrueElevation = source.FTrueElevation;
-  FConnected = source.FConnected;
 }
 
 bool TBaseNode::IsChokedUser() const {

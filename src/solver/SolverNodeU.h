@@ -35,7 +35,6 @@ class TBaseNode : public TSolverAbstractBase {
   double FOldTemperature = 0;
   int FBoilCount = 0;          // how often a liquid became something else here
   bool FBoilsInVacuum = true;  // as long as a steady state with vapour may come of it
-  bool FConnected = false;
   bool FHasChecked = false;
   bool FFluidChanged = false;
   bool FHoldsTemperature = false;  // of a liquid; somebody else decides it

@@ -575,20 +575,11 @@ void TTeeJunction::AssignResults(const TElementRow& element) {
 void TTeeJunctionResistancePipe::Join(TTeeJunction& tee, TResistancePipe& pipe,
                                       TSolverNetwork& network) {
   FJunction = &tee;
-  InitVirtual(tee, network.NextPipeNumber());
-  FDecomposedKind = TDecomposedKind::dkTeeResistancePipe;
-  TBaseNode& end = network.AddVirtualNode(tee);
-  end.FStatus = esOpen;
-  end.FAttachedPipes = {this, &pipe};
   const bool isInflow = pipe.FDemandNode == &tee;
-  pipe.MoveEnd(tee, end);
-  std::ranges::replace(tee.FAttachedPipes, &pipe, this);
-  FSupplyNode = isInflow ? &end : &tee;
-  FDemandNode = isInflow ? &tee : &end;
-  FDiameter = pipe.FDiameter;
-  FCSA = FOutCSA = FSonicArea = pipe.FCSA;
+  StandBetween(tee, pipe, network);
+  if (isInflow) std::swap(FSupplyNode, FDemandNode);
+  FDecomposedKind = TDecomposedKind::dkTeeResistancePipe;
   FStatus = pipe.FStatus;
-  network.Pipes.push_back(this);
 }
 
 double TTeeJunctionResistancePipe::OpenLoss(double) const {

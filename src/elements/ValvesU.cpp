@@ -180,21 +180,11 @@ void TVirtual3WayValve::Replace(TBaseNode& node, const TElementRow& element,
 }
 
 void TVirtual3WayValve::JoinPort(TBaseNode& valve, TResistancePipe& port, TSolverNetwork& network) {
-  InitVirtual(valve, network.NextPipeNumber());
+  StandBetween(valve, port, network);
   FKind = valve.FKind;
   FValveNode = &valve;
   valve.FDecomposedKind = TDecomposedKind::dkOrig3Way;
   valve.FHeatLossModel = 0;  // it is the link's
-  TBaseNode& end = network.AddVirtualNode(valve);
-  end.FStatus = esOpen;
-  end.FAttachedPipes = {this, &port};
-  port.MoveEnd(valve, end);
-  std::ranges::replace(valve.FAttachedPipes, &port, this);
-  FSupplyNode = &valve;
-  FDemandNode = &end;
-  FDiameter = port.FDiameter;
-  FCSA = FOutCSA = FSonicArea = port.FCSA;
-  network.Pipes.push_back(this);
 }
 
 double TVirtual3WayValve::GetPressureLoss() {

@@ -317,22 +317,11 @@ void TVirtualReservoirBoundary::AssignFlows(const TElementRow& element) const {
 void TVirtualTankKNode::Join(TVirtualReservoirBoundary& vessel, double k, TSolverNetwork& network) {
   FK = k;
   TResistancePipe& pipe = *vessel.FAttachedPipes.at(0);
-  InitVirtual(vessel, network.NextPipeNumber());
-  FDecomposedKind = TDecomposedKind::dkVirtualAccumulatorConnector;
+  StandBetween(vessel, pipe, network);
+  FDecomposedKind = FDemandNode->FDecomposedKind = TDecomposedKind::dkVirtualAccumulatorConnector;
+  FOrigNumber = FDemandNode->FOrigNumber = vessel.FOrigNumber;
   FHeatLossModel = hlNone;
-  TBaseNode& connector = network.AddVirtualNode(vessel);
-  connector.FDecomposedKind = TDecomposedKind::dkVirtualAccumulatorConnector;
-  connector.FOrigNumber = FOrigNumber = vessel.FOrigNumber;
-  connector.FStatus = esOpen;
-  connector.FAttachedPipes = {this, &pipe};
-  pipe.MoveEnd(vessel, connector);
-  vessel.FAttachedPipes = {this};
-  FSupplyNode = &vessel;
-  FDemandNode = &connector;
-  FDiameter = pipe.FDiameter;
-  FCSA = FOutCSA = FSonicArea = pipe.FCSA;
   FStatus = pipe.FStatus;
-  network.Pipes.push_back(this);
 }
 
 double TVirtualTankKNode::KValue() const {

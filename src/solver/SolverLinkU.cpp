@@ -68,7 +68,6 @@ void TResistancePipe::ReplaceNode(TBaseNode& element, int exitPipeNumber, TSolve
   FDemandNode = runsToFirst ? &a : &b;
   a.FAttachedPipes = {this, &first};
   b.FAttachedPipes = {this, &second};
-  for (TBaseNode* node : {&a, &b}) node->FStatus = node->FOrigStatus = esOpen;
   FDiameter = (first.FDiameter + second.FDiameter) / 2;
   FCSA = first.FCSA;
   FOutCSA = second.FCSA;
@@ -94,10 +93,7 @@ void TResistancePipe::ReplaceOpenEnd(TBaseNode& element, double outsidePressure,
   outside.FOldStagnationPressure = outsidePressure;
   outside.KeepOriginal();
   network.Nodes.push_back(&outside);
-  for (TBaseNode* node : {&end, static_cast<TBaseNode*>(&outside)}) {
-    node->FStatus = node->FOrigStatus = esOpen;
-    node->FAttachedPipes = {this};
-  }
+  end.FAttachedPipes = outside.FAttachedPipes = {this};
   for (TResistancePipe* pipe : element.FAttachedPipes) {
     pipe->MoveEnd(element, end);
     end.FAttachedPipes.push_back(pipe);
@@ -110,6 +106,20 @@ void TResistancePipe::ReplaceOpenEnd(TBaseNode& element, double outsidePressure,
   FKind = element.FKind;
   network.Pipes.push_back(this);
   network.Remove(element);
+}
+
+void TResistancePipe::StandBetween(TBaseNode& node, TResistancePipe& pipe,
+                                   TSolverNetwork& network) {
+  InitVirtual(node, network.NextPipeNumber());
+  TBaseNode& end = network.AddVirtualNode(node);
+  end.FAttachedPipes = {this, &pipe};
+  pipe.MoveEnd(node, end);
+  std::ranges::replace(node.FAttachedPipes, &pipe, this);
+  FSupplyNode = &node;
+  FDemandNode = &end;
+  FDiameter = pipe.FDiameter;
+  FCSA = FOutCSA = FSonicArea = pipe.FCSA;
+  network.Pipes.push_back(this);
 }
 
 void TResistancePipe::MoveEnd(const TBaseNode& from, TBaseNode& to) {

@@ -33,6 +33,8 @@ class TResistancePipe : public TSolverAbstractBase {
   // The same for an element at which the network ends: the link runs from the element's pipes to a
   // boundary with the pressure outside, FVirtualBoundary.
   void ReplaceOpenEnd(TBaseNode& element, double outsidePressure, TSolverNetwork& network);
+  // Puts the link between a node and one of its pipes, to which it runs.
+  void StandBetween(TBaseNode& node, TResistancePipe& pipe, TSolverNetwork& network);
   // Starts in the state of a node, joined to nothing.
   void InitVirtual(const TBaseNode& source, int newNumber);
 

@@ -161,7 +161,7 @@ void TVirtualBooster::AssignDefaultResults(const TElementRow& element) {
   if (FStatus == esOpen && !HasTurned() && PassesRest()) AddWarning(swDutyFlowBelowMinimum);
   TControllerLink::AssignDefaultResults(element);
   // One that runs against more than it can raise still raises its own.
-  if (FOrigStatus != esClosed && PassesRest()) element.SetFloat(fmPressureLoss, -DropAtRest());
+  if (PassesRest()) element.SetFloat(fmPressureLoss, -DropAtRest());
   element.SetInteger(fmResultAutoSize, ResultAutoSize());
   element.SetValue(fmAdjustedAddInfo, QVariant());
 }

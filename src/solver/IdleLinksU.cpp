@@ -151,10 +151,7 @@ class TStandingFluid {
   void TurnToLowerPressures() {
     for (TResistancePipe* link : FLinks) {
       const TControllerLink* barrier = BarrierOf(*link);
-      const bool isValve = !link->IsPhysicalPipe() && link->FOrigStatus == esClosed;
-      const double drop =
-          link->Inlet().StagnationPressure - link->FDemandNode->FState.StagnationPressure;
-      if (drop < 0 && (barrier ? !barrier->HasDirection() : isValve)) link->SwapNodes(true);
+      if (barrier && !barrier->HasDirection() && barrier->Point().Drop() < 0) link->SwapNodes(true);
     }
   }
 
@@ -298,4 +295,48 @@ void TIdleLinks::WriteNodes(TNetwork& network) const {
     for (const TBaseNode* node : {link->FSupplyNode, link->FDemandNode})
       if (node->HasPressure() && node->FAttachedPipes.empty() && node->HasOwnResults())
         node->AssignRestResults(network.Row(node->ElementId()));
+  WriteShutElements(network);
+}
+
+// A valve or pump that is shut shows what stands before and behind it.
+void TIdleLinks::WriteShutElements(TNetwork& network) const {
+  struct TSides {
+    const TBaseNode *Inlet = nullptr, *Outlet = nullptr;
+  };
+  std::map<int, TSides> shut;
+  for (const TResistancePipe* link : FLinks)
+    for (const TBaseNode* node : {link->FSupplyNode, link->FDemandNode}) {
+      if (!node->FVirtual || !node->HasPressure() || link->ElementId() == node->ElementId())
+        continue;
+      const TElementRow element = network.Row(node->ElementId());
+      if (GetRequiredConnectionCount(element.Kind(), false) != 2) continue;
+      TSides& sides = shut[node->ElementId()];
+      const bool isOutlet = HasExitPipe(element.Kind())
+                                ? element.Integer(fmDirectionalExitPipeNumber) == link->ElementId()
+                                : sides.Inlet != nullptr;
+      (isOutlet ? sides.Outlet : sides.Inlet) = node;
+    }
+  for (auto& [id, sides] : shut) {
+    const TElementRow element = network.Row(id);
+    const auto pressure = [](const TBaseNode* side) {
+      return side ? side->FState.StagnationPressure : 0;
+    };
+    if (!HasExitPipe(element.Kind()) && pressure(sides.Outlet) > pressure(sides.Inlet))
+      std::swap(sides.Inlet, sides.Outlet);
+    if (sides.Inlet) {
+      sides.Inlet->AssignRestResults(element);
+      element.SetFloat(fmStaticTemperature, sides.Inlet->FState.Temperature);
+    }
+    if (!sides.Outlet) continue;
+    const double behind = sides.Outlet->PressureAtRest();
+    const TFluidState& out = sides.Outlet->FState;
+    element.SetInteger(fmOutPhaseState, out.PhaseState);
+    element.SetFloats({{fmOutStagnationPressure, behind},
+                       {fmOutStaticPressure, behind},
+                       {fmOutPiezometricPressure, behind + sides.Outlet->ElevationPressure()},
+                       {fmCalculatedOutDensity, out.Density},
+                       {fmCalculatedOutViscosity, out.Viscosity},
+                       {fmOutTemperature, out.Temperature},
+                       {fmOutStaticTemperature, out.Temperature}});
+  }
 }

@@ -47,6 +47,8 @@ class TIdleLinks {
   void WriteNodes(TNetwork& network) const;
 
  private:
+  void WriteShutElements(TNetwork& network) const;
+
   TSolverNetwork& FNetwork;
   std::vector<TResistancePipe*> FLinks;
   size_t FFirstClosed = 0;  // the others never took part

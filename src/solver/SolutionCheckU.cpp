@@ -61,8 +61,7 @@ class TSolutionCheck {
   double LiftingShare(const TResistancePipe& link) const {
     constexpr double tolerance = 0.03;  // of the set pressure, which no device keeps better
     const double missing = link.MissingToLift();
-    if (link.FOrigStatus == esClosed || std::isinf(missing) || !KnowsPressure(*link.FSupplyNode))
-      return 0;
+    if (std::isinf(missing) || !KnowsPressure(*link.FSupplyNode)) return 0;
     const double urge = link.UrgeToLift();
     // Where nothing leads on from it, it may as well stand open.
     if (urge > 0) return LeadsOn(link) ? (urge - 1) / tolerance : 0;

@@ -160,7 +160,7 @@ void TSolveRun::DecomposeNodes() {
   Decompose(&TElementModel::Decompose);
   for (size_t i = firstLink; i < FObjects.Pipes.size(); ++i) {
     TResistancePipe& link = *FObjects.Pipes[i];
-    FHasReliefDevice = FHasReliefDevice || (link.IsReliefDevice() && link.FStatus != esClosed);
+    FHasReliefDevice = FHasReliefDevice || link.IsReliefDevice();
     if (std::ranges::find(FScriptElements, link.ElementId()) != FScriptElements.end())
       link.FOnGetPressureLoss = FSolver.OnGetPressureLoss;
   }

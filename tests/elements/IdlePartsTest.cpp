@@ -67,21 +67,6 @@ TEST(IdleParts, StandNoHigherThanTheirPressureLiftsThem) {
   EXPECT_NEAR(tanks.Result("low", fmStagnationPressure), 1.05e5, 10);
 }
 
-TEST(IdleParts, ShowThePressuresOnBothSidesOfAShutValve) {
-  for (const TPropertyValues& shut :
-       {TPropertyValues{{fmStatus, 0}}, TPropertyValues{{fmManualValveOpening, 0.0}}}) {
-    TElementFixture net;
-    net.Pressure("in", 3, {{fmBoundaryTemperature, 60.0}}).Pressure("out", 2);
-    net.Element("valve", 601, shut).Line("out", "valve", 10, 50).Line("valve", "in", 10, 50);
-    net.Solve();
-    EXPECT_EQ(net.Result("valve", fmTemperature), 60);
-    EXPECT_EQ(net.Result("valve", fmStaticTemperature), 60);
-    EXPECT_EQ(net.Result("valve", fmOutStaticTemperature), 20);
-    EXPECT_NEAR(net.Result("valve", fmStagnationPressure), 3e5, 10);
-    EXPECT_NEAR(net.Result("valve", fmOutStagnationPressure), 2e5, 10);
-  }
-}
-
 // The fluid is known on the other side.
 TEST(IdleParts, ShowNoFlowFromOpenEndsBehindAShutValve) {
   TElementFixture net;

@@ -282,6 +282,21 @@ TEST(Solve, AValveAtZeroIsShutUntilItOpens) {
   EXPECT_GT(net.FlowOf("in-valve"), 1);
 }
 
+TEST(Solve, WhatIsShutShowsThePressuresOnBothSides) {
+  for (const TPropertyValues& shut :
+       {TPropertyValues{{fmStatus, 0}}, TPropertyValues{{fmManualValveOpening, 0.0}}}) {
+    TSolverFixture net;
+    net.Pressure("in", 3, {{fmBoundaryTemperature, 60.0}}).Pressure("out", 2);
+    net.Node("valve", 601, shut).Pipe("out", "valve").Pipe("valve", "in");
+    net.Solve();
+    EXPECT_EQ(net.Result("valve", fmTemperature), 60);
+    EXPECT_EQ(net.Result("valve", fmStaticTemperature), 60);
+    EXPECT_EQ(net.Result("valve", fmOutStaticTemperature), 20);
+    EXPECT_NEAR(net.Result("valve", fmStagnationPressure), 3e5, 10);
+    EXPECT_NEAR(net.Result("valve", fmOutStagnationPressure), 2e5, 10);
+  }
+}
+
 TEST(Solve, SaysWhyANetworkCannotBeSolved) {
   struct TCase {
     const char* Name;

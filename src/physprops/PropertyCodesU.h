@@ -39,10 +39,14 @@ constexpr bool IsSupercriticalPhase(int state) {
 constexpr bool IsSuspension(int state) {
   return state == psSlurry || state == psPulpStock;
 }
+// Likewise, or a paste. Neither boils nor freezes in the solver.
+constexpr bool IsThickLiquid(int state) {
+  return IsSuspension(state) || state == psNonNewtonian;
+}
 // States that stay as the user or an element gave them, whatever temperature and pressure say.
 constexpr bool IsFixedPhaseState(int state) {
-  return IsSuspension(state) || state == psNonNewtonian || state == psTwoPhasePure ||
-         state == psFixedLiquid || state == psFixedGas;
+  return IsThickLiquid(state) || state == psTwoPhasePure || state == psFixedLiquid ||
+         state == psFixedGas;
 }
 // Whether heat and pressure leave it what it is.
 constexpr bool KeepsPhase(int state) {

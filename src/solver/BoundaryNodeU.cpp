@@ -553,7 +553,7 @@ void TBoundaryNode::Wait(bool isWaiting) {
 }
 
 bool TBoundaryNode::HasImpossiblePressure() const {
-  if (FKind != ekKnownPressure || FVirtual || FIsSonic) return false;
+  if (FKind != ekKnownPressure || FIsSonic) return false;
   const double pressure = FIsStaticPressure ? FOriginal.Pressure : FState.StagnationPressure;
   // Something may flow into a vacuum, but nothing comes out of it.
   return FMassFlow < 0 ? !(pressure > 0) : FMassFlow > 0 && pressure < 0;

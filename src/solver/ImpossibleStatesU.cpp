@@ -24,9 +24,7 @@ QString HeatHasNoWayOut() {
 }
 
 // The error of an object in such a state, 0 for others.
-int FindImpossibleState(const TSolverAbstractBase& object) {
-  const TFluidState& state = object.Outlet();
-  if (object.FInternalCriticalErr > 0) return object.FInternalCriticalErr;
+int FindImpossibleState(const TFluidState& state) {
   if (state.IsBelowAbsoluteZero || !(state.Temperature > AbsoluteZero))
     return ceNegativeTemperature;
   return state.PhaseState == psSolid ? ceSolidPhase : ceNone;
@@ -36,8 +34,12 @@ int FindImpossibleState(const TBaseNode& node) {
   const bool isBoundary = node.FKind == ekKnownPressure;
   if (isBoundary && static_cast<const TBoundaryNode&>(node).HasImpossiblePressure())
     return ceNegativePressure;
-  const int error = FindImpossibleState(static_cast<const TSolverAbstractBase&>(node));
-  return error > 0 ? error : node.FPhaseError;
+  const int error = FindImpossibleState(node.FState);
+  return error > 0 ? error : node.FInternalCriticalErr;
+}
+
+int FindImpossibleState(const TResistancePipe& link) {
+  return link.FInternalCriticalErr > 0 ? link.FInternalCriticalErr : FindImpossibleState(link.FOut);
 }
 
 // Heat that finds no way out of a ring warms it without end: names what brings most of it in each
@@ -78,8 +80,9 @@ std::vector<TSolveError> FindImpossibleStates(const TFlowOrder& order, bool hasS
   const auto add = [&](const auto& object) {
     const int error = FindImpossibleState(object);
     // Everything downstream of a frozen node is frozen too, so the first one says it all.
-    const bool isOfPhase = error == ceSolidPhase || error == ceUndefinedFluid;
-    if (error > 0 && isTold.insert(isOfPhase ? 0 : object.ElementId()).second)
+    const bool isOfFluid = error == ceSolidPhase || error == ceUndefinedFluid ||
+                           error == ceIncompatibleFluids || error == ceNoFluid;
+    if (error > 0 && isTold.insert(isOfFluid ? 0 : object.ElementId()).second)
       found.push_back({error, object.ElementId()});
   };
   for (const TFlowOrder::TStep& step : order.Steps()) {

@@ -139,22 +139,6 @@ bool HaveSameCarrier(TInPipes inPipes, const TNodeMixture* external) {
          });
 }
 
-const TBaseNode* FindSupplyInPhase(TInPipes inPipes, int phase) {
-  for (const TResistancePipe* pipe : inPipes)
-    if (pipe->FSupplyNode->FState.PhaseState == phase) return pipe->FSupplyNode;
-  return nullptr;
-}
-
-// The phase of a suspension or a paste among the inflows; psNone where there is none.
-int SpecialPhaseOf(TInPipes inPipes) {
-  int phase = psNone;
-  for (const TResistancePipe* pipe : inPipes) {
-    const int own = pipe->FOut.PhaseState;
-    if (IsSuspension(own) || own == psNonNewtonian) phase = own;
-  }
-  return phase;
-}
-
 template <class TFunction>
 double SlopeAt(double temperature, const TFunction& value) {
   constexpr double step = 0.5;
@@ -207,7 +191,7 @@ void TBaseNode::Hold(std::vector<TFluidShare> contents) {
   if (contents.size() > 1) FFluid = Context().Mixtures.Compose(contents, FBlend);
 }
 
-void TBaseNode::DoNodalBalance(TInPipes inPipes, int& criticalError, double shearRate) {
+void TBaseNode::DoNodalBalance(TInPipes inPipes, double shearRate) {
   FFluidChanged = false;
   if (inPipes.empty()) return;
   const bool wasLiquid = FState.PhaseState == psLiquid;
@@ -221,7 +205,7 @@ void TBaseNode::DoNodalBalance(TInPipes inPipes, int& criticalError, double shea
     AssignFluidFrom(source);
     TakeArrival(first.FOut);
   } else {
-    MixInflows(inPipes, criticalError);
+    MixInflows(inPipes);
   }
   if ((FKind == ekConnector || FKind == ekThreeWayValve) &&
       std::all_of(inPipes.begin(), inPipes.end(), [&](const TResistancePipe* pipe) {
@@ -233,7 +217,7 @@ void TBaseNode::DoNodalBalance(TInPipes inPipes, int& criticalError, double shea
   if ((holdsTemperature && IsLiquid()) || (holdsGas && IsGasPhase(FState.PhaseState)))
     FState.Temperature = oldTemperature;
   const bool wasGiven = std::exchange(FPhaseIsGiven, true);
-  UpdatePhysicalProperties(criticalError, shearRate);
+  UpdatePhysicalProperties(shearRate);
   FPhaseIsGiven = wasGiven;
   if (wasLiquid && FState.PhaseState != psLiquid) ++FBoilCount;
 }
@@ -277,16 +261,16 @@ void TBaseNode::TakeArrival(const TFluidState& arriving) {
                                       .OutletPressure = pressure}));
 }
 
-void TBaseNode::MixInflows(TInPipes inPipes, int& criticalError) {
-  int special = SpecialPhaseOf(inPipes);
-  if (const TExternalInflow* external = ExternalInflow())
-    if (external->Solid || external->PhaseState == psNonNewtonian) special = external->PhaseState;
-  if (special == psNone) {
+void TBaseNode::MixInflows(TInPipes inPipes) {
+  int thick = psNone;
+  for (const TResistancePipe* pipe : inPipes)
+    if (IsThickLiquid(pipe->FOut.PhaseState)) thick = pipe->FOut.PhaseState;
+  const TExternalInflow* external = ExternalInflow();
+  if (external && IsThickLiquid(external->PhaseState)) thick = external->PhaseState;
+  if (thick == psNone) {
     MixPlainInflows(inPipes);
-  } else if (special == psNonNewtonian) {
-    MixNonNewtonianInflows(inPipes, criticalError);
   } else {
-    MixSolidsInflows(inPipes, special, criticalError);
+    MixThickInflows(inPipes, thick);
   }
 }
 
@@ -377,30 +361,16 @@ void TBaseNode::MixPlainInflows(TInPipes inPipes) {
   if (FFluid) TakeState(arrivals.Mixed(FFluid->Mixture(), ArrivalPressure(arrivals.PhaseState())));
 }
 
-void TBaseNode::MixNonNewtonianInflows(TInPipes inPipes, int& criticalError) {
-  const TExternalInflow* external = ExternalInflow();
-  if (!HaveSameCarrier(inPipes, external ? external->Fluid : nullptr)) {
-    criticalError = ceIncompatibleFluids;
-    return;
-  }
-  TInflow inflow;
-  for (const TResistancePipe* pipe : inPipes)
-    inflow.Add(std::abs(pipe->FMassFlow), pipe->FOut.Temperature, MeanSpecificHeat(*pipe));
-  if (external) inflow.Add(external->MassFlow, external->Temperature, external->SpecificHeat);
-  if (!(inflow.MassFlow > 0)) return;
-  FFluidChanged = !HasFluidOf(*inPipes[0]->FSupplyNode);
-  FFluid = inPipes[0]->FSupplyNode->FFluid;
-  FState.PhaseState = psNonNewtonian;
-  FState.Temperature = inflow.Temperature(inPipes[0]->FOut.Temperature);
-}
-
-void TBaseNode::MixSolidsInflows(TInPipes inPipes, int phase, int& criticalError) {
+void TBaseNode::MixThickInflows(TInPipes inPipes, int phase) {
   const TExternalInflow* external = ExternalInflow();
   // Pulp with sand in it is neither stock nor slurry.
-  const int other = phase == psSlurry ? psPulpStock : psSlurry;
+  const auto isOther = [phase](int own) { return IsThickLiquid(own) && own != phase; };
   if (!HaveSameCarrier(inPipes, external ? external->Fluid : nullptr) ||
-      FindSupplyInPhase(inPipes, other) || (external && external->PhaseState == other)) {
-    criticalError = ceIncompatibleFluids;
+      (external && isOther(external->PhaseState)) ||
+      std::ranges::any_of(inPipes, [&](const TResistancePipe* pipe) {
+        return isOther(pipe->Inlet().PhaseState);
+      })) {
+    FInternalCriticalErr = ceIncompatibleFluids;
     return;
   }
   const QString separator = QStringLiteral(" + ");
@@ -445,21 +415,23 @@ void TBaseNode::MixSolidsInflows(TInPipes inPipes, int phase, int& criticalError
       addSolids(*external->Solid, external->SolidSpecificHeat,
                 external->SolidCw * external->MassFlow);
   }
-  if (!(inflow.MassFlow > 0) || parts.empty()) return;
+  if (!(inflow.MassFlow > 0)) return;
 
   FFluidChanged = !HasFluidOf(*inPipes[0]->FSupplyNode);
   FFluid = &carrier;
-  TSolidState& mixed = Solid();
-  mixed.Particles = BlendSolids(parts);
-  names.sort();
-  if (!names.isEmpty()) mixed.Name = names.join(separator);
-  if (phase == psSlurry) mixed.FlowBasis = 0;
-  mixed.DefinedBy = TSolidDefinedBy::sdbWeight;
-  mixed.Fraction = solids / inflow.MassFlow;
-  FPhases.HeavyMassFlow = solids;
-  FPhases.LightMassFlow = inflow.MassFlow - solids;
-  FPhases.HeavyDensity = mixed.Particles.Density;
-  if (solids > 0) FPhases.HeavySpecificHeat = heat / solids;
+  if (!parts.empty()) {
+    TSolidState& mixed = Solid();
+    mixed.Particles = BlendSolids(parts);
+    names.sort();
+    if (!names.isEmpty()) mixed.Name = names.join(separator);
+    if (phase == psSlurry) mixed.FlowBasis = 0;
+    mixed.DefinedBy = TSolidDefinedBy::sdbWeight;
+    mixed.Fraction = solids / inflow.MassFlow;
+    FPhases.HeavyMassFlow = solids;
+    FPhases.LightMassFlow = inflow.MassFlow - solids;
+    FPhases.HeavyDensity = mixed.Particles.Density;
+    if (solids > 0) FPhases.HeavySpecificHeat = heat / solids;
+  }
   FState.PhaseState = phase;
   FState.Temperature = inflow.Temperature(inPipes[0]->FOut.Temperature);
   if (!isSteamHeated) return;
@@ -467,7 +439,7 @@ void TBaseNode::MixSolidsInflows(TInPipes inPipes, int phase, int& criticalError
   if (FState.Temperature <= boiling) return;
   // Steam would be left, and nobody knows how that flows on with solids.
   FState.Temperature = boiling;
-  criticalError = ceIncompatibleFluids;
+  FInternalCriticalErr = ceIncompatibleFluids;
 }
 
 void TBaseNode::SeparateTwoPhaseMixture(const TBaseNode& pot, int phaseState) {
@@ -503,38 +475,17 @@ double TBaseNode::PhasePressure(double pressure) const {
   return pressure > 0 && !staysLiquid ? pressure : std::max(pressure, AtmosphericPressure());
 }
 
-double TBaseNode::PossibleTemperature() {
-  if (FState.Temperature > AbsoluteZero) return FState.Temperature;
-  const bool isInflow = FKind == ekKnownFlow && FMassFlow < 0;
-  FInternalCriticalErr = isInflow ? 0 : ceNegativeTemperature;
-  return Context().Options.InitializationTemperature;
-}
-
-double TBaseNode::PossiblePressure() {
-  if (FState.StagnationPressure > 0) return FState.StagnationPressure;
-  if (FKind == ekKnownFlow) {
-    if (FMassFlow < 0) FInternalCriticalErr = 0;
-  } else if (FVirtual && FMassFlow != 0) {
-    FInternalCriticalErr = ceNegativePressure;
-  }
-  return AtmosphericPressure();
-}
-
-void TBaseNode::UpdatePhysicalProperties() {
-  int error = 0;
-  UpdatePhysicalProperties(error, 0);
-}
-
-void TBaseNode::UpdatePhysicalProperties(int& criticalError, double shearRate) {
-  FPPStatus = FPhaseError = 0;
+void TBaseNode::UpdatePhysicalProperties(double shearRate) {
+  FPPStatus = 0;
   RestoreSupplyFluid();
   if (!FFluid) {
-    criticalError = ceNoFluid;
+    FInternalCriticalErr = ceNoFluid;
     return;
   }
-  double temperature = PossibleTemperature();
-  double pressure = PossiblePressure();
-  if (FState.PhaseState == psLiquid) pressure = PhasePressure(pressure);
+  double temperature = FState.Temperature > AbsoluteZero
+                           ? FState.Temperature
+                           : Context().Options.InitializationTemperature;
+  const double pressure = ArrivalPressure(FState.PhaseState);
   if (FState.IsCondensing && FState.PhaseState != psLiquid) {
     const double condensing = FFluid->PP().BPtInC(pressure).Value + 0.05;
     if (condensing > temperature) FState.Temperature = temperature = condensing;
@@ -556,9 +507,9 @@ void TBaseNode::UpdatePhysicalProperties(int& criticalError, double shearRate) {
   if (FState.PhaseState == psSolid || FState.PhaseState == psNone) {
     if (!Context().CanConverge()) return;
     if (FState.PhaseState == psSolid) {
-      FPhaseError = ceSolidPhase;
+      FInternalCriticalErr = ceSolidPhase;
     } else if (FMassFlow != 0) {
-      FPhaseError = ceUndefinedFluid;
+      FInternalCriticalErr = ceUndefinedFluid;
     }
     return;
   }
@@ -576,7 +527,7 @@ void TBaseNode::FindPhase(double temperature, double pressure) {
       (IsGasPhase(phase) && IsGasPhase(found)) || (IsLiquidPhase(phase) && IsLiquidPhase(found));
   // As at the outlet of a link.
   if ((phase == psLiquid || phase == psTwoPhase) && found == psSolid) {
-    FPhaseError = Context().CanConverge() ? ceSolidPhase : 0;
+    if (Context().CanConverge()) FInternalCriticalErr = ceSolidPhase;
   } else if (!FPhaseIsGiven || isAlike) {
     // Whoever enters a liquid at its boiling point means one.
     FState.PhaseState = found == psTwoPhasePure ? psLiquid : found;

@@ -47,7 +47,7 @@ bool StandsStill(const TResistancePipe& link) {
 }
 
 constexpr bool IsLiquidOutflow(int phase) {
-  return IsLiquidPhase(phase) || IsSuspension(phase) || phase == psNonNewtonian;
+  return IsLiquidPhase(phase) || IsThickLiquid(phase);
 }
 
 }  // namespace
@@ -225,7 +225,6 @@ TSolveRun::TLossOutcome TSolveRun::CalculatePressureLosses() {
   FFlowOrder.Update();
   FCircles.Begin();
   TLossOutcome result = TLossOutcome::Done;
-  FCriticalError = FCriticalElement = 0;
   for (TBaseNode* node : FObjects.Nodes) {
     node->FInternalCriticalErr = 0;
     // The pipes in which a vapour condenses say so anew.
@@ -233,10 +232,9 @@ TSolveRun::TLossOutcome TSolveRun::CalculatePressureLosses() {
   }
   for (const TFlowOrder::TStep& step : FFlowOrder.Steps()) {
     TResistancePipe& pipe = *step.Pipe;
-    pipe.FInternalCriticalErr = 0;
     TBaseNode& supply = *pipe.FSupplyNode;
     if (!supply.FHasChecked) {
-      supply.UpdatePhysicalProperties(FCriticalError, 0);
+      supply.UpdatePhysicalProperties();
       supply.FHasChecked = true;
     }
     if (StandsStill(pipe)) {
@@ -274,7 +272,7 @@ bool TSolveRun::IsFrozen(const TResistancePipe& pipe) const {
 TSolveRun::TLossOutcome TSolveRun::EvaluatePipe(TResistancePipe& pipe) {
   if (pipe.Inlet().PhaseState == psNonNewtonian && pipe.FDiameter > 0) {
     pipe.FNNShearRate = pipe.NominalShearRate();
-    pipe.FSupplyNode->UpdatePhysicalProperties(FCriticalError, pipe.FNNShearRate);
+    pipe.FSupplyNode->UpdatePhysicalProperties(pipe.FNNShearRate);
   }
   pipe.FOldPressureLoss = pipe.FPressureLoss;
   const auto kindsOfEnds = [&pipe] {
@@ -344,9 +342,7 @@ void TSolveRun::BalanceDemandNode(TBaseNode& node, double shearRate) {
   for (TResistancePipe* pipe : node.FAttachedPipes)
     if (brings(*pipe)) FInPipes.push_back(pipe);
   if (FInPipes.empty()) return;
-  const int errorBefore = FCriticalError;
-  node.DoNodalBalance(FInPipes, FCriticalError, shearRate);
-  if (FCriticalError != errorBefore) FCriticalElement = node.ElementId();
+  node.DoNodalBalance(FInPipes, shearRate);
   node.FHasChecked = true;
 }
 

@@ -39,11 +39,10 @@ void TSolveRun::FindOneLiquid() {
 }
 
 std::optional<TSolveRun::TLossOutcome> TSolveRun::CalculateOneLiquidLosses() {
-  FCriticalError = FCriticalElement = 0;
   for (TBaseNode* node : FetchAhead(FObjects.Nodes)) {
     node->FInternalCriticalErr = 0;
     node->FFluidChanged = false;
-    node->UpdatePhysicalProperties(FCriticalError, 0);
+    node->UpdatePhysicalProperties();
     if (!HasOneLiquid(*node)) return std::nullopt;
   }
   UpdateHeadBoundaries();
@@ -52,7 +51,6 @@ std::optional<TSolveRun::TLossOutcome> TSolveRun::CalculateOneLiquidLosses() {
   FWork.ForAll(int(pipes.size()), [&](int first, int end) {
     int number = first;
     for (TResistancePipe* pipe : FetchAhead(std::span(pipes).subspan(first, end - first))) {
-      pipe->FInternalCriticalErr = 0;
       pipe->FHasChecked = pipe->FMassFlow == 0 || TakePlainLoss(*pipe);
       if (pipe->FMassFlow == 0) RestIdleLink(*pipe);
       if (pipe->FHasChecked) {

@@ -160,7 +160,6 @@ void TSolveRun::ReportFluidErrors() {
   // In the order in which the fluid gets there, so that the outcome names where it began.
   FFlowOrder.Update();
   for (const TSolveError& error : FindImpossibleStates(FFlowOrder, FConverged)) ReportError(error);
-  if (FCriticalError > 0) ReportError(FCriticalError, FCriticalElement);
 }
 
 void TSolveRun::MarkNonConvergedElements() {

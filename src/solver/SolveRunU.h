@@ -241,8 +241,6 @@ class TSolveRun {
   TSolveTrace FTrace;
   TSolveResult FResult;
   std::vector<int> FErrors;  // found while iterating; any of them ends it
-  int FCriticalError = 0;    // of the last pass over the links
-  int FCriticalElement = 0;  // where two fluids that do not mix meet
   bool FConverged = false;
   bool FHasFoundFeeders = false;
   bool FSeparatorGaveUp = false;  // and may yet part its feed in a search that begins elsewhere

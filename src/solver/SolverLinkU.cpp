@@ -324,8 +324,7 @@ double TResistancePipe::WeightOf(double density) const {
 }
 
 bool TResistancePipe::MayStick() const {
-  const int phase = Inlet().PhaseState;
-  return IsSuspension(phase) || phase == psNonNewtonian;
+  return IsThickLiquid(Inlet().PhaseState);
 }
 
 bool TResistancePipe::MayLackDirection() const {
@@ -515,8 +514,7 @@ void TResistancePipe::UpdateLinkOutletState(bool forceGas) {
   SetOutletPressure();
   // A liquid does not wait for its pressure to take up some degrees.
   const bool isWarmed = in.PhaseState == psLiquid && FHeatLossModel == hlTemperatureChange;
-  if (!(FOut.StagnationPressure > 0) && !isWarmed && !IsSuspension(in.PhaseState) &&
-      in.PhaseState != psNonNewtonian) {
+  if (!(FOut.StagnationPressure > 0) && !isWarmed && !IsThickLiquid(in.PhaseState)) {
     DoPropogateProperties();
     FExitVelocity = in.SonicVelocity;
   } else {

@@ -42,7 +42,6 @@ class TBaseNode : public TSolverAbstractBase {
   bool FSetsGasLevel = false;      // likewise a gas that exchanges no heat
   bool FPhaseIsGiven = false;      // else temperature and pressure tell it
   int FPPStatus = 0;               // of the last property update
-  int FPhaseError = 0;             // the fluid is frozen here or has no phase at all
   std::vector<TResistancePipe*> FAttachedPipes;
 
   TPhasePair FPhases;
@@ -96,12 +95,9 @@ class TBaseNode : public TSolverAbstractBase {
   bool IsDownstreamBoundaryNode() const;
   bool IsUpstreamBoundaryNode() const;
 
-  // Mixes what the inflows bring and refreshes the properties. criticalError is left alone unless
-  // something went wrong.
-  void DoNodalBalance(std::span<TResistancePipe* const> inPipes, int& criticalError,
-                      double shearRate);
-  void UpdatePhysicalProperties(int& criticalError, double shearRate);
-  void UpdatePhysicalProperties();  // where somebody else tells if there are none
+  // Mixes what the inflows bring and refreshes the properties.
+  void DoNodalBalance(std::span<TResistancePipe* const> inPipes, double shearRate);
+  void UpdatePhysicalProperties(double shearRate = 0);
   // The same where somebody has found out the phase, who will do so again when it changes.
   void UpdateGivenState();
   // Takes over fluid, phase and solids.
@@ -173,18 +169,15 @@ class TBaseNode : public TSolverAbstractBase {
   // Of a boundary what enters or leaves the network there, by however many pipes.
   double ThroughFlow() const;
   using TInPipes = std::span<TResistancePipe* const>;
-  void MixInflows(TInPipes inPipes, int& criticalError);
+  void MixInflows(TInPipes inPipes);
   // What arrives has the sum of the enthalpies, and that decides how much of it is vapour.
   void MixPlainInflows(TInPipes inPipes);
   // What one pipe brings, at the pressure of the node.
   void TakeArrival(const TFluidState& arriving);
   void TakeState(const TEnthalpyState& state);
   double ArrivalPressure(int phaseState) const;
-  void MixNonNewtonianInflows(TInPipes inPipes, int& criticalError);
-  void MixSolidsInflows(TInPipes inPipes, int phase, int& criticalError);
-  // The temperature and pressure, or what stands in for those that cannot be.
-  double PossibleTemperature();
-  double PossiblePressure();
+  // Suspensions and pastes.
+  void MixThickInflows(TInPipes inPipes, int phase);
   void FindPhase(double temperature, double pressure);
   TLiquidProperties PresentLiquid() const;  // what holds where a property is not known
   void TakeLiquidProperties(const TLiquidProperties& liquid);

@@ -35,6 +35,7 @@ class alignas(64) TSolverAbstractBase {
   int FInternalNumber = 0;  // place in the working list
   int FSubnetNumber = -1;
   int FHeatLossModel = hlNone;  // a THeatLossModel
+  // Of a node what is wrong with its fluid, of a link what it finds out in the end.
   int FInternalCriticalErr = 0;
   bool FVirtual = false;  // made by taking an element apart
   bool FConverged = false;

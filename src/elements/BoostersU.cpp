@@ -121,8 +121,7 @@ void TVirtualBooster::AssignSystemCurve(const TElementRow& element) const {
     return node.FState.StagnationPressure / column + node.FElevation;
   };
   double lowest = std::numeric_limits<double>::max();
-  for (const TBaseNode* node : GetUpstreamBoundaryNodes(std::numeric_limits<int>::max()))
-    lowest = std::min(lowest, headAt(*node));
+  for (const TBaseNode* node : GetUpstreamBoundaryNodes()) lowest = std::min(lowest, headAt(*node));
   double highest = std::numeric_limits<double>::lowest();
   for (const TBaseNode* node : GetDownstreamBoundaryNodes())
     highest = std::max(highest, headAt(*node));

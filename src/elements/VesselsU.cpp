@@ -157,7 +157,7 @@ int TReservoir::WarningOfGas() const {
     if (BringsGasToLiquidMachines(link)) return swNoLiquidOutflow;
     // Vapour may condense on its way.
     if (!connection->FGivesAir) continue;
-    const std::vector<TBaseNode*> ends = link.GetDownstreamBoundaryNodes();
+    const std::vector<const TBaseNode*> ends = link.GetDownstreamBoundaryNodes();
     const auto isForLiquid = [](const TBaseNode* end) {
       return !IsGasPhase(end->FState.PhaseState);
     };

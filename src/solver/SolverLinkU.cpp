@@ -3,9 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <functional>
 #include <limits>
-#include <unordered_set>
 #include <utility>
 
 #include "foundation/ElementKindsU.h"
@@ -677,44 +675,35 @@ double TResistancePipe::GetCriticalPressureDrop() const {
   return Inlet().StagnationPressure * (1 - ratio);
 }
 
-std::vector<TBaseNode*> TResistancePipe::GetDownstreamBoundaryNodes() const {
-  return FindBoundaries(true, std::numeric_limits<int>::max());
+std::vector<const TBaseNode*> TResistancePipe::GetDownstreamBoundaryNodes() const {
+  return FindBoundaries(true);
 }
 
-std::vector<TBaseNode*> TResistancePipe::GetUpstreamBoundaryNodes(int maxNodeCount) const {
+std::vector<const TBaseNode*> TResistancePipe::GetUpstreamBoundaryNodes(int maxNodeCount) const {
   return FindBoundaries(false, maxNodeCount);
 }
 
 bool TResistancePipe::EndsAtKnownPressure(double most) const {
-  return std::ranges::any_of(
-      FindBoundaries(true, std::numeric_limits<int>::max(), false), [most](const TBaseNode* node) {
-        return node->FKind == ekKnownPressure && node->FState.StagnationPressure < most;
-      });
+  return std::ranges::any_of(FindBoundaries(true, AllNodes, false), [most](const TBaseNode* node) {
+    return node->FKind == ekKnownPressure && node->FState.StagnationPressure < most;
+  });
 }
 
-std::vector<TBaseNode*> TResistancePipe::FindBoundaries(bool downstream, int maxNodeCount,
-                                                        bool passesBoosters) const {
-  const auto isBoundary = [downstream](const TBaseNode* node) {
-    return downstream ? node->IsDownstreamBoundaryNode() : node->IsUpstreamBoundaryNode();
-  };
-  std::vector<TBaseNode*> reached(maxNodeCount > 0 ? 1 : 0, downstream ? FDemandNode : FSupplyNode);
-  std::unordered_set<const TBaseNode*> seen(reached.begin(), reached.end());
-  WalkOn(
-      reached,
+std::vector<const TBaseNode*> TResistancePipe::FindBoundaries(bool isDownstream, int maxNodeCount,
+                                                              bool passesBoosters) const {
+  std::vector<const TBaseNode*> reached = ReachedFrom(
+      {isDownstream ? FDemandNode : FSupplyNode},
       [&](const TResistancePipe& pipe, const TBaseNode& from) {
-        const bool leadsOn = (downstream ? pipe.FSupplyNode : pipe.FDemandNode) == &from;
+        const bool leadsOn = (isDownstream ? pipe.FSupplyNode : pipe.FDemandNode) == &from;
         return leadsOn && pipe.FStatus != esClosed && (passesBoosters || !pipe.IsBooster()) &&
-               !isBoundary(&from);
-      },
-      [&](const TBaseNode& node) {
-        return std::ssize(reached) < maxNodeCount && seen.insert(&node).second;
+               !from.EndsFlow(isDownstream);
       });
-  std::erase_if(reached, std::not_fn(isBoundary));
+  if (std::ssize(reached) > maxNodeCount) reached.resize(maxNodeCount);
+  std::erase_if(reached, [&](const TBaseNode* node) { return !node->EndsFlow(isDownstream); });
   return reached;
 }
 
 bool TResistancePipe::HasUpstreamKnownFlow(int maxNodeCount) const {
-  const std::vector<TBaseNode*> boundaries = GetUpstreamBoundaryNodes(maxNodeCount);
-  return std::any_of(boundaries.begin(), boundaries.end(),
-                     [](const TBaseNode* node) { return node->FKind == ekKnownFlow; });
+  return std::ranges::any_of(GetUpstreamBoundaryNodes(maxNodeCount),
+                             [](const TBaseNode* node) { return node->FKind == ekKnownFlow; });
 }

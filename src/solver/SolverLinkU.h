@@ -260,10 +260,11 @@ class TResistancePipe : public TSolverAbstractBase {
   double GetCriticalPressureDrop() const;
 
   // --- The boundaries that this link's fluid comes from or goes to
-  std::vector<TBaseNode*> GetDownstreamBoundaryNodes() const;
+  static constexpr int AllNodes = std::numeric_limits<int>::max();
+  std::vector<const TBaseNode*> GetDownstreamBoundaryNodes() const;
   // Whether a pressure behind it drives its flow, and no machine; one below `most`.
   bool EndsAtKnownPressure(double most = std::numeric_limits<double>::max()) const;
-  std::vector<TBaseNode*> GetUpstreamBoundaryNodes(int maxNodeCount) const;
+  std::vector<const TBaseNode*> GetUpstreamBoundaryNodes(int maxNodeCount = AllNodes) const;
   // For scripts and files: the program itself does not call it.
   bool HasUpstreamKnownFlow(int maxNodeCount) const;
 
@@ -290,8 +291,8 @@ class TResistancePipe : public TSolverAbstractBase {
   void TakeDerivative(double derivative);
   double ArrivingDensity() const;  // of what the link brings, at the pressure there
   void ResetLink(const TFluidState& state);
-  std::vector<TBaseNode*> FindBoundaries(bool downstream, int maxNodeCount,
-                                         bool passesBoosters = true) const;
+  std::vector<const TBaseNode*> FindBoundaries(bool isDownstream, int maxNodeCount = AllNodes,
+                                               bool passesBoosters = true) const;
   void AssignPhaseResults(const TElementRow& element) const;
   void FindMachNumbers(TPassage& passage);
   void WarnOfPhases(const TPassage& passage);  // that boil or freeze on the way

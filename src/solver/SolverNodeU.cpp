@@ -138,30 +138,10 @@ TResistancePipe* TBaseNode::GetOutPipe() const {
   return nullptr;
 }
 
-bool TBaseNode::IsDownstreamBoundaryNode() const {
-  switch (FKind) {
-    case ekKnownPressure:
-      return !FAttachedPipes.empty() && FAttachedPipes[0]->FDemandNode == this;
-    case ekKnownFlow:
-      return FMassFlow > 0;
-    case ekAccumulator:
-      return FAttachedPipes.size() == 1 && FMassFlow > 0;
-    default:
-      return false;
-  }
-}
-
-bool TBaseNode::IsUpstreamBoundaryNode() const {
-  switch (FKind) {
-    case ekKnownPressure:
-      return !FAttachedPipes.empty() && FAttachedPipes[0]->FSupplyNode == this;
-    case ekKnownFlow:
-      return FMassFlow < 0;
-    case ekAccumulator:
-      return FAttachedPipes.size() == 1 && FMassFlow < 0;
-    default:
-      return false;
-  }
+bool TBaseNode::EndsFlow(bool isDownstream) const {
+  if (FKind == ekKnownPressure)
+    return !FAttachedPipes.empty() && (FAttachedPipes[0]->FDemandNode == this) == isDownstream;
+  return FKind == ekKnownFlow && (isDownstream ? FMassFlow > 0 : FMassFlow < 0);
 }
 
 const TResistancePipe& TBaseNode::MainPipe() const {

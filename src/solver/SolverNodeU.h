@@ -92,8 +92,8 @@ class TBaseNode : public TSolverAbstractBase {
   bool IsDenseGas() const;
   bool IsLiquid() const;
   bool HasFluidOf(const TBaseNode& other) const;  // neither having any counts, too
-  bool IsDownstreamBoundaryNode() const;
-  bool IsUpstreamBoundaryNode() const;
+  // Whether a flow that is followed downstream, or upstream, ends at this boundary.
+  bool EndsFlow(bool isDownstream) const;
 
   // Mixes what the inflows bring and refreshes the properties.
   void DoNodalBalance(std::span<TResistancePipe* const> inPipes, double shearRate);

@@ -16,29 +16,10 @@
 
 void TResistancePipe::AssignDefaultResults(const TElementRow& element) {
   if (!HasOwnResults()) return;
-  const TSolveOptions& options = Context().Options;
-  const auto endAt = [&](const TBaseNode& node, double area) -> TPassageEnd {
-    const TFluidState& fluid = node.FState;
-    if (node.HasPressure())
-      return {.Fluid = {.Temperature = fluid.Temperature,
-                        .SpecificHeat = fluid.SpecificHeat,
-                        .PhaseState = fluid.PhaseState},
-              .StagnationPressure = node.PressureAtRest(),
-              .ElevationPressure = node.ElevationPressure(),
-              .Density = fluid.Density,
-              .Viscosity = fluid.Viscosity,
-              .Area = area};
-    return {.Fluid = {.Temperature = options.InitializationTemperature,
-                      .SpecificHeat = options.DefaultSpecificHeat},
-            .StagnationPressure = FSupplyNode->AtmosphericPressure(),
-            .Density = options.DefaultDensity,
-            .Viscosity = options.DefaultViscosity,
-            .Area = area};
-  };
   // Which way it ran before it came to rest does not matter any more.
   const bool isTurned = RunsAgainstDrawing();
-  endAt(*FSupplyNode, FCSA).Write(element, isTurned);
-  endAt(*FDemandNode, FOutCSA).Write(element, !isTurned);
+  FSupplyNode->EndAtRest(FCSA).Write(element, isTurned);
+  FDemandNode->EndAtRest(FOutCSA).Write(element, !isTurned);
   element.SetFloats({fmCompressibilityFactorZ,
                      fmMolecularWeightMW,
                      fmSpecificHeatRatioCpCv,

@@ -9,6 +9,7 @@
 #include "foundation/UnitServerU.h"
 #include "network/ElementU.h"
 #include "physprops/PhysicalPropertyU.h"
+#include "solver/PassageResultsU.h"
 #include "solver/SolverLinkU.h"
 #include "solver/SolverMixtureU.h"
 
@@ -245,6 +246,25 @@ double TBaseNode::PressureAtRest() const {
   const double pressure = FState.StagnationPressure;
   const bool mayBoil = IsLiquidPhase(FState.PhaseState) && FKind != ekKnownPressure;
   return mayBoil ? std::max(pressure, CavitationPressure()) : pressure;
+}
+
+TPassageEnd TBaseNode::EndAtRest(double area) const {
+  if (HasPressure())
+    return {.Fluid = {.Temperature = FState.Temperature,
+                      .SpecificHeat = FState.SpecificHeat,
+                      .PhaseState = FState.PhaseState},
+            .StagnationPressure = PressureAtRest(),
+            .ElevationPressure = ElevationPressure(),
+            .Density = FState.Density,
+            .Viscosity = FState.Viscosity,
+            .Area = area};
+  const TSolveOptions& options = Context().Options;
+  return {.Fluid = {.Temperature = options.InitializationTemperature,
+                    .SpecificHeat = options.DefaultSpecificHeat},
+          .StagnationPressure = AtmosphericPressure(),
+          .Density = options.DefaultDensity,
+          .Viscosity = options.DefaultViscosity,
+          .Area = area};
 }
 
 void TBaseNode::AssignRestResults(const TElementRow& element) const {

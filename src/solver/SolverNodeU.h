@@ -13,6 +13,7 @@ class TNodeMixture;
 class TResistancePipe;
 struct TFluidShare;
 struct TLiquidProperties;
+struct TPassageEnd;
 struct TVaporProperties;
 
 struct TSlurryMixture {
@@ -53,6 +54,8 @@ class TBaseNode : public TSolverAbstractBase {
   const TBaseNode* FRestsOn = nullptr;
   bool HasPressure() const { return FRestsOn != nullptr; }
   double PressureAtRest() const;
+  // Of an element that has such an area there. What nobody knows anything of is as at the start.
+  TPassageEnd EndAtRest(double area) const;
   // Whether it has a pressure that stands for a flow which could not be had.
   bool IsChokedUser() const;
 

@@ -188,7 +188,11 @@ void TBaseNode::Hold(std::vector<TFluidShare> contents) {
     FSolid->Fraction = std::min(solids->Share, 1.0);
     contents.erase(solids);
   }
-  if (contents.size() > 1) FFluid = Context().Mixtures.Compose(contents, FBlend);
+  if (contents.size() < 2) return;
+  double total = 0;
+  for (const TFluidShare& share : contents) total += share.Share;
+  for (TFluidShare& share : contents) share.Share /= total;
+  FFluid = Context().Mixtures.Compose(contents, FBlend);
 }
 
 void TBaseNode::DoNodalBalance(TInPipes inPipes, double shearRate) {
@@ -356,9 +360,8 @@ void TBaseNode::MixPlainInflows(TInPipes inPipes) {
   const int oldCount = FFluid ? FFluid->Count() : 0;
   const TPPFluid* oldFirst = FirstFluid(*this);
   FFluid = Context().Mixtures.Blend(parts, FBlend);
-  FFluidChanged = oldCount != (FFluid ? FFluid->Count() : 0) ||
-                  (oldCount == 1 && oldFirst != FirstFluid(*this));
-  if (FFluid) TakeState(arrivals.Mixed(FFluid->Mixture(), ArrivalPressure(arrivals.PhaseState())));
+  FFluidChanged = oldCount != FFluid->Count() || (oldCount == 1 && oldFirst != FirstFluid(*this));
+  TakeState(arrivals.Mixed(FFluid->Mixture(), ArrivalPressure(arrivals.PhaseState())));
 }
 
 void TBaseNode::MixThickInflows(TInPipes inPipes, int phase) {
@@ -448,8 +451,11 @@ void TBaseNode::SeparateTwoPhaseMixture(const TBaseNode& pot, int phaseState) {
   if (FFluid->Count() == 1) return;
   const TPhaseSplit split =
       SplitPhases(pot.FFluid->Mixture(), pot.FState.Temperature, pot.FState.StagnationPressure);
-  FFluid = Context().Mixtures.Compose(*pot.FFluid,
-                                      IsGasPhase(phaseState) ? split.Vapor : split.Liquid, FBlend);
+  TFluidShares shares = SharesOf(*FFluid);
+  for (size_t i = 0; i < shares.size(); ++i)
+    shares[i].Share = (IsGasPhase(phaseState) ? split.Vapor : split.Liquid)[i];
+  std::erase_if(shares, [](const TFluidShare& share) { return !(share.Share > 0); });
+  if (!shares.empty()) FFluid = Context().Mixtures.Compose(shares, FBlend);
 }
 
 void TBaseNode::TakeLiquidProperties(const TLiquidProperties& liquid) {

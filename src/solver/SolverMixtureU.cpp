@@ -33,6 +33,12 @@ bool TNodeMixture::IsSameAs(const TNodeMixture& other) const {
   return true;
 }
 
+bool TNodeMixture::GasPropertiesDefined() const {
+  return std::ranges::all_of(FMixture.Items(), [](const TPPMixture::TItem& item) {
+    return item.Fluid->GasPropertiesDefined();
+  });
+}
+
 bool TNodeMixture::FindLiquid(double temperature, double pressure,
                               TLiquidProperties& properties) const {
   if (!(pressure > LowestPressure) || !(pressure < 1e9)) return false;
@@ -114,7 +120,6 @@ const TNodeMixture* TMixturePool::Find(TNodeFluidList& fluids) {
     FMixtures.pop_back();
     return nullptr;
   }
-  mixture.FGasPropertiesDefined = fluids.GasPropertiesDefined;
   for (const auto& known : FMixtures) {
     if (known.get() == &mixture || !known->IsSameAs(mixture)) continue;
     FMixtures.pop_back();
@@ -137,19 +142,12 @@ const TNodeMixture* TMixturePool::Find(const TElementRow& element, bool& lacksCo
 }
 
 const TNodeMixture* TMixturePool::Blend(std::span<const TPart> parts, TNodeMixture*& place) {
-  const TNodeMixture* first = nullptr;
-  bool isAlike = true;
-  for (const TPart& part : parts) {
-    if (!part.Mixture) continue;
-    if (!first) first = part.Mixture;
-    isAlike = isAlike && part.Mixture == first;
-  }
-  if (isAlike) return first;
-
+  const TNodeMixture* first = parts[0].Mixture;
+  if (std::ranges::all_of(parts, [&](const TPart& part) { return part.Mixture == first; }))
+    return first;
   FShares.clear();
   double total = 0;
   for (const TPart& part : parts) {
-    if (!part.Mixture) continue;
     total += part.MassFlow;
     for (const TPPMixture::TItem& item : part.Mixture->FMixture.Items()) {
       auto share = std::ranges::find(FShares, item.Fluid, &TFluidShare::Fluid);
@@ -157,23 +155,13 @@ const TNodeMixture* TMixturePool::Blend(std::span<const TPart> parts, TNodeMixtu
       share->Share += item.MassFraction * part.MassFlow;
     }
   }
-  return total > 0 ? Fill(place, total) : first;
-}
-
-const TNodeMixture* TMixturePool::Compose(const TNodeMixture& mixture,
-                                          std::span<const double> shares, TNodeMixture*& place) {
-  FShares.clear();
-  for (int i = 0; i < mixture.Count(); ++i)
-    if (shares[i] > 0) FShares.push_back({mixture.FMixture.GetItem(i).Fluid, shares[i]});
-  return FShares.empty() ? &mixture : Fill(place, 1);
+  return Fill(place, total);
 }
 
 const TNodeMixture* TMixturePool::Compose(std::span<const TFluidShare> shares,
                                           TNodeMixture*& place) {
   FShares.assign(shares.begin(), shares.end());
-  double total = 0;
-  for (const TFluidShare& share : shares) total += share.Share;
-  return Fill(place, total);
+  return Fill(place, 1);
 }
 
 TFluidShares SharesOf(const TNodeMixture& mixture) {
@@ -195,12 +183,7 @@ const TNodeMixture* TMixturePool::Fill(TNodeMixture*& place, double total) {
   }
   if (sameFluids && sameShares) return place;
   mixture.Clear();
-  place->FGasPropertiesDefined = true;
-  for (const TFluidShare& share : FShares) {
-    mixture.Add(*share.Fluid, fbMass, share.Share / total);
-    place->FGasPropertiesDefined =
-        place->FGasPropertiesDefined && share.Fluid->GasPropertiesDefined();
-  }
+  for (const TFluidShare& share : FShares) mixture.Add(*share.Fluid, fbMass, share.Share / total);
   place->FRanges = {};
   place->FBoiling = {};
   ++place->FVersion;

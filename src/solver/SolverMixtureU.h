@@ -25,7 +25,7 @@ class TNodeMixture {
   // Counts the changes of a mixture that is blended anew in each iteration.
   int Version() const { return FVersion; }
   // Whether every fluid has gas properties, so that a gas can be followed as it expands.
-  bool GasPropertiesDefined() const { return FGasPropertiesDefined; }
+  bool GasPropertiesDefined() const;
   // The same fluids in the same order, with shares that differ by less than a thousandth.
   bool IsSameAs(const TNodeMixture& other) const;
 
@@ -52,7 +52,6 @@ class TNodeMixture {
   };
 
   TPPMixture FMixture;
-  bool FGasPropertiesDefined = false;
   int FVersion = 0;
   mutable std::array<TLiquidRange, 16> FRanges;
   struct TBoiling {
@@ -89,12 +88,11 @@ class TMixturePool {
   };
   // Scratch memory for what flows together.
   std::vector<TPart>& Parts() { return FParts; }
-  // What flows together. The mixture belongs to the caller's place, which is null at first and from
-  // then on is filled again; it may also be one of the parts, when all are alike.
+  // What flows together, one part at least. The mixture belongs to the caller's place, which is
+  // null at first and from then on is filled again; it may also be one of the parts, when all are
+  // alike.
   const TNodeMixture* Blend(std::span<const TPart> parts, TNodeMixture*& place);
-  // The same fluids in other shares, which add up to 1; likewise in the caller's place.
-  const TNodeMixture* Compose(const TNodeMixture& mixture, std::span<const double> shares,
-                              TNodeMixture*& place);
+  // Likewise of these shares, which add up to 1.
   const TNodeMixture* Compose(std::span<const TFluidShare> shares, TNodeMixture*& place);
   // For how many states the correlations have asked, which takes most of the time where gases and
   // boiling fluids flow.

@@ -138,7 +138,6 @@ double TVirtualSonicSizeChange::GetPressureLoss() {
   const bool isGas = PassesGas();
   if (isGas) FSupplyNode->FState.SonicVelocity = SonicGas().Velocity;
   FSonicFlow = isGas ? ChokedFlow() : 0;
-  FSonicPressureLoss = GetCriticalPressureDrop();
   return TControllerLink::GetPressureLoss();
 }
 

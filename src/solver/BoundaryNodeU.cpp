@@ -67,7 +67,7 @@ void TBoundaryNode::Init(const TElementRow& element) {
   if (!element.IsNull(fmBoundaryTemperature)) {
     FState.Temperature =
         Context().Read(element, fmBoundaryTemperature, fmBoundaryTemperatureUnit, utCelsius);
-    FState.StaticTemperature = FOldTemperature = FState.Temperature;
+    FOldTemperature = FState.Temperature;
   }
   if (FKind == ekKnownFlow) {
     ReadKnownFlow(element);

@@ -22,7 +22,6 @@ struct TFluidState {
   double StaticDensity = 0;
   // Of a gas that leaves a pipe: at rest it has flux²/2ρ more by this one. 0: not known.
   double HeadDensity = 0;
-  double StaticTemperature = 0;
   double VaporPressure = 0;
   double Enthalpy = 0;
   double ThermalConductivity = 0;

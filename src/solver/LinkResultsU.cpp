@@ -69,18 +69,8 @@ void TResistancePipe::AssignResults(const TElementRow& element) {
   if (!IsPhysicalPipe()) FindStaticDensities();
   const TFluidState& in = Inlet();
   const double flow = std::abs(FMassFlow);
-  double outDensity = OutletDensity();
-  double outVelocity = OutVelocity();
-  // Behind a size change the gas expands further before it reaches the outlet pipe.
-  if (FSizeChangeExitDensity > 0 && IsGasPhase(FOut.PhaseState)) {
-    outDensity = FSizeChangeExitDensity;
-    outVelocity = FOutCSA > 0 ? std::min(flow / (outDensity * FOutCSA), LargestOutVelocity()) : 0;
-  }
   // The surroundings have taken up the jet.
-  if (FDemandNode == FVirtualBoundary) {
-    outDensity = FOut.Density;
-    outVelocity = 0;
-  }
+  const bool isOutside = FDemandNode == FVirtualBoundary;
 
   TPassage passage{.In = {.Fluid = in,
                           .StagnationPressure = in.StagnationPressure,
@@ -93,9 +83,9 @@ void TResistancePipe::AssignResults(const TElementRow& element) {
                            .StagnationPressure = in.StagnationPressure - FPressureLoss +
                                                  ElevationPressureDifference(),
                            .ElevationPressure = FDemandNode->ElevationPressure(),
-                           .Density = outDensity,
-                           .Viscosity = OutletViscosity(),
-                           .Velocity = outVelocity,
+                           .Density = isOutside ? FOut.Density : OutletDensity(),
+                           .Viscosity = FOut.Viscosity,
+                           .Velocity = isOutside ? 0 : OutVelocity(),
                            .Area = FOutCSA,
                            .ChokedPressure = ExpandsOutside() ? FExitStaticPressure : 0},
                    .Gas = Gas(),
@@ -172,7 +162,6 @@ void TResistancePipe::FindStaticDensities() {
   };
   update(FInletStaticDensity, Inlet(), FCSA);
   update(FOut.StaticDensity, FOut, FOutCSA);
-  if (FSizeChangeExitDensity > 0) FSizeChangeExitDensity = FOut.StaticDensity;
 }
 
 double TResistancePipe::SonicVelocityOf(const TPassageEnd& end) const {

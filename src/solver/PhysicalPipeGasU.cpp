@@ -113,7 +113,6 @@ void TPhysicalPipe::TakeGasOutlet(const TGasPipeResult& gas, double outlet, doub
   FOut.SpecificHeat = gas.SpecificHeat;
   FExitVelocity = gas.ExitVelocity;
   FExitStaticPressure = gas.ExitStaticPressure;
-  FExitStaticTemperature = gas.ExitStaticTemperature;
   CarryWeight(weight);
 
   FHeatTransferred = gas.HeatTransferred;

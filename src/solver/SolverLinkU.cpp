@@ -33,16 +33,12 @@ constexpr double LeastStiffness = 0.1;
 
 }  // namespace
 
-void TResistancePipe::ResetLink(const TFluidState& state) {
-  FOut = state;
-  FOut.Quality = 0;
-  FOldTemperature = FOut.Temperature;
-}
-
 void TResistancePipe::InitVirtual(const TBaseNode& source, int newNumber) {
   CopyIdentity(source, newNumber);
-  ResetLink(source.FState);
+  FOut = source.FState;
+  FOut.Quality = 0;
   FOut.StaticDensity = FOut.Density;
+  FOldTemperature = FOut.Temperature;
 }
 
 void TResistancePipe::ReplaceNode(TBaseNode& element, int exitPipeNumber, TSolverNetwork& network) {
@@ -71,7 +67,6 @@ void TResistancePipe::ReplaceNode(TBaseNode& element, int exitPipeNumber, TSolve
   FOutCSA = second.FCSA;
   if (runsToFirst) std::swap(FCSA, FOutCSA);
   FSonicArea = FOutCSA;
-  FHasSizeChange = FCSA != FOutCSA;
   FStatus = element.FStatus;
   FKind = element.FKind;
   network.Pipes.push_back(this);
@@ -131,13 +126,8 @@ void TResistancePipe::MoveEnd(const TBaseNode& from, TBaseNode& to) {
 }
 
 double TResistancePipe::InletViscosity() const {
-  const bool isApparent = Inlet().PhaseState == psNonNewtonian && FNNApparentViscosity > 0;
-  return isApparent ? FNNApparentViscosity : Inlet().Viscosity;
-}
-
-double TResistancePipe::OutletViscosity() const {
-  const bool isApparent = Inlet().PhaseState == psNonNewtonian && FNNApparentViscosity > 0;
-  return isApparent ? FNNApparentViscosity : FOut.Viscosity;
+  // Others that begin at the same node have other shear rates.
+  return Inlet().PhaseState == psNonNewtonian ? FOut.Viscosity : Inlet().Viscosity;
 }
 
 double TResistancePipe::InletDensity() const {
@@ -352,7 +342,10 @@ double TResistancePipe::GetZeroPressureLoss() {
   constexpr double lossFreeDerivative = 10;
   FPressureLoss = 0;
   FFlowPerLoss = FPrevFlowPerLoss = lossFreeDerivative;
-  CopyLinkInletStateToOutlet();
+  const TFluidState& in = Inlet();
+  FOut = in;
+  FOut.StaticDensity = in.Density;
+  FExitStaticPressure = OutStaticPressure();
   if (FHeatLossModel != hlNone && FMassFlow != 0) UpdateLinkOutletState(false);
   return 0;
 }
@@ -364,7 +357,6 @@ void TResistancePipe::SwapNodes(bool force) {
     FHasReversed = true;
     return;
   }
-  if (!IsPhysicalPipe()) ++FSwapCount;
   // Nothing comes out of the end at which a flow leaves, unless other links bring it there. A user
   // whose gas chokes has the pressure that this leaves, which is about to follow the network's.
   const bool isUser = FDemandNode->IsChokedUser() ||
@@ -381,7 +373,7 @@ void TResistancePipe::SwapNodes(bool force) {
   TPhasePair& phases = FSupplyNode->FPhases;
   phases.LightMassFlow = std::abs(phases.LightMassFlow);
   phases.HeavyMassFlow = std::abs(phases.HeavyMassFlow);
-  if (IsPhysicalPipe()) ++FSwapCount;
+  ++FSwapCount;
 
   if (!FSupplyNode->EndsNetwork()) return;
   auto& boundary = static_cast<TBoundaryNode&>(*FSupplyNode);
@@ -474,36 +466,21 @@ void TResistancePipe::DoAdiabaticHeatTransfer() {
 
 double TResistancePipe::TakeLoss(const TPipeLossResult& result) {
   if (result.HasLoss) FPressureLoss = result.PressureLoss;
-  switch (result.Derivative) {
-    case TLossDerivative::Keep:
-      break;
-    case TLossDerivative::Secant:
-      UpdateLinkFlowDerivative(result.SecondLoss, SecondFlowRatio * FMassFlow);
-      break;
-    case TLossDerivative::Quadratic:
-      UpdateLinkFlowDerivativeQuadratic();
-      break;
+  if (result.Derivative != TLossDerivative::Keep) {
+    const double derivative = result.Derivative == TLossDerivative::Quadratic
+                                  ? std::abs(FMassFlow) / (2 * FPressureLoss)
+                                  : std::abs((SecondFlowRatio * FMassFlow - FMassFlow) /
+                                             (result.SecondLoss - FPressureLoss));
+    // Next to no flow loses next to nothing, and over a slope of any size the equations would lose
+    // their digits. So a pascal brings at most 100 m/s of water.
+    constexpr double steepest = 1e5;  // kg/(s·Pa·m²)
+    const double largest = steepest * std::max(FCSA, FOutCSA);
+    if (std::isfinite(derivative) && derivative > 0)
+      FPrevFlowPerLoss = largest > 0 ? std::min(derivative, largest) : derivative;
+    FFlowPerLoss = FPrevFlowPerLoss;
   }
   if (result.UpdateOutlet) UpdateLinkOutletState(result.ForceGasOutlet);
   return FPressureLoss;
-}
-
-void TResistancePipe::TakeDerivative(double derivative) {
-  // Next to no flow loses next to nothing, and over a slope of any size the equations would lose
-  // their digits. So a pascal brings at most 100 m/s of water.
-  constexpr double steepest = 1e5;  // kg/(s·Pa·m²)
-  const double largest = steepest * std::max(FCSA, FOutCSA);
-  if (std::isfinite(derivative) && derivative > 0)
-    FPrevFlowPerLoss = largest > 0 ? std::min(derivative, largest) : derivative;
-  FFlowPerLoss = FPrevFlowPerLoss;
-}
-
-void TResistancePipe::UpdateLinkFlowDerivative(double secondLoss, double secondFlow) {
-  TakeDerivative(std::abs((secondFlow - FMassFlow) / (secondLoss - FPressureLoss)));
-}
-
-void TResistancePipe::UpdateLinkFlowDerivativeQuadratic() {
-  TakeDerivative(0.5 * std::abs(FMassFlow) / FPressureLoss);
 }
 
 void TResistancePipe::UpdateLinkOutletState(bool forceGas) {
@@ -514,7 +491,6 @@ void TResistancePipe::UpdateLinkOutletState(bool forceGas) {
   const bool isWarmed = in.PhaseState == psLiquid && FHeatLossModel == hlTemperatureChange;
   if (!(FOut.StagnationPressure > 0) && !isWarmed && !IsThickLiquid(in.PhaseState)) {
     DoPropogateProperties();
-    FExitVelocity = in.SonicVelocity;
   } else {
     FOut.SpecificHeat = in.SpecificHeat;
     switch (FHeatLossModel) {
@@ -576,7 +552,7 @@ void TResistancePipe::UpdateOutletProperties(bool forceGas) {
       FOut.Density = liquid.Rho;
       FOut.Viscosity = liquid.Mu;
       FOut.SpecificHeat = liquid.Hc;
-      FOut.VaporPressure = FExitVapourPressure = liquid.Vp;
+      FOut.VaporPressure = liquid.Vp;
       break;
     }
     case psGas:
@@ -597,14 +573,10 @@ void TResistancePipe::UpdateOutletProperties(bool forceGas) {
       FOut.Viscosity = slurry.Viscosity;
       break;
     }
-    case psNonNewtonian: {
-      FNNShearRate = FDiameter > 0 ? NominalShearRate() : 0;
-      const TPropertyValue viscosity = property.ApparentViscosity(in.Temperature, FNNShearRate);
-      if (viscosity.Value > 0) FNNApparentViscosity = viscosity.Value;
+    case psNonNewtonian:
       FOut.Density = in.Density;
-      FOut.Viscosity = FNNApparentViscosity;
+      FOut.Viscosity = in.Viscosity;
       break;
-    }
     case psTwoPhase:
     case psTwoPhasePure:
       UpdateTwoPhaseOutlet();
@@ -631,9 +603,7 @@ void TResistancePipe::UpdateGasOutlet() {
   if (!(moving.Density > 0)) return;
   FExitVelocity = std::min(VelocityOf(FMassFlow, area, moving.Density), LargestOutVelocity());
   FExitStaticPressure = moving.Pressure;
-  FExitStaticTemperature = moving.Temperature;
   FOut.StaticDensity = moving.Density;
-  if (FHasSizeChange) FSizeChangeExitDensity = moving.Density;
 }
 
 void TResistancePipe::UpdateTwoPhaseOutlet() {
@@ -651,21 +621,7 @@ void TResistancePipe::UpdateTwoPhaseOutlet() {
     FOut.Quality = in.Quality;
   }
   const double velocity = VelocityOf(FMassFlow, FOutCSA, FOut.Density);
-  FExitVelocity = velocity;
   FExitStaticPressure = FOut.StagnationPressure - FOut.Density * velocity * velocity / 2;
-  FExitStaticTemperature = in.SpecificHeat > 0
-                               ? FOut.Temperature - velocity * velocity / (2 * in.SpecificHeat)
-                               : FOut.Temperature;
-}
-
-void TResistancePipe::CopyLinkInletStateToOutlet() {
-  const TFluidState& in = Inlet();
-  FOut = in;
-  FOut.StaticDensity = in.Density;
-  FExitStaticPressure = OutStaticPressure();
-  FExitStaticTemperature = in.StaticTemperature;
-  FExitVapourPressure = in.VaporPressure;
-  FExitVelocity = Velocity();
 }
 
 double TResistancePipe::GetCriticalPressureDrop() const {

@@ -109,23 +109,17 @@ class TResistancePipe : public TSolverAbstractBase {
   bool FHasChecked = false;
   bool FHoldsOneFluid = false;  // that which flows in, however slowly
 
-  bool FHasSizeChange = false;
   bool FHasReversed = false;  // of links that keep their direction: the flow wants to turn
 
   double FSonicFlow = 0;  // at which the link chokes
-  double FSonicPressureLoss = 0;
   double FSonicArea = 0;
-  double FSizeChangeExitDensity = 0;  // 0: the outlet density holds
-  double FInletStaticDensity = 0;     // of a gas; 0: that of the supply node
+  double FInletStaticDensity = 0;  // of a gas; 0: that of the supply node
 
   // At the exit plane
   double FExitStaticPressure = 0;
-  double FExitStaticTemperature = 0;
   double FExitVelocity = 0;
-  double FExitVapourPressure = 0;
 
   double FNNShearRate = 0;
-  double FNNApparentViscosity = 0;
 
   // Of sprinklers and known resistances: the boundary at their open end.
   TBoundaryNode* FVirtualBoundary = nullptr;
@@ -137,8 +131,7 @@ class TResistancePipe : public TSolverAbstractBase {
   const TPhasePair& Phases() const { return FSupplyNode->FPhases; }
 
   double InletViscosity() const;  // the apparent one of a non-Newtonian fluid
-  double OutletViscosity() const;
-  double InletDensity() const;  // the static one of a gas
+  double InletDensity() const;    // the static one of a gas
   // How far what flows in expands as a gas: all of it that is mostly vapour, nothing that is mostly
   // liquid.
   double GasShare() const;
@@ -253,10 +246,7 @@ class TResistancePipe : public TSolverAbstractBase {
   // --- After a pressure loss is known
   // Takes over loss, derivative and outlet of a correlation.
   double TakeLoss(const TPipeLossResult& result);
-  void UpdateLinkFlowDerivative(double secondLoss, double secondFlow);
-  void UpdateLinkFlowDerivativeQuadratic();
   void UpdateLinkOutletState(bool forceGas);
-  void CopyLinkInletStateToOutlet();
   double GetCriticalPressureDrop() const;
 
   // --- The boundaries that this link's fluid comes from or goes to
@@ -288,9 +278,7 @@ class TResistancePipe : public TSolverAbstractBase {
   bool CoolsByExpansion() const;
 
  private:
-  void TakeDerivative(double derivative);
   double ArrivingDensity() const;  // of what the link brings, at the pressure there
-  void ResetLink(const TFluidState& state);
   std::vector<const TBaseNode*> FindBoundaries(bool isDownstream, int maxNodeCount = AllNodes,
                                                bool passesBoosters = true) const;
   void AssignPhaseResults(const TElementRow& element) const;

@@ -62,8 +62,7 @@ void TBaseNode::Init(const TElementRow& element) {
   ReadElement(element);
   const TSolveOptions& options = Context().Options;
   FElevation = FTrueElevation = Context().Read(element, fmElevation, fmElevationUnit, utMetre);
-  FState.Temperature = FState.StaticTemperature = FOldTemperature =
-      options.InitializationTemperature;
+  FState.Temperature = FOldTemperature = options.InitializationTemperature;
   FState.StagnationPressure = FOldStagnationPressure = AtmosphericPressure();
   FState.PhaseState = options.DefaultPhaseState;
   FState.Density = FState.StaticDensity = options.DefaultDensity;

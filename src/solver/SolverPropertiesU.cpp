@@ -51,7 +51,7 @@ struct TSubject {
     if (!Link) return end;
     const double area = IsOutlet ? Link->FOutCSA : Link->FCSA;
     end.Density = IsOutlet ? Link->OutletDensity() : Link->InletDensity();
-    end.Viscosity = IsOutlet ? Link->OutletViscosity() : Link->InletViscosity();
+    if (!IsOutlet) end.Viscosity = Link->InletViscosity();
     if (!Pipe && In->FFluid)
       if (const double moving = Link->InMotion(fluid, std::abs(Link->FMassFlow) / area).Density;
           moving > 0)
@@ -233,22 +233,24 @@ const TGetters& LinkGetters() {
       RV_PROPERTY("OldTemperature", s.Link->FOldTemperature),
       RV_PROPERTY("QwFlow", s.Link->FQwFlow),
       RV_PROPERTY("SonicFlow", s.Link->FSonicFlow),
-      RV_PROPERTY("SonicPressureLoss", s.Link->FSonicPressureLoss),
+      RV_PROPERTY("SonicPressureLoss", s.Link->GetCriticalPressureDrop()),
       RV_PROPERTY("SonicArea", s.Link->FSonicArea),
       RV_PROPERTY("SonicState", int(s.Link->FSonicState)),
       RV_PROPERTY("ExitStaticPressure", s.Link->FExitStaticPressure),
-      RV_PROPERTY("ExitStaticTemperature", s.Link->FExitStaticTemperature),
-      RV_PROPERTY("ExitVelocity", s.Link->FExitVelocity),
-      RV_PROPERTY("ExitVapourPressure", s.Link->FExitVapourPressure),
+      RV_PROPERTY("ExitStaticTemperature", s.AtOutlet().End().StaticTemperature()),
+      RV_PROPERTY("ExitVelocity", s.AtOutlet().End().Velocity),
+      RV_PROPERTY("ExitVapourPressure", s.Link->FOut.VaporPressure),
       RV_PROPERTY("ExitVelocityPressure", s.AtOutlet().End().VelocityPressure()),
       RV_PROPERTY("ExitEnthalpy", s.ExitEnthalpy()),
       RV_PROPERTY("V50", s.HalfSuspensionVelocity()),
       RV_PROPERTY("ShearRate", s.Link->FNNShearRate),
-      RV_PROPERTY("ApparentViscosity", s.Link->FNNApparentViscosity),
+      RV_PROPERTY("ApparentViscosity",
+                  s.Link->Inlet().PhaseState == psNonNewtonian ? s.Link->FOut.Viscosity : 0),
       RV_PROPERTY("SupplyNumber", s.In->FUserNumber),
       RV_PROPERTY("DemandNumber", s.Out->FUserNumber),
-      RV_PROPERTY("HasSizeChange", s.Link->FHasSizeChange),
-      RV_PROPERTY("SizeChangeExitDensity", s.Link->FSizeChangeExitDensity),
+      RV_PROPERTY("HasSizeChange", s.Link->FCSA != s.Link->FOutCSA),
+      RV_PROPERTY("SizeChangeExitDensity",
+                  s.Link->FCSA != s.Link->FOutCSA ? s.Link->OutletDensity() : 0),
       RV_PROPERTY("DirectionChangeCount", s.Link->FSwapCount),
   };
   return getters;

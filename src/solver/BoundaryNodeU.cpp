@@ -195,7 +195,7 @@ void TBoundaryNode::ReadSlurrySolidData(const TElementRow& element) {
   solid.Fraction = element.Float(fmNNSolidPercent, 10) / 100;
   solid.DefinedBy =
       element.Integer(fmNNSolidBy) == 1 ? TSolidDefinedBy::sdbVolume : TSolidDefinedBy::sdbWeight;
-  solid.FlowBasis = FFlowDirection == 1 ? 0 : element.Integer(fmSlurryFlowBasis);
+  FFlowBasis = FFlowDirection == 1 ? 0 : element.Integer(fmSlurryFlowBasis);
 
   const bool isRising = ReadSieves(element, particles.Sieves);
   particles.UseSizeDistribution = element.Boolean(fmNNIncludeSizeDistribution);
@@ -448,11 +448,11 @@ void TBoundaryNode::UpdateSlurryFlows() {
   const bool isKnownFlow = FDecomposedKind == TDecomposedKind::dkKnownFlow && !FIsSonic;
   double& solids = FPhases.HeavyMassFlow;
   double& carrier = FPhases.LightMassFlow;
-  if (isKnownFlow && FSolid->FlowBasis == 1) {
+  if (isKnownFlow && FFlowBasis == 1) {
     solids = ToMassFlow(FPhases.HeavyDensity > 0 ? FPhases.HeavyDensity : 2600);
     FMassFlow = cw > 0 && cw < 1 ? solids / cw : 2 * solids;
     carrier = FMassFlow - solids;
-  } else if (isKnownFlow && FSolid->FlowBasis == 2) {
+  } else if (isKnownFlow && FFlowBasis == 2) {
     carrier = ToMassFlow(FPhases.LightDensity > 0 ? FPhases.LightDensity : 1000);
     FMassFlow = cw < 1 ? carrier / (1 - cw) : 2 * carrier;
     solids = FMassFlow - carrier;

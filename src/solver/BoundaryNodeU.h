@@ -17,6 +17,7 @@ class TBoundaryNode : public TBaseNode {
   int FFlowDirection = 0;    // -1 into the network, +1 out of it, 0 known pressure
   double FOriginalFlow = 0;  // as entered, in FFlowUnit
   int FFlowUnit = utKilogramPerSecond;
+  int FFlowBasis = 0;  // the entered flow is that of 0 a slurry, 1 its solids, 2 its carrier
   bool FIsVolumeFlow = false;
   bool FIsSonic = false;
   bool FHasUnknownFluid = false;  // its element names one that the databases lack

@@ -60,7 +60,6 @@ struct TPhasePair {
 struct TSolidState {
   QString Name;
   TSolidDefinedBy DefinedBy = TSolidDefinedBy::sdbWeight;
-  int FlowBasis = 0;    // the entered flow is that of 0 the mixture, 1 the solids, 2 the carrier
   double Fraction = 0;  // by weight or volume as DefinedBy says
   TSlurrySolid Particles;
 

@@ -255,7 +255,7 @@ std::unordered_set<int> TIdleLinks::Reopen(std::vector<TResistancePipe*> links) 
   for (TResistancePipe* link : links) {
     link->FStatus = link->FOrigStatus;
     link->FSwapCount = 0;
-    link->FCloseRequest = link->FHasReversed = link->FHoldsOneFluid = false;
+    link->FCloseRequest = link->FHoldsOneFluid = false;
     TControllerLink* controller = hasDevice ? ControllerOf(*link) : nullptr;
     if (controller && controller->PassesRest()) controller->BeginAnew();
     elements.insert(link->ElementId());

@@ -1,7 +1,6 @@
 #include "solver/SolverLinkU.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <limits>
 #include <utility>
@@ -42,16 +41,13 @@ void TResistancePipe::InitVirtual(const TBaseNode& source, int newNumber) {
 }
 
 void TResistancePipe::ReplaceNode(TBaseNode& element, int exitPipeNumber, TSolverNetwork& network) {
-  const auto fail = [&]() -> TError {
-    return TError("_DecomposeError", "Unable to Decompose a Resistance [%1]",
-                  {QString::number(element.FUserNumber)});
-  };
-  if (element.FAttachedPipes.size() < 2) throw fail();
   TResistancePipe& first = *element.FAttachedPipes[0];
   TResistancePipe& second = *element.FAttachedPipes[1];
   if (exitPipeNumber == 0) exitPipeNumber = second.FUserNumber;
   const bool runsToFirst = first.FUserNumber == exitPipeNumber;
-  if (!runsToFirst && second.FUserNumber != exitPipeNumber) throw fail();
+  if (!runsToFirst && second.FUserNumber != exitPipeNumber)
+    throw TError("_DecomposeError", "Unable to Decompose a Resistance [%1]",
+                 {QString::number(element.FUserNumber)});
 
   InitVirtual(element, network.NextPipeNumber());
   TBaseNode& a = network.AddVirtualNode(element);
@@ -75,8 +71,6 @@ void TResistancePipe::ReplaceNode(TBaseNode& element, int exitPipeNumber, TSolve
 
 void TResistancePipe::ReplaceOpenEnd(TBaseNode& element, double outsidePressure,
                                      TSolverNetwork& network) {
-  if (element.FAttachedPipes.empty())
-    throw TError("_DecomposePipeError", "Unable to find a pipe while decomposing a Resistance");
   InitVirtual(element, network.NextPipeNumber());
   TBaseNode& end = network.AddVirtualNode(element);
   TBoundaryNode& outside = network.New<TBoundaryNode>();
@@ -116,13 +110,7 @@ void TResistancePipe::StandBetween(TBaseNode& node, TResistancePipe& pipe,
 }
 
 void TResistancePipe::MoveEnd(const TBaseNode& from, TBaseNode& to) {
-  if (FDemandNode == &from) {
-    FDemandNode = &to;
-  } else if (FSupplyNode == &from) {
-    FSupplyNode = &to;
-  } else {
-    throw TError("_DecomposePipeError", "Unable to find a pipe while decomposing a Resistance");
-  }
+  (FDemandNode == &from ? FDemandNode : FSupplyNode) = &to;
 }
 
 double TResistancePipe::InletViscosity() const {
@@ -316,14 +304,10 @@ bool TResistancePipe::MayStick() const {
 }
 
 bool TResistancePipe::MayLackDirection() const {
-  if (!IsPhysicalPipe()) return false;
   if (!CarriesLiquid()) return true;
-  // On the level nothing but what it runs into does that.
-  const bool isLevel = FSupplyNode->FElevation == FDemandNode->FElevation;
-  return std::ranges::any_of(std::array{FSupplyNode, FDemandNode}, [&](const TBaseNode* end) {
-    return end->FAttachedPipes.size() == 2 &&
-           (!isLevel || std::ranges::any_of(end->FAttachedPipes, &TResistancePipe::MayStick));
-  });
+  // On the level nothing does that.
+  return FSupplyNode->FElevation != FDemandNode->FElevation &&
+         (FSupplyNode->FAttachedPipes.size() == 2 || FDemandNode->FAttachedPipes.size() == 2);
 }
 
 double TResistancePipe::ExpandedPressure() const {
@@ -351,12 +335,7 @@ double TResistancePipe::GetZeroPressureLoss() {
 }
 
 void TResistancePipe::SwapNodes(bool force) {
-  const TOneWay oneWay = OneWay();
   if (!force && (!TurnsWithFlow() || !Context().CanSwapNodes())) return;
-  if (oneWay == TOneWay::Booster || oneWay == TOneWay::OpenControlValve) {
-    FHasReversed = true;
-    return;
-  }
   // Nothing comes out of the end at which a flow leaves, unless other links bring it there. A user
   // whose gas chokes has the pressure that this leaves, which is about to follow the network's.
   const bool isUser = FDemandNode->IsChokedUser() ||
@@ -416,7 +395,7 @@ void TResistancePipe::SetOutletPressure() {
 void TResistancePipe::DoPropogateProperties() {
   const TFluidState& in = Inlet();
   const double pressure = FOut.StagnationPressure;
-  const double staticDensity = IsGasPhase(in.PhaseState) ? in.StaticDensity : FOut.StaticDensity;
+  const double staticDensity = FOut.StaticDensity;
   const double sonicVelocity = FOut.SonicVelocity;
   FOut = in;
   FOut.StagnationPressure = pressure;
@@ -485,7 +464,6 @@ double TResistancePipe::TakeLoss(const TPipeLossResult& result) {
 
 void TResistancePipe::UpdateLinkOutletState(bool forceGas) {
   const TFluidState& in = Inlet();
-  if (!FSupplyNode->FFluid) return;
   SetOutletPressure();
   // A liquid does not wait for its pressure to take up some degrees.
   const bool isWarmed = in.PhaseState == psLiquid && FHeatLossModel == hlTemperatureChange;
@@ -589,7 +567,7 @@ void TResistancePipe::UpdateOutletProperties(bool forceGas) {
 void TResistancePipe::UpdateGasOutlet() {
   const TPhysicalProperty property = FSupplyNode->FFluid->PP();
   const double pressure = FOut.StagnationPressure;
-  if (!(FOut.Temperature > AbsoluteZero) || !(pressure > 0)) return;
+  if (!(pressure > 0)) return;
   TVaporProperties gas{.Rho = FOut.Density, .Mu = FOut.Viscosity, .Hc = FOut.SpecificHeat};
   property.GetVaporPhysicalProperties(FOut.Temperature, pressure, false, gas);
   FOut.Density = gas.Rho;
@@ -612,11 +590,9 @@ void TResistancePipe::UpdateTwoPhaseOutlet() {
     TGasLiquid phases = TMixtureFluid(*FSupplyNode->FFluid)
                             .TwoPhaseProperties(FOut.Temperature, FOut.StagnationPressure);
     DefaultTwoPhaseSpecificHeats(phases);
-    if (phases.LiquidDensity > 0 && phases.GasDensity > 0) {
-      FOut.Density = CalculateHomogeneousDensity(phases, FOut.Quality);
-      FOut.Viscosity = CalculateTwoPhaseMixtureViscosity(phases, FOut.Quality);
-      FOut.SpecificHeat = CalculateHomogeneousSpecificHeat(phases, FOut.Quality);
-    }
+    FOut.Density = CalculateHomogeneousDensity(phases, FOut.Quality);
+    FOut.Viscosity = CalculateTwoPhaseMixtureViscosity(phases, FOut.Quality);
+    FOut.SpecificHeat = CalculateHomogeneousSpecificHeat(phases, FOut.Quality);
   } else {
     FOut.Quality = in.Quality;
   }
@@ -651,8 +627,7 @@ std::vector<const TBaseNode*> TResistancePipe::FindBoundaries(bool isDownstream,
       {isDownstream ? FDemandNode : FSupplyNode},
       [&](const TResistancePipe& pipe, const TBaseNode& from) {
         const bool leadsOn = (isDownstream ? pipe.FSupplyNode : pipe.FDemandNode) == &from;
-        return leadsOn && pipe.FStatus != esClosed && (passesBoosters || !pipe.IsBooster()) &&
-               !from.EndsFlow(isDownstream);
+        return leadsOn && (passesBoosters || !pipe.IsBooster()) && !from.EndsFlow(isDownstream);
       });
   if (std::ssize(reached) > maxNodeCount) reached.resize(maxNodeCount);
   std::erase_if(reached, [&](const TBaseNode* node) { return !node->EndsFlow(isDownstream); });

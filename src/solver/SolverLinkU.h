@@ -23,7 +23,7 @@ class TResistancePipe : public TSolverAbstractBase {
   explicit TResistancePipe(TSolveContext& context) : TSolverAbstractBase(context) {}
   // Puts the link in the place of an inline element, between two new nodes to which the element's
   // two pipes are joined. The fluid runs towards the exit pipe; 0 takes the element's second pipe.
-  // Throws when the element has not two pipes or the exit pipe is neither of them.
+  // Throws when the exit pipe is neither of them.
   void ReplaceNode(TBaseNode& element, int exitPipeNumber, TSolverNetwork& network);
   // The same for an element that does not care which way it is passed. Kinds of element read their
   // own properties here.
@@ -108,8 +108,6 @@ class TResistancePipe : public TSolverAbstractBase {
   bool FCloseRequest = false;
   bool FHasChecked = false;
   bool FHoldsOneFluid = false;  // that which flows in, however slowly
-
-  bool FHasReversed = false;  // of links that keep their direction: the flow wants to turn
 
   double FSonicFlow = 0;  // at which the link chokes
   double FSonicArea = 0;
@@ -201,7 +199,7 @@ class TResistancePipe : public TSolverAbstractBase {
   bool IsBooster() const { return OneWay() == TOneWay::Booster; }
   // Whether the iteration turns it round where its flow becomes negative.
   virtual bool TurnsWithFlow() const { return OneWay() != TOneWay::Held; }
-  virtual bool HasTurned() const { return FHasReversed; }
+  virtual bool HasTurned() const { return false; }
   virtual bool RunsAgainstDrawing() const { return false; }
   // Whether it takes up some pressure without any flow, as one does in which solids have settled.
   virtual bool MayStick() const;
@@ -230,7 +228,7 @@ class TResistancePipe : public TSolverAbstractBase {
   virtual bool GivesUpWhenSettled() { return false; }
 
   double GetZeroPressureLoss();
-  // Joins the end that is at one node to another one. Throws when neither end is there.
+  // Joins the end that is at one node to another one.
   void MoveEnd(const TBaseNode& from, TBaseNode& to);
   // Turns the link round, so that its flow is positive again. Unless forced, only when the
   // iteration is far enough for it.

@@ -21,27 +21,15 @@ constexpr double AirViscosity = 1.47e-5;
 constexpr double AirSpecificHeat = 1006;
 constexpr double WaterSpecificHeat = 4187;
 
-// The property calculator's status as a warning.
-int CalculatorWarning(int status) {
-  switch (status) {
-    case ppFailed:
-      return swPropertyMathError;
-    case ppUndefined:
-      return swPropertyMethodNotSupported;
-    case ppMissingData:
-      return swInternalParameterIncorrect;
-    case ppNotConverged:
-      return swCompressibilityFailed;
-    case ppNoTemperature:
-      return swNoTemperatureFromEnthalpy;
-    case ppNoVaporization:
-      return swNoTwoPhaseProperty;
-    case ppSurfaceTensionGuessed:
-      return swSurfaceTensionSuspect;
-    default:
-      return swNone;
-  }
-}
+// What the property calculator's status says to the user.
+constexpr std::pair<int, int> CalculatorWarnings[] = {
+    {ppFailed, swPropertyMathError},
+    {ppUndefined, swPropertyMethodNotSupported},
+    {ppMissingData, swInternalParameterIncorrect},
+    {ppNotConverged, swCompressibilityFailed},
+    {ppNoTemperature, swNoTemperatureFromEnthalpy},
+    {ppNoVaporization, swNoTwoPhaseProperty},
+    {ppSurfaceTensionGuessed, swSurfaceTensionSuspect}};
 
 }  // namespace
 
@@ -192,7 +180,7 @@ double TBaseNode::EnteredMassFlow(double flow, int unit) const {
 void TBaseNode::AssignResults(const TElementRow& element) {
   element.SetInteger(fmPhaseState, FState.PhaseState);
   element.SetInteger(fmOutPhaseState, FState.PhaseState);
-  // Another object writes the results of these elements.
+  // The valve's link writes the results.
   if (FDecomposedKind == TDecomposedKind::dkOrig3Way) return;
   // Not fmStatus: that is the user's own switch.
   element.SetInteger(fmInternalStatus, FStatus);
@@ -217,7 +205,8 @@ void TBaseNode::AssignResults(const TElementRow& element) {
        {fmMolecularWeightMW, FGas.MolecularWeight},
        {fmSpecificHeatRatioCpCv, FGas.SpecificHeatRatio}});
 
-  if (const int warning = CalculatorWarning(FPPStatus)) AddWarning(warning);
+  for (const auto& [status, warning] : CalculatorWarnings)
+    if (status == FPPStatus) AddWarning(warning);
   if (FState.StagnationPressure < 0 && FMassFlow != 0)
     AddWarning(IsTwoPhase(FState.PhaseState) ? swTwoPhaseChoking : swPressureBelowVaporPressure);
   AssignTexts(element, *this);

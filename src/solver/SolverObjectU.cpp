@@ -14,11 +14,7 @@ void TSolverAbstractBase::ReadElement(const TElementRow& element) {
   FStatus = FOrigStatus = element.Integer(fmStatus);
   FAutoSize = element.Integer(fmAutoSize);
   FHeatLossModel = FStatus == esIgnoreLosses ? int(hlNone) : element.Integer(fmHeatLossModel);
-  FHeatDirection = -element.Integer(fmHeatDirection);
-  if (FHeatDirection == 0) {
-    FHeatDirection = -1;
-    element.SetInteger(fmHeatDirection, 1);
-  }
+  FHeatDirection = element.Integer(fmHeatDirection) < 0 ? 1 : -1;
   if (FHeatLossModel == hlNone) return;
   FFixedHeattransferred =
       FHeatDirection * FContext.Read(element, fmHeatTransferred, fmHeatTransferredUnit, utWatt);
@@ -71,7 +67,7 @@ void TSolverAbstractBase::AssignNormalStandardFlowResults(const TElementRow& ele
   if (!IsGasPhase(fluid.PhaseState)) return;
   const TGasState& gas = Gas();
   const auto write = [&](int property, bool isGas, double density) {
-    if (!isGas || !(density > 0)) density = fluid.Density;
+    if (!isGas) density = fluid.Density;
     if (density != 0) element.SetFloat(property, std::abs(massFlow) / density);
   };
   write(fmNTPGasFlow, gas.IsNTPGas, gas.NTPDensity);

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "losses/PipeMathU.h"
+#include "solver/BoundaryNodeU.h"
 #include "solver/PassageResultsU.h"
 #include "solver/PhysicalPipeU.h"
 #include "solver/SolverMixtureU.h"
@@ -42,6 +43,10 @@ struct TSubject {
     return In->FSolid ? *In->FSolid : none;
   }
   // Only pipes keep what the speed makes of a gas, so it is worked out as for the results.
+  int FlowBasis() const {
+    const auto* boundary = dynamic_cast<const TBoundaryNode*>(In);
+    return boundary ? boundary->FFlowBasis : 0;
+  }
   TPassageEnd End() const {
     const TFluidState& fluid = State();
     TPassageEnd end{.Fluid = fluid,
@@ -139,7 +144,7 @@ const TGetters& CommonGetters() {
       RV_PROPERTY("NNViscosityCoefficient", s.In->FRheology.ViscosityCoefficient),
       RV_PROPERTY("SolidName", s.Solid().Name),
       RV_PROPERTY("SolidDefinedBy", int(s.Solid().DefinedBy)),
-      RV_PROPERTY("SlurryFlowBasis", s.Solid().FlowBasis),
+      RV_PROPERTY("SlurryFlowBasis", s.FlowBasis()),
       RV_PROPERTY("SolidFraction", s.Solid().Fraction),
       RV_PROPERTY("SolidCw", s.In->SolidCw()),
       RV_PROPERTY("SolidCv", s.In->SolidCv()),
@@ -282,7 +287,6 @@ const TGetters& PipeGetters() {
 
 QVariant GetSolverProperty(const TSolverAbstractBase& object, QStringView name) {
   const TSubject subject(object);
-  if (!subject.In || !subject.Out) return {};
   const QString key = name.toString().toLower();
   TGetter getter = CommonGetters().value(key);
   if (!getter && subject.Link) getter = LinkGetters().value(key);

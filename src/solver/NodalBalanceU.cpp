@@ -36,6 +36,17 @@ struct TInflow {
     MinTemperature = std::min(MinTemperature, temperature);
     MaxTemperature = std::max(MaxTemperature, temperature);
   }
+  // Steam that heats stock or slurry condenses in it: it brings the heat of a far hotter liquid.
+  // This is right where the carrier gets as warm as the temperature given.
+  void Condense(double flow, const TEnthalpyState& steam, const TPPMixture& carrier, double TinC,
+                double PinPa) {
+    const auto enthalpyOfLiquid = [&](double temperature) {
+      return EnthalpyOf(carrier, {temperature, 0, psLiquid}, PinPa);
+    };
+    const double cold = enthalpyOfLiquid(TinC);
+    const double specificHeat = enthalpyOfLiquid(TinC + 1) - cold;
+    Add(flow, TinC + (EnthalpyOf(carrier, steam, PinPa) - cold) / specificHeat, specificHeat);
+  }
   double Temperature() const {
     return std::clamp(Heat / HeatCapacity, MinTemperature, MaxTemperature);
   }
@@ -107,22 +118,6 @@ double MeanSpecificHeat(const TResistancePipe& pipe) {
 
 const TPPFluid* FirstFluid(const TBaseNode& node) {
   return node.FFluid ? node.FFluid->Mixture().GetItem(0).Fluid : nullptr;
-}
-
-// Steam that heats stock or slurry condenses in it: it brings the heat of a far hotter liquid. This
-// is right where the carrier gets as warm as the temperature given.
-struct TCondensingInflow {
-  double SpecificHeat;
-  double Temperature;
-};
-TCondensingInflow CondenseInto(const TPPMixture& carrier, double TinC, double PinPa,
-                               const TEnthalpyState& steam) {
-  const auto enthalpyOfLiquid = [&](double temperature) {
-    return EnthalpyOf(carrier, {temperature, 0, psLiquid}, PinPa);
-  };
-  const double cold = enthalpyOfLiquid(TinC);
-  const double specificHeat = enthalpyOfLiquid(TinC + 1) - cold;
-  return {specificHeat, TinC + (EnthalpyOf(carrier, steam, PinPa) - cold) / specificHeat};
 }
 
 double Mix(double carrier, double solids, double solidShare) {
@@ -351,14 +346,11 @@ void TBaseNode::MixThickInflows(TInPipes inPipes, int phase) {
   const QString separator = QStringLiteral(" + ");
   std::vector<TSolidsPart>& parts = Context().Solids;
   parts.clear();
-  TInflow inflow;
-  double solids = 0;
-  double heat = 0;  // capacity of the solids
+  TInflow inflow, solids;
   QStringList names;
   const auto addSolids = [&](const TSolidState& solid, double specificHeat, double massFlow) {
     parts.push_back({&solid.Particles, massFlow});
-    solids += massFlow;
-    heat += massFlow * specificHeat;
+    solids.Add(massFlow, 0, specificHeat);
     if (!Context().IsFinal) return;
     for (const QString& name : solid.Name.split(separator))
       if (!names.contains(name)) names += name;
@@ -369,9 +361,7 @@ void TBaseNode::MixThickInflows(TInPipes inPipes, int phase) {
   const auto addFlow = [&](double massFlow, const TEnthalpyState& state, double specificHeat) {
     if (!IsGasPhase(state.PhaseState) && !IsTwoPhase(state.PhaseState))
       return inflow.Add(massFlow, state.Temperature, specificHeat);
-    const TCondensingInflow steam =
-        CondenseInto(carrier.Mixture(), FState.Temperature, pressure, state);
-    inflow.Add(massFlow, steam.Temperature, steam.SpecificHeat);
+    inflow.Condense(massFlow, state, carrier.Mixture(), FState.Temperature, pressure);
     isSteamHeated = true;
   };
   for (const TResistancePipe* pipe : inPipes) {
@@ -398,11 +388,11 @@ void TBaseNode::MixThickInflows(TInPipes inPipes, int phase) {
     names.sort();
     if (!names.isEmpty()) mixed.Name = names.join(separator);
     mixed.DefinedBy = TSolidDefinedBy::sdbWeight;
-    mixed.Fraction = solids / inflow.MassFlow;
-    FPhases.HeavyMassFlow = solids;
-    FPhases.LightMassFlow = inflow.MassFlow - solids;
+    mixed.Fraction = solids.MassFlow / inflow.MassFlow;
+    FPhases.HeavyMassFlow = solids.MassFlow;
+    FPhases.LightMassFlow = inflow.MassFlow - solids.MassFlow;
     FPhases.HeavyDensity = mixed.Particles.Density;
-    if (solids > 0) FPhases.HeavySpecificHeat = heat / solids;
+    if (solids.MassFlow > 0) FPhases.HeavySpecificHeat = solids.HeatCapacity / solids.MassFlow;
   }
   FState.PhaseState = phase;
   FState.Temperature = inflow.Temperature();

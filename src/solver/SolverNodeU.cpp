@@ -180,8 +180,6 @@ double TBaseNode::EnteredMassFlow(double flow, int unit) const {
 void TBaseNode::AssignResults(const TElementRow& element) {
   element.SetInteger(fmPhaseState, FState.PhaseState);
   element.SetInteger(fmOutPhaseState, FState.PhaseState);
-  // The valve's link writes the results.
-  if (FDecomposedKind == TDecomposedKind::dkOrig3Way) return;
   // Not fmStatus: that is the user's own switch.
   element.SetInteger(fmInternalStatus, FStatus);
   const double flow = FAttachedPipes.empty() ? element.Float(fmInternalFlow) : ThroughFlow();

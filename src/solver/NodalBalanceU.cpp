@@ -173,7 +173,7 @@ void TBaseNode::Hold(std::vector<TFluidShare> contents) {
   FFluid = Context().Mixtures.Compose(contents, FBlend);
 }
 
-void TBaseNode::DoNodalBalance(TInPipes inPipes, double shearRate) {
+void TBaseNode::DoNodalBalance(TInPipes inPipes) {
   const bool wasLiquid = FState.PhaseState == psLiquid;
   const bool holdsTemperature = (FHoldsTemperature || FSetsLevel) && IsLiquid();
   const bool holdsGas = FSetsGasLevel && IsGasPhase(FState.PhaseState);
@@ -191,7 +191,7 @@ void TBaseNode::DoNodalBalance(TInPipes inPipes, double shearRate) {
   if ((holdsTemperature && IsLiquid()) || (holdsGas && IsGasPhase(FState.PhaseState)))
     FState.Temperature = oldTemperature;
   const bool wasGiven = std::exchange(FPhaseIsGiven, true);
-  UpdatePhysicalProperties(shearRate);
+  UpdatePhysicalProperties(first.FNNShearRate);
   FPhaseIsGiven = wasGiven;
   if (wasLiquid && FState.PhaseState != psLiquid) ++FBoilCount;
 }

@@ -245,7 +245,7 @@ TSolveRun::TLossOutcome TSolveRun::CalculatePressureLosses() {
       if (outcome == TLossOutcome::BoundaryChanged) result = outcome;
     }
     if (FStart.IsSlow) LimitStart(pipe, FStart.LeastDrop);
-    if (step.CompletesNode) BalanceDemandNode(*pipe.FDemandNode, pipe.FNNShearRate);
+    if (step.CompletesNode) BalanceDemandNode(*pipe.FDemandNode);
   }
   if (!FContext.IsFinal) FCircles.End();
   return result;
@@ -328,7 +328,7 @@ bool TSolveRun::TakePlainLoss(TResistancePipe& pipe) const {
   return static_cast<TPhysicalPipe&>(pipe).TakePlainLiquidLoss();
 }
 
-void TSolveRun::BalanceDemandNode(TBaseNode& node, double shearRate) {
+void TSolveRun::BalanceDemandNode(TBaseNode& node) {
   // What nothing but rounding moves brings no other fluid, nor the cold of a gas that would expand
   // in a shut relief device.
   const auto brings = [&](const TResistancePipe& pipe) {
@@ -342,7 +342,7 @@ void TSolveRun::BalanceDemandNode(TBaseNode& node, double shearRate) {
   for (TResistancePipe* pipe : node.FAttachedPipes)
     if (brings(*pipe)) FInPipes.push_back(pipe);
   if (FInPipes.empty()) return;
-  node.DoNodalBalance(FInPipes, shearRate);
+  node.DoNodalBalance(FInPipes);
   node.FHasChecked = true;
 }
 

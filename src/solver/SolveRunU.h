@@ -142,7 +142,7 @@ class TSolveRun {
   // Gives pipes that nothing but their own warmth could drive a flow to start with. From rest, what
   // is heated rises and what is cooled sinks.
   void StirIdlePipes();
-  void BalanceDemandNode(TBaseNode& node, double shearRate);
+  void BalanceDemandNode(TBaseNode& node);
   void UpdateWarmFlows();
   // Whether a part of the network is still solved for step by step.
   bool IsSearching() const;

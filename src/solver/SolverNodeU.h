@@ -99,7 +99,7 @@ class TBaseNode : public TSolverAbstractBase {
   bool EndsFlow(bool isDownstream) const;
 
   // Mixes what the inflows bring and refreshes the properties.
-  void DoNodalBalance(std::span<TResistancePipe* const> inPipes, double shearRate);
+  void DoNodalBalance(std::span<TResistancePipe* const> inPipes);
   void UpdatePhysicalProperties(double shearRate = 0);
   // The same where somebody has found out the phase, who will do so again when it changes.
   void UpdateGivenState();

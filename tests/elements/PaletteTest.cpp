@@ -135,6 +135,18 @@ TEST(Palette, ElementsKeepTheirInputs) {
   }
 }
 
+TEST(Palette, ElementsLetNothingPastWhenSwitchedOff) {
+  TPalette palette;
+  for (const int kind : palette.Kinds()) {
+    TNetworkAround net(palette, kind);
+    if (IsEnd(kind)) net.Pipe("e", "out", {{fmPipeDiameter, 50.0}});
+    net["e"].SetInteger(fmStatus, 0);
+    EXPECT_EQ(net.TrySolve().Error, ceNone) << kind;
+    for (const char* pipe : {"in-e", "e-out"})
+      EXPECT_EQ(net.Result(pipe, fmInternalFlow), 0) << kind << ' ' << pipe;
+  }
+}
+
 // --- Every unit that is shown beside a value is the one that is calculated with
 
 bool IsTemperatureDifference(int property) {

@@ -299,10 +299,7 @@ bool TBoundaryNode::Feeds() const {
 }
 
 bool TBoundaryNode::BringsItsOwn() const {
-  if (!Feeds()) return false;
-  if (!FOwn || !FIsUnlikelyFeeder) return true;
-  constexpr double leastShare = 1e-4;  // of the pressure
-  return !FIsGasOutlet && DrivingPressure() > leastShare * FState.StagnationPressure;
+  return Feeds() && !(FOwn && FIsGasOutlet);
 }
 
 bool TBoundaryNode::HoldsBackItsOwn() const {

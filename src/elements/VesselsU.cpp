@@ -282,11 +282,6 @@ void TVirtualReservoirBoundary::AddEntrance(double k, TSolverNetwork& network) {
   network.New<TVirtualTankKNode>().Join(*this, k, network);
 }
 
-std::optional<TBaseNode::TStock> TVirtualReservoirBoundary::Stock() const {
-  if (FIsSonic || !FOriginal.Fluid || !(FOriginal.Density > 0)) return std::nullopt;
-  return TStock{.Temperature = FOriginal.Temperature, .Density = FOriginal.Density};
-}
-
 void TVirtualReservoirBoundary::AssignResults(const TElementRow& element) {
   for (const int warning : {FVessel->WarningOfGas(), FVessel->WarningOfLevel()})
     if (warning != swNone) AddWarning(warning);

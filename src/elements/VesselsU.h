@@ -46,7 +46,6 @@ class TVirtualReservoirBoundary final : public TBoundaryNode {
   void Join(TReservoir& vessel, TResistancePipe& pipe, double height, double level,
             TSolverNetwork& network);
   void AddEntrance(double k, TSolverNetwork& network);
-  std::optional<TStock> Stock() const override;
   // The lowest one writes the results of the whole vessel: higher ones may have its vapour, or what
   // a line brings.
   bool HasOwnResults() const override { return FReportsVessel; }

@@ -14,11 +14,8 @@ class TBoundaryNode : public TBaseNode {
   void Init(const TElementRow& element) override;
   void InitVirtual(const TBaseNode& source, int newNumber) override;
 
-  int FFlowDirection = 0;    // -1 into the network, +1 out of it, 0 known pressure
-  double FOriginalFlow = 0;  // as entered, in FFlowUnit
-  int FFlowUnit = utKilogramPerSecond;
-  int FFlowBasis = 0;  // the entered flow is that of 0 a slurry, 1 its solids, 2 its carrier
-  bool FIsVolumeFlow = false;
+  int FFlowDirection = 0;  // -1 into the network, +1 out of it, 0 known pressure
+  int FFlowBasis = 0;      // the entered flow is that of 0 a slurry, 1 its solids, 2 its carrier
   bool FIsSonic = false;
   bool FHasUnknownFluid = false;  // its element names one that the databases lack
   // A component of its mixture or its solid is unknown: it goes without, or with a common one.
@@ -45,10 +42,9 @@ class TBoundaryNode : public TBaseNode {
 
   // The fluid as it enters at the present pressure, which tells hot water from steam.
   void TakeEnteredState();
-  void TakeEnteredFlow();  // that could not be had so far
-  // What the user entered: a flow's magnitude in kg/s, or a pressure.
-  double EnteredFlow() const;
-  void FollowDensity();  // a pressure that was entered as a head
+  void TakeEnteredFlow();      // that could not be had so far
+  double EnteredFlow() const;  // kg/s, whatever its sign
+  void FollowDensity();        // a pressure that was entered as a head
   // A known flow that its pipe cannot pass becomes the pressure at which the pipe chokes, and a
   // flow again when the pipe can.
   void SetChoked(double pressure);
@@ -112,8 +108,6 @@ class TBoundaryNode : public TBaseNode {
   // branching; of what stands there if none is given.
   double DrivingPressure(std::optional<double> density = {}) const;
   bool Feeds() const;
-  // Whether the fluid that was entered would have fed the network.
-  bool HoldsBackItsOwn() const;
   double MeanVelocityPressure() const;  // of all that flows there
   void AssignLargestSizes(const TElementRow& element) const;
   // What is to enter may need less pressure than it boils at as a liquid, and more as a vapour.
@@ -134,7 +128,7 @@ class TBoundaryNode : public TBaseNode {
     double Slope = 1;  // of the excess with the logarithm of the quality
   } FSaturatedFeed;
   void ReadPhase(const TElementRow& element);
-  bool CanBeLiquid(const TNodeMixture& fluid) const;
+  bool CanBeLiquid() const;
   void ReadFluid(const TElementRow& element);
   void ReadKnownFlow(const TElementRow& element);
   void ReadKnownPressure(const TElementRow& element);
@@ -145,6 +139,9 @@ class TBoundaryNode : public TBaseNode {
   void UpdateBoundaryFlow();
   void UpdateSlurryFlows();
 
+  double FOriginalFlow = 0;  // as entered, in FFlowUnit
+  int FFlowUnit = utKilogramPerSecond;
+  bool FIsVolumeFlow = false;
   bool FIsHead = false;
   double FHead = 0;  // or another pressure, in FHeadUnit
   int FHeadUnit = 0;

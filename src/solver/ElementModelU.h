@@ -31,7 +31,7 @@ struct TElementModel {
   int FirstKind = 0;
   int LastKind = 0;  // inclusive
 
-  // Makes and initialises the node; it is not yet in the working list. Null: a plain node.
+  // Makes and initialises the node; it is not yet in the working list.
   TBaseNode* (*CreateNode)(TSolverNetwork&, const TElementRow&) = nullptr;
   // Replaces the node by links. Null: it stays a node. Links made from an element carry its
   // pressure-loss script, when it has one.

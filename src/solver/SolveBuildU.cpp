@@ -1,8 +1,6 @@
 // From the nodes and links that elements were read as to those of the equations.
 
 #include <algorithm>
-#include <array>
-#include <cmath>
 #include <limits>
 
 #include "foundation/ElementKindsU.h"

@@ -4,8 +4,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "foundation/UnitIdsU.h"
-#include "foundation/UnitServerU.h"
 #include "losses/GasPipeLossU.h"
 #include "solver/SolveRunU.h"
 #include "solver/StopwatchU.h"

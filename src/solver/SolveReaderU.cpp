@@ -34,11 +34,11 @@ const TElementModel* TSolveReader::ModelOf(int kind) {
 TBaseNode* TSolveReader::CreateNode(const TElementRow& element) {
   const int kind = element.Kind();
   const TElementModel* model = ModelOf(kind);
-  if (model)
+  if (model) {
     for (const int property : model->Results) element.SetFloat(property, 0);
-  if (model && model->CreateNode) return model->CreateNode(FObjects, element);
-  const bool isBoundary = kind == ekKnownPressure || kind == ekKnownFlow || kind == ekAccumulator ||
-                          kind == ekCircuitConnector;
+    return model->CreateNode(FObjects, element);
+  }
+  const bool isBoundary = kind == ekKnownPressure || kind == ekKnownFlow;
   TBaseNode& node = isBoundary ? FObjects.New<TBoundaryNode>() : FObjects.New<TBaseNode>();
   node.Init(element);
   return &node;
@@ -62,7 +62,8 @@ std::optional<TSolveError> TSolveReader::ReadNodes(std::span<const int> ids) {
     }
     if (IsShutValve(element)) node->FStatus = node->FOrigStatus = esClosed;
     if (node->FStatus == esClosed) node->AssignDefaultResults(element);
-    if (node->FDataEntryError > 0) return TSolveError{node->FDataEntryError, id};
+    if (node->FDataEntryError > 0 && node->FStatus != esClosed)
+      return TSolveError{node->FDataEntryError, id};
     if (auto* separator = dynamic_cast<TSeparator*>(node)) FObjects.Separators.push_back(separator);
     FObjects.Nodes.push_back(node);
   }

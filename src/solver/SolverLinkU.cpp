@@ -349,9 +349,6 @@ void TResistancePipe::SwapNodes(bool force) {
   FOldFlow = -FOldFlow;
   FMassFlow = std::abs(FMassFlow);
   FInletStaticDensity = 0;
-  TPhasePair& phases = FSupplyNode->FPhases;
-  phases.LightMassFlow = std::abs(phases.LightMassFlow);
-  phases.HeavyMassFlow = std::abs(phases.HeavyMassFlow);
   ++FSwapCount;
 
   if (!FSupplyNode->EndsNetwork()) return;

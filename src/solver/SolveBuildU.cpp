@@ -124,8 +124,7 @@ void TSolveRun::RemoveUnconnectedNodes() {
     const bool isOff = node->FStatus == esClosed && IsBoundaryKind(node->FKind);
     const bool isJoined = !node->FAttachedPipes.empty();
     const bool isJoint = isJoined && node->FKind == ekConnector;
-    if (!(isFed && isJoined) && !isOff && !isJoint)
-      FWhyIdle[node->ElementId()] = swElementIgnored;
+    if (!(isFed && isJoined) && !isOff && !isJoint) FWhyIdle[node->ElementId()] = swElementIgnored;
     if (isJoined) return false;
     node->AssignDefaultResults(RowOf(*node));
     return true;

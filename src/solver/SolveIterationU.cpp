@@ -318,9 +318,11 @@ void TSolveRun::ForgetTurns(int part) {
 void TSolveRun::RestIdleLink(TResistancePipe& pipe) {
   pipe.FFlowPerLoss = std::clamp(pipe.FFlowPerLoss, 0.0, LargestIdleDerivative);
   if (pipe.IsPhysicalPipe()) static_cast<TPhysicalPipe&>(pipe).Rest();
-  // The loss of its last flow would leave any pressure behind it.
-  if (const TControllerLink* link = ControllerOf(pipe); link && !link->IsRuled())
-    pipe.FPressureLoss = link->DropAtRest();
+  // What flows past the leg of a tee leaves another pressure in it, and the loss of its last flow
+  // would leave any behind a relief device that has lifted.
+  const bool isOpen = pipe.FDecomposedKind == TDecomposedKind::dkTeeResistancePipe ||
+                      (pipe.IsReliefDevice() && !ControllerOf(pipe)->IsRuled());
+  if (isOpen) pipe.FPressureLoss = ControllerOf(pipe)->DropAtRest();
 }
 
 bool TSolveRun::TakePlainLoss(TResistancePipe& pipe) const {

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <iterator>
 #include <limits>
+#include <numeric>
 
 #include "solver/LargestFlowU.h"
 #include "solver/SolverNetworkU.h"
@@ -34,16 +35,93 @@ bool IsSizedForFlow(const TResistancePipe* machine) {
          machine->FStatus == esOpen;
 }
 
+// Of all nodes, whether something comes there while the relief devices stay as they are.
+std::vector<char> FindFed(const TSolverNetwork& network) {
+  return SpreadFrom(
+      network,
+      [](const TBaseNode& node) {
+        return node.FKind == ekKnownPressure || (node.FKind == ekKnownFlow && node.FMassFlow < 0);
+      },
+      MayFeed);
+}
+
+// Machines pass the least that they can, or give way as relief devices do. Those that had to stop
+// may begin again, with the flow that they are made for.
+enum class TMachines { PassLeast, GiveWay, BeginAgain };
+
 constexpr double FlowRounding = 1e-6;  // of a set flow
 
-// Of these the ones with most of such a flow. Whether there were any.
-bool YieldLargest(const std::vector<TControllerLink*>& links,
-                  double (TControllerLink::*flow)() const) {
-  double most = 0;
-  for (const TControllerLink* link : links) most = std::max(most, (link->*flow)());
-  for (TControllerLink* link : links)
-    if ((link->*flow)() >= (1 - FlowRounding) * most) link->Yield();
-  return !links.empty();
+// What users take (isFed) or send beyond all that limits a flow.
+class TShortage {
+ public:
+  TShortage(const TSolverNetwork& network, bool isFed, TMachines machines);
+
+  double Share = 0;  // that finds no way
+  bool Exists() const { return Share > FlowRounding; }
+  // Whether somebody there still looks for one.
+  bool IsAt(const TBaseNode& node) const { return FWays.IsReached(FPlaces.Of(node)); }
+
+ private:
+  TPlaces FPlaces;  // that pass any flow within
+  TLargestFlow FWays;
+};
+
+TShortage::TShortage(const TSolverNetwork& network, bool isFed, TMachines machines)
+    : FPlaces(FindPlaces(network, LimitsFlow)), FWays(FPlaces.Count + 2) {
+  constexpr double anything = std::numeric_limits<double>::infinity();
+  const int vessels = FPlaces.Count;
+  const int users = vessels + 1;
+  std::vector<double> taken(FPlaces.Count, 0.0);
+  const auto take = [&](const TBaseNode& node, double flow) {
+    const int place = FPlaces.Of(node);
+    if (!isFed) flow = -flow;
+    if (flow > 0) {
+      taken[place] += flow;
+    } else {
+      FWays.Join(place, vessels, -flow);
+    }
+  };
+  for (const TBaseNode* node : network.Nodes) {
+    if (node->FKind == ekKnownPressure || (node->FKind == ekKnownFlow && node->FVirtual)) {
+      FWays.Join(FPlaces.Of(*node), vessels, anything);
+    } else if (node->FKind == ekKnownFlow) {
+      take(*node, node->FMassFlow);
+    }
+  }
+  const std::vector<char> mayBegin =
+      machines == TMachines::BeginAgain ? FindFed(network) : std::vector<char>();
+  for (const TResistancePipe* pipe : network.Pipes) {
+    const TControllerLink* link = ControllerOf(*pipe);
+    const int supply = FPlaces.Of(*pipe->FSupplyNode);
+    const int demand = FPlaces.Of(*pipe->FDemandNode);
+    // Nobody relies on a relief device before it has lifted, or on what the pressures have shut.
+    if (!link || supply == demand) continue;
+    const bool mayGiveWay = machines == TMachines::GiveWay;
+    const bool beginsAgain = machines == TMachines::BeginAgain && link->IsBooster() &&
+                             mayBegin[pipe->FSupplyNode->FInternalNumber];
+    if (!mayGiveWay && (StaysShut(*link) || (IsShut(*pipe) && !beginsAgain))) continue;
+    double flow = link->LargestFlow();
+    if (link->IsBooster() && std::isfinite(flow) && !mayGiveWay) {
+      const double set = machines == TMachines::PassLeast ? link->LeastFlow() : flow;
+      take(*pipe->FSupplyNode, set);
+      take(*pipe->FDemandNode, -set);
+      if (set == flow) continue;
+    }
+    if (link->IsBooster() || link->IsReliefDevice()) flow = anything;
+    // One that fills what a machine has left would shut as soon as that begins again.
+    const bool holdsBack = machines == TMachines::BeginAgain && link->IsPressureController() &&
+                           link->Range() == TControllerLink::TRange::Holding;
+    const bool isOneWay = link->HasDirection() || holdsBack;
+    if (isFed || !isOneWay) FWays.Join(demand, supply, flow);
+    if (!isFed || !isOneWay) FWays.Join(supply, demand, flow);
+  }
+  for (int place = 0; place < FPlaces.Count; ++place)
+    if (taken[place] > 0) FWays.Join(users, place, taken[place]);
+  const double found = FWays.Find(users, vessels);
+  double wanted = 0;
+  for (int place = 0; place < FPlaces.Count; ++place)
+    if (FWays.IsReached(place)) wanted += taken[place];
+  if (wanted > 0) Share = (std::accumulate(taken.begin(), taken.end(), 0.0) - found) / wanted;
 }
 
 // That get all of its flow, and nothing else.
@@ -86,124 +164,70 @@ void TAllotment::CloseWrongWays() {
         [&](const TResistancePipe& pipe, const TBaseNode& from) {
           return (pipe.FSupplyNode == &from) == isFed || !hasDirection(&pipe);
         });
-    const auto isOutOfReach = [&](const TBaseNode& node) {
-      return !isReached[node.FInternalNumber];
-    };
     const std::vector<char> isCutOff = SpreadFrom(
-        FNetwork, [&](const TBaseNode& node) { return flowInto(node) < 0 && isOutOfReach(node); },
-        [&](const TResistancePipe& pipe, const TBaseNode&) {
-          return isOutOfReach(*pipe.FSupplyNode) && isOutOfReach(*pipe.FDemandNode);
+        FNetwork,
+        [&](const TBaseNode& node) {
+          return flowInto(node) < 0 && !isReached[node.FInternalNumber];
+        },
+        [&](const TResistancePipe& pipe, const TBaseNode& from) {
+          return !isReached[pipe.OtherEnd(from).FInternalNumber];
         });
     for (TResistancePipe* pipe : FNetwork.Pipes) {
-      const TBaseNode& supply = *pipe->FSupplyNode;
-      const TBaseNode& demand = *pipe->FDemandNode;
-      const bool leadsOut = isCutOff[supply.FInternalNumber] || isCutOff[demand.FInternalNumber];
-      if (!leadsOut || isOutOfReach(supply) == isOutOfReach(demand)) continue;
+      if (isCutOff[pipe->FSupplyNode->FInternalNumber] ==
+          isCutOff[pipe->FDemandNode->FInternalNumber])
+        continue;
       static_cast<TControllerLink*>(pipe)->Enter(TControllerLink::TRange::Shut);
       pipe->FStatus = esClosed;
     }
   }
 }
 
-std::vector<char> TAllotment::FindFed() const {
-  return SpreadFrom(
-      FNetwork,
-      [](const TBaseNode& node) {
-        return node.FKind == ekKnownPressure || (node.FKind == ekKnownFlow && node.FMassFlow < 0);
-      },
-      MayFeed);
-}
-
 void TAllotment::LetUsersWait() {
-  const std::vector<char> isFed = FindFed();
+  const std::vector<char> isFed = FindFed(FNetwork);
   for (TBoundaryNode* user : FUsers)
     if (user->FKind == ekKnownFlow && user->FFlowDirection > 0 && !user->FAttachedPipes.empty())
       user->Wait(!isFed[user->FInternalNumber]);
 }
 
 bool TAllotment::YieldToUsers() {
-  const auto yields = [](const TResistancePipe* pipe) {
+  return LetYield(false, false);
+}
+
+bool TAllotment::StopMachines(bool mayLift) {
+  return LetYield(true, mayLift);
+}
+
+bool TAllotment::LetYield(bool areMachines, bool mayLift) {
+  const auto mayYield = [areMachines](const TResistancePipe* pipe) {
     const TControllerLink* link = ControllerOf(*pipe);
-    return link && link->YieldsToUsers();
+    return link && link->YieldsToUsers() && link->IsBooster() == areMachines;
   };
-  if (std::ranges::none_of(FNetwork.Pipes, yields)) return false;
-  FPlaces = FindPlaces(FNetwork, LimitsFlow);
-  // First what users take has to come from somewhere, then what others send has to go there.
+  if (std::ranges::none_of(FNetwork.Pipes, mayYield)) return false;
+  const auto yieldLargest = [&](bool isFed) {
+    const TShortage shortage(FNetwork, isFed, TMachines::PassLeast);
+    if (!shortage.Exists()) return false;
+    const auto flowOf = [areMachines](const TControllerLink* link) {
+      return areMachines ? link->LeastFlow() : link->LargestFlow();
+    };
+    std::vector<TControllerLink*> found;
+    for (TResistancePipe* pipe : FNetwork.Pipes) {
+      TControllerLink* link = ControllerOf(*pipe);
+      const bool isBefore = shortage.IsAt(*pipe->FSupplyNode);
+      if (!link || isBefore == shortage.IsAt(*pipe->FDemandNode)) continue;
+      // There may be a way once it has lifted.
+      if (mayLift && StaysShut(*link)) return false;
+      if (mayYield(link) && (!areMachines || isBefore == isFed)) found.push_back(link);
+    }
+    double most = 0;
+    for (const TControllerLink* link : found) most = std::max(most, flowOf(link));
+    for (TControllerLink* link : found)
+      if (flowOf(link) >= (1 - FlowRounding) * most) link->Yield();
+    return !found.empty();
+  };
   bool hasYielded = false;
-  for (const bool isFed : {true, false})
-    while (YieldToUsers(isFed)) hasYielded = true;
+  // First what users take has to come from somewhere, then what others send has to go there.
+  while (yieldLargest(true) || yieldLargest(false)) hasYielded = true;
   return hasYielded;
-}
-
-double TAllotment::MissingShare(TLargestFlow& largest, bool isFed, TMachines machines) const {
-  constexpr double anything = std::numeric_limits<double>::infinity();
-  const int vessels = FPlaces.Count;
-  const int users = vessels + 1;
-  std::vector<double> taken(FPlaces.Count, 0.0);
-  std::vector<double> given(FPlaces.Count, 0.0);
-  const auto take = [&](int place, double flow) {
-    if (!isFed) flow = -flow;
-    (flow > 0 ? taken : given)[place] += std::abs(flow);
-  };
-  for (const TBaseNode* node : FNetwork.Nodes) {
-    if (node->FKind == ekKnownPressure || (node->FKind == ekKnownFlow && node->FVirtual)) {
-      given[FPlaces.Of(*node)] = anything;
-    } else if (node->FKind == ekKnownFlow) {
-      take(FPlaces.Of(*node), node->FMassFlow);
-    }
-  }
-  const std::vector<char> mayBegin =
-      machines == TMachines::BeginAgain ? FindFed() : std::vector<char>();
-  for (const TResistancePipe* pipe : FNetwork.Pipes) {
-    const TControllerLink* link = ControllerOf(*pipe);
-    const int supply = FPlaces.Of(*pipe->FSupplyNode);
-    const int demand = FPlaces.Of(*pipe->FDemandNode);
-    // Nobody relies on a relief device before it has lifted, or on what the pressures have shut.
-    if (!link || supply == demand) continue;
-    const bool mayGiveWay = machines == TMachines::GiveWay;
-    const bool beginsAgain = machines == TMachines::BeginAgain && link->IsBooster() &&
-                             mayBegin[pipe->FSupplyNode->FInternalNumber];
-    if (!mayGiveWay && (StaysShut(*link) || (IsShut(*pipe) && !beginsAgain))) continue;
-    double flow = link->LargestFlow();
-    if (link->IsBooster() && std::isfinite(flow) && !mayGiveWay) {
-      const double set = machines == TMachines::PassLeast ? link->LeastFlow() : flow;
-      take(supply, set);
-      take(demand, -set);
-      if (set == flow) continue;
-    }
-    if (link->IsBooster() || link->IsReliefDevice()) flow = anything;
-    // One that fills what a machine has left would shut as soon as that begins again.
-    const bool holdsBack = machines == TMachines::BeginAgain && link->IsPressureController() &&
-                           link->Range() == TControllerLink::TRange::Holding;
-    const bool isOneWay = link->HasDirection() || holdsBack;
-    if (isFed || !isOneWay) largest.Join(demand, supply, flow);
-    if (!isFed || !isOneWay) largest.Join(supply, demand, flow);
-  }
-  double missing = 0;
-  for (int place = 0; place < FPlaces.Count; ++place) {
-    if (given[place] > 0) largest.Join(place, vessels, given[place]);
-    if (taken[place] > 0) largest.Join(users, place, taken[place]);
-    missing += taken[place];
-  }
-  missing -= largest.Find(users, vessels);
-  double wanted = 0;
-  for (int place = 0; place < FPlaces.Count; ++place)
-    if (largest.IsReached(place)) wanted += taken[place];
-  return wanted > 0 ? missing / wanted : 0;
-}
-
-bool TAllotment::YieldToUsers(bool isFed) {
-  TLargestFlow largest(FPlaces.Count + 2);
-  if (MissingShare(largest, isFed, TMachines::PassAll) <= FlowRounding) return false;
-  std::vector<TControllerLink*> tooSmall;
-  for (TResistancePipe* pipe : FNetwork.Pipes) {
-    TControllerLink* link = ControllerOf(*pipe);
-    const bool isBottleneck = link && link->YieldsToUsers() && !link->IsBooster() &&
-                              largest.IsReached(FPlaces.Of(*pipe->FSupplyNode)) !=
-                                  largest.IsReached(FPlaces.Of(*pipe->FDemandNode));
-    if (isBottleneck) tooSmall.push_back(link);
-  }
-  return YieldLargest(tooSmall, &TControllerLink::LargestFlow);
 }
 
 std::vector<int> TAllotment::FindMachinesWithoutPressure() const {
@@ -238,40 +262,24 @@ std::vector<TAllotment::TNarrowed> TAllotment::LetMachinesSetFlows() {
   return narrowed;
 }
 
-bool TAllotment::StopMachines(bool mayLift) {
-  const auto mayStop = [](const TResistancePipe* pipe) {
-    const TControllerLink* link = ControllerOf(*pipe);
-    return link && link->IsBooster() && link->YieldsToUsers();
-  };
-  if (std::ranges::none_of(FNetwork.Pipes, mayStop)) return false;
-  FPlaces = FindPlaces(FNetwork, LimitsFlow);
-  bool hasStopped = false;
-  while (StopLargestMachines(true, mayLift) || StopLargestMachines(false, mayLift)) {
-    hasStopped = true;
-    FPlaces = FindPlaces(FNetwork, LimitsFlow);
+TBaseNode* TAllotment::FindGreediest(const std::function<bool(const TBaseNode&)>& isAsked) const {
+  TBaseNode* greediest = nullptr;
+  for (TBaseNode* node : FNetwork.Nodes) {
+    const bool isUser = node->FKind == ekKnownFlow && !node->FVirtual && node->FMassFlow != 0;
+    if (!isUser || !isAsked(*node)) continue;
+    if (!greediest || std::abs(node->FMassFlow) > std::abs(greediest->FMassFlow)) greediest = node;
   }
-  return hasStopped;
-}
-
-bool TAllotment::StopLargestMachines(bool isFed, bool mayLift) {
-  TLargestFlow largest(FPlaces.Count + 2);
-  if (MissingShare(largest, isFed, TMachines::PassLeast) <= FlowRounding) return false;
-  std::vector<TControllerLink*> found;
-  for (TResistancePipe* pipe : FNetwork.Pipes) {
-    TControllerLink* link = ControllerOf(*pipe);
-    const bool asksBefore = largest.IsReached(FPlaces.Of(*pipe->FSupplyNode));
-    if (!link || asksBefore == largest.IsReached(FPlaces.Of(*pipe->FDemandNode))) continue;
-    // There may be a way once it has lifted.
-    if (mayLift && StaysShut(*link)) return false;
-    if (link->IsBooster() && link->YieldsToUsers() && asksBefore == isFed) found.push_back(link);
-  }
-  return YieldLargest(found, &TControllerLink::LeastFlow);
+  return greediest;
 }
 
 void TAllotment::CutOff(TBaseNode& user) {
   user.FKind = ekConnector;
   user.FMassFlow = 0;
   if (user.FAttachedPipes.size() == 1) user.FAttachedPipes[0]->FStatus = esClosed;
+}
+
+bool TAllotment::CutOffGreediest(const std::function<void()>& removeClosed) {
+  return CutOffGreediest(true, removeClosed) || CutOffGreediest(false, removeClosed);
 }
 
 bool TAllotment::CutOffGreediest(bool isFed, const std::function<void()>& removeClosed) {
@@ -281,25 +289,15 @@ bool TAllotment::CutOffGreediest(bool isFed, const std::function<void()>& remove
     return link && !link->IsBooster() && std::isfinite(link->LargestFlow());
   };
   if (std::ranges::none_of(FNetwork.Pipes, isNarrow)) return false;
-  FPlaces = FindPlaces(FNetwork, LimitsFlow);
-  TLargestFlow largest(FPlaces.Count + 2);
-  if (MissingShare(largest, isFed, TMachines::GiveWay) <= tolerance) return false;
-
-  TBaseNode* greediest = nullptr;
-  const auto wanted = [isFed](const TBaseNode& user) {
-    return isFed ? user.FMassFlow : -user.FMassFlow;
-  };
-  for (TBaseNode* node : FNetwork.Nodes) {
-    const bool isUser = node->FKind == ekKnownFlow && !node->FVirtual && wanted(*node) > 0;
-    if (!isUser || !largest.IsReached(FPlaces.Of(*node))) continue;
-    if (!greediest || wanted(*node) > wanted(*greediest)) greediest = node;
-  }
+  const TShortage shortage(FNetwork, isFed, TMachines::GiveWay);
+  if (shortage.Share <= tolerance) return false;
+  TBaseNode* greediest = FindGreediest(
+      [&](const TBaseNode& node) { return (node.FMassFlow > 0) == isFed && shortage.IsAt(node); });
   if (!greediest) return false;
   std::vector<TResistancePipe*> tooSmall;
   std::ranges::copy_if(FNetwork.Pipes, std::back_inserter(tooSmall), isNarrow);
   std::erase_if(tooSmall, [&](const TResistancePipe* pipe) {
-    return largest.IsReached(FPlaces.Of(*pipe->FSupplyNode)) == isFed ||
-           largest.IsReached(FPlaces.Of(*pipe->FDemandNode)) != isFed;
+    return shortage.IsAt(*pipe->FSupplyNode) == isFed || shortage.IsAt(*pipe->FDemandNode) != isFed;
   });
   CutOff(*greediest);
   removeClosed();
@@ -313,13 +311,6 @@ bool TAllotment::CutOffGreediest(bool isFed, const std::function<void()>& remove
   return true;
 }
 
-bool TAllotment::CutOffGreediest(const std::function<void()>& removeClosed) {
-  bool hasCut = false;
-  for (const bool isFed : {true, false})
-    while (CutOffGreediest(isFed, removeClosed)) hasCut = true;
-  return hasCut;
-}
-
 void TAllotment::AskAgainBehind(const TResistancePipe& device) {
   const std::vector<char> isBehind = SpreadFrom(FNetwork, *device.FDemandNode, MayFeed);
   for (TBoundaryNode* user : FUsers)
@@ -328,13 +319,11 @@ void TAllotment::AskAgainBehind(const TResistancePipe& device) {
       user->TakeEnteredFlow();
 }
 
-std::vector<char> TAllotment::FindOverfilled() {
-  std::vector<char> isOverfilled(FNetwork.Nodes.size(), false);
-  FPlaces = FindPlaces(FNetwork, LimitsFlow);
-  TLargestFlow largest(FPlaces.Count + 2);
-  if (MissingShare(largest, false, TMachines::BeginAgain) > FlowRounding)
-    for (const TBaseNode* node : FNetwork.Nodes)
-      isOverfilled[node->FInternalNumber] = largest.IsReached(FPlaces.Of(*node));
+std::vector<char> TAllotment::FindOverfilled() const {
+  const TShortage shortage(FNetwork, false, TMachines::BeginAgain);
+  std::vector<char> isOverfilled;
+  for (const TBaseNode* node : FNetwork.Nodes)
+    isOverfilled.push_back(shortage.Exists() && shortage.IsAt(*node));
   return isOverfilled;
 }
 
@@ -364,7 +353,7 @@ bool TAllotment::ForceLinks() const {
                              [this](const TResistancePipe* pipe) { return IsForced(*pipe); });
 }
 
-const TBaseNode* TAllotment::CutOffForcing() {
+bool TAllotment::CutOffForcing() {
   const std::vector<char> isFed = SpreadFrom(
       FNetwork,
       [](const TBaseNode& node) {
@@ -374,12 +363,8 @@ const TBaseNode* TAllotment::CutOffForcing() {
         return FollowsPressures(pipe, from) && !IsForced(pipe);
       });
   // The others may have enough without the one who takes most.
-  TBaseNode* greediest = nullptr;
-  for (TBaseNode* node : FNetwork.Nodes) {
-    if (isFed[node->FInternalNumber] || node->FKind != ekKnownFlow) continue;
-    if (!greediest || std::abs(node->FMassFlow) > std::abs(greediest->FMassFlow)) greediest = node;
-  }
-  if (!greediest || greediest->FMassFlow == 0) return nullptr;
-  CutOff(*greediest);
-  return greediest;
+  TBaseNode* greediest =
+      FindGreediest([&](const TBaseNode& node) { return !isFed[node.FInternalNumber]; });
+  if (greediest) CutOff(*greediest);
+  return greediest != nullptr;
 }

@@ -25,7 +25,6 @@
 #include "solver/NetworkWalksU.h"
 
 class TBoundaryNode;
-class TLargestFlow;
 class TSolverNetwork;
 
 class TAllotment {
@@ -43,8 +42,8 @@ class TAllotment {
   // more than such ones let through, the largest of them passes whatever is asked for.
   bool YieldToUsers();  // whether one had to
   // Cuts off the user who takes most of what cannot be had, however high the pressures are, since
-  // the others may have enough then, and so on. Whether there was one. removeClosed is called after
-  // each of them.
+  // the others may have enough then. Whether there was one. removeClosed is to take out what led to
+  // nobody else.
   bool CutOffGreediest(const std::function<void()>& removeClosed);
   // Of two that set the flow of a line, a machine that is sized for its flow and a control valve,
   // the machine does, and the valve stands open. Where the valve should pass less, the machine
@@ -67,33 +66,27 @@ class TAllotment {
   void AskAgainBehind(const TResistancePipe& device);
   // Of all nodes, whether more is sent there than finds a way on while these devices are shut, so
   // that the pressure rises until one of them lifts.
-  std::vector<char> FindOverfilled();
+  std::vector<char> FindOverfilled() const;
 
   // --- Once the flows have settled
   // Those for whom no relief device has lifted. Whether there were any.
   bool CutOffWaiting();
   // Whether users draw a flow through a link that is shut or passes less.
   bool ForceLinks() const;
-  // Who takes most of those to whom nothing but such links leads; null when there is none.
-  const TBaseNode* CutOffForcing();
+  // The one who takes most of those to whom nothing but such links leads. Whether there was one.
+  bool CutOffForcing();
 
  private:
-  bool YieldToUsers(bool isFed);
+  // What is sized for users, or machines: the largest ones that are in the way, and so on.
+  bool LetYield(bool areMachines, bool mayLift);
   bool CutOffGreediest(bool isFed, const std::function<void()>& removeClosed);
-  bool StopLargestMachines(bool isFed, bool mayLift);  // whether there was one
+  // Who takes or sends most of these; null when there is none.
+  TBaseNode* FindGreediest(const std::function<bool(const TBaseNode&)>& isAsked) const;
   // Leaves a user without his flow, and his line open to others.
   static void CutOff(TBaseNode& user);
-  // Of what users take (isFed) or send beyond all that limits a flow, the share that finds no way.
-  // Then tells who still looks for one. Machines pass the flow that they are made for or the least
-  // that they can, or give way as relief devices do. Those that had to stop may begin again.
-  enum class TMachines { PassAll, PassLeast, GiveWay, BeginAgain };
-  double MissingShare(TLargestFlow& largest, bool isFed, TMachines machines) const;
-  // Of all nodes, whether something comes there while the relief devices stay as they are.
-  std::vector<char> FindFed() const;
   bool IsForced(const TResistancePipe& pipe) const;
 
   const TSolverNetwork& FNetwork;
   const std::vector<TNetworkPart>& FParts;
   const std::vector<TBoundaryNode*>& FUsers;
-  TPlaces FPlaces;  // that pass any flow within
 };

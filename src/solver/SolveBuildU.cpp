@@ -289,7 +289,9 @@ void TSolveRun::CutOffGreediest() {
     RemoveClosedPipes();
     RemoveCutOffParts();
   };
-  if (FAllotment.CutOffGreediest(removeClosed)) Rebuild();
+  bool hasCut = false;
+  while (FAllotment.CutOffGreediest(removeClosed)) hasCut = true;
+  if (hasCut) Rebuild();
 }
 
 int TSolveRun::CloseCutOffParts(bool isBuilding) {

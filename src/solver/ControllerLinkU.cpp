@@ -35,10 +35,6 @@ bool TControllerLink::FixesFlow() const {
   return condition.OfSupply == 0 && condition.OfDemand == 0;
 }
 
-bool TControllerLink::DrivesFlow() const {
-  return FRange == TRange::Holding && IsBooster() && HeldCondition().OfFlow > 0;
-}
-
 bool TControllerLink::PushesFlow() const {
   return FRange != TRange::Shut && IsBooster() && ConditionIn(FRange).OfDemand == 0;
 }
@@ -47,8 +43,8 @@ TControllerLink::TCondition TControllerLink::OpenCondition() const {
   constexpr double step = SecondFlowRatio - 1;
   const bool isIdle = PassesNothing();
   const double flow = isIdle ? 0 : FMassFlow;  // its sign would be rounding
-  const double loss = FStatus == esIgnoreLosses ? 0 : OpenLoss(flow);
-  const double second = FStatus == esIgnoreLosses ? 0 : OpenLoss(SecondFlowRatio * flow);
+  const double loss = LossAt(flow);
+  const double second = LossAt(SecondFlowRatio * flow);
   const double slope = flow != 0 ? (second - loss) / (step * flow) : 0;
   return {.OfSupply = 1, .OfDemand = -1, .OfFlow = -slope, .Missing = loss - Point().Drop()};
 }
@@ -91,7 +87,7 @@ double TControllerLink::DropAtRest() const {
     const bool isOfPressure = held.OfDemand != 0 && held.OfFlow == 0;
     if (isOfPressure) return Point().Drop() - held.Missing / held.OfDemand;
   }
-  return FStatus == esIgnoreLosses ? 0 : OpenLoss(0);
+  return LossAt(0);
 }
 
 void TControllerLink::TakeDrop() {
@@ -107,8 +103,7 @@ double TControllerLink::GetPressureLoss() {
     UpdateLinkOutletState(false);
     return FPressureLoss;
   }
-  if (FStatus == esIgnoreLosses) return GetZeroPressureLoss();
-  const double loss = OpenLoss(FMassFlow);
+  const double loss = LossAt(FMassFlow);
   if (loss == 0) return GetZeroPressureLoss();
   return TakeLoss({.PressureLoss = FiniteOr(loss, FPressureLoss),
                    .SecondLoss = OpenLoss(SecondFlowRatio * FMassFlow),

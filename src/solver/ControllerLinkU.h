@@ -55,8 +55,7 @@ class TControllerLink : public TResistancePipe {
   };
   TCondition ConditionIn(TRange range) const;
   bool FixesFlow() const;  // whatever the pressures are
-  // Whether it is a machine that sends a flow of its own, or what it gets against any pressure.
-  bool DrivesFlow() const;
+  // Whether it is a machine that sends what it gets against any pressure.
   bool PushesFlow() const;
   // The most that it lets through, whatever the pressures are, kg/s.
   virtual double LargestFlow() const { return std::numeric_limits<double>::infinity(); }
@@ -127,6 +126,10 @@ class TControllerLink : public TResistancePipe {
                          double dropWithoutFlow) const;
 
  private:
+  double LossAt(double massFlow) const {
+    return FStatus == esIgnoreLosses ? 0 : OpenLoss(massFlow);
+  }
+
   TRange FRange = TRange::Open;
   int FMisses = 0;
   int FTimesShut = 0;

@@ -277,7 +277,7 @@ std::vector<int> TIdleLinks::StopBlockedMachines() {
         link->FOrigStatus != esClosed && inlet.HasPressure() && inlet.FState.StagnationPressure > 0;
     if (!machine || !isFed || !machine->IsBooster()) continue;
     // One that passes a flow of its own may have stopped already where valves left it no way.
-    if (!machine->DrivesFlow() && machine->PassesRest()) continue;
+    if (machine->Range() != TControllerLink::TRange::Holding && machine->PassesRest()) continue;
     machine->Enter(TControllerLink::TRange::Shut);
     // Its pressure would rise until something breaks.
     if (machine->FOriginalKind == ekPDPump || machine->FOriginalKind == ekPDCompressor)

@@ -13,27 +13,20 @@ namespace {
 constexpr double NearBoiling = 1.2;
 }  // namespace
 
-bool TSolveRun::HasOneLiquid(const TBaseNode& node) const {
-  const TFluidState& state = node.FState;
-  return node.FFluid == FLiquid && state.PhaseState == psLiquid &&
-         state.Temperature == FLiquidTemperature &&
-         node.PhasePressure(state.StagnationPressure) > NearBoiling * state.VaporPressure;
-}
-
 void TSolveRun::FindOneLiquid() {
   FCarriesOneLiquid = false;
   if (FObjects.Nodes.empty() || FSeparators.Exist()) return;
-  FLiquid = FObjects.Nodes[0]->FFluid;
+  const TNodeMixture* liquid = FObjects.Nodes[0]->FFluid;
   FLiquidTemperature = FObjects.Nodes[0]->FState.Temperature;
-  if (!FLiquid || FLiquid->Count() != 1) return;
-  const auto mayChange = [this](const TBaseNode* node) {
-    if (node->FHeatLossModel != hlNone || node->FFluid != FLiquid ||
+  if (!liquid || liquid->Count() != 1) return;
+  const auto mayChange = [&](const TBaseNode* node) {
+    if (node->FHeatLossModel != hlNone || node->FFluid != liquid ||
         node->FState.Temperature != FLiquidTemperature)
       return true;
     if (!node->EndsNetwork()) return false;
     // What a boundary brings when the flow there turns round.
     const TBoundaryNode::TOriginal& entered = static_cast<const TBoundaryNode*>(node)->FOriginal;
-    return entered.Fluid && (entered.Fluid != FLiquid || entered.Temperature != FLiquidTemperature);
+    return entered.Fluid && (entered.Fluid != liquid || entered.Temperature != FLiquidTemperature);
   };
   FCarriesOneLiquid = std::ranges::none_of(FObjects.Nodes, mayChange) && !FObjects.IsHeated();
 }
@@ -43,7 +36,10 @@ std::optional<TSolveRun::TLossOutcome> TSolveRun::CalculateOneLiquidLosses() {
     node->FInternalCriticalErr = 0;
     node->FFluidChanged = false;
     node->UpdatePhysicalProperties();
-    if (!HasOneLiquid(*node)) return std::nullopt;
+    const TFluidState& state = node->FState;
+    if (state.PhaseState != psLiquid ||
+        !(node->PhasePressure(state.StagnationPressure) > NearBoiling * state.VaporPressure))
+      return std::nullopt;
   }
   UpdateHeadBoundaries();
   const std::vector<TResistancePipe*>& pipes = FObjects.Pipes;

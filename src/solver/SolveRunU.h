@@ -171,7 +171,6 @@ class TSolveRun {
 
   // --- Networks of one liquid (SolveOneLiquidU.cpp)
   void FindOneLiquid();
-  bool HasOneLiquid(const TBaseNode& node) const;
   // The same as CalculatePressureLosses, and the linear links at once; nothing when the network
   // turned out to carry more.
   std::optional<TLossOutcome> CalculateOneLiquidLosses();
@@ -258,7 +257,6 @@ class TSolveRun {
   std::vector<TResistancePipe*> FReopened;  // last
 
   bool FCarriesOneLiquid = false;
-  const TNodeMixture* FLiquid = nullptr;
   double FLiquidTemperature = 0;
   bool FIsHeated = false;  // or cooled, in some way
 

@@ -71,20 +71,20 @@ double UnevenShare(int iteration) {
 
 void TWarmFlows::Restart(int unknownCount) {
   FUnknownCount = unknownCount;
-  FIsActive = false;
   FParts.assign(FNetworkParts.size(), {});
   for (TBaseNode* node : FNetwork.Nodes) node->FHoldsTemperature = false;
 }
 
 void TWarmFlows::Begin() {
-  for (TPart& part : FParts) {
-    part.IsOneLiquid = true;
-    part.HasDifference = false;
-  }
+  struct TContents {
+    bool IsOneLiquid = true;
+    bool HasDifference = false;  // of temperatures
+  };
+  std::vector<TContents> contents(FParts.size());
   for (const TResistancePipe* pipe : FNetwork.Pipes) {
     const TBaseNode& supply = *pipe->FSupplyNode;
     const TBaseNode& demand = *pipe->FDemandNode;
-    TPart& part = FParts[pipe->FSubnetNumber];
+    TContents& part = contents[pipe->FSubnetNumber];
     // A set flow may ask for such a one at first. The temperatures would hold up its way back.
     const bool isFarOff = demand.FState.StagnationPressure < LeastPressure;
     if (!pipe->CarriesLiquid() || !supply.HasFluidOf(demand) || isFarOff) part.IsOneLiquid = false;
@@ -94,11 +94,11 @@ void TWarmFlows::Begin() {
   for (int number = 0; number < int(FParts.size()); ++number) {
     if (FNetworkParts[number].IsSolved) continue;
     TPart& part = FParts[number];
-    if (!part.IsOneLiquid) {
+    if (!contents[number].IsOneLiquid) {
       LetGo(number);
-    } else if (part.HasDifference && !Holds(number) && FContext.IterationCount >= part.FreeUntil) {
-      if (!FIsActive) Prepare();
-      FIsActive = true;
+    } else if (contents[number].HasDifference && !Holds(number) &&
+               FContext.IterationCount >= part.FreeUntil) {
+      if (!IsActive()) Prepare();
       part.Stage = TStage::Direct;
       part.Width = SmallestWidth;
       HoldTemperatures(number, true);
@@ -123,8 +123,6 @@ void TWarmFlows::LetGo(int part) {
   FParts[part] = {};
   FParts[part].LetGoTimes = times;
   FParts[part].FreeUntil = FContext.IterationCount + FreeIterations * times;
-  FIsActive = std::any_of(FParts.begin(), FParts.end(),
-                          [](const TPart& other) { return other.Stage != TStage::Idle; });
   HoldTemperatures(part, false);
 }
 
@@ -206,29 +204,31 @@ void TWarmFlows::PrepareLinks() {
     const double width = 2 * part.Width * part.LargestFlow;
     const double range = std::hypot(link.Flow, width);
     const double slope = range > 0 ? link.Flow / range : 0;
-    link.Forward = (range + link.Flow) / 2;
-    link.Backward = width * width / (range + link.Flow) / 2;
-    link.ForwardSlope = (1 + slope) / 2;
-    link.BackwardSlope = (slope - 1) / 2;
+    const double back = ReturnTemperature(*pipe.FDemandNode);
+    link.AtSupply = {.Flow = width * width / (range + link.Flow) / 2,
+                     .Slope = (slope - 1) / 2,
+                     .Temperature = back,
+                     .HeatOfFlow = (slope - 1) / 2 * back,
+                     .SpecificHeat = SpecificHeatOf(pipe, back, *pipe.FSupplyNode)};
 
-    // What a pipe gives or takes goes with the real flow alone. However small that is, a fixed heat
-    // arrives once.
     const double entering = pipe.FSupplyNode->FState.Temperature;
-    link.Arrival = entering;
-    link.ArrivalOfSupply = 1;
-    link.HeatOfFlow = link.ForwardSlope * entering;
+    TArrival& arrival = link.AtDemand;
+    arrival = {.Flow = (range + link.Flow) / 2,
+               .Slope = (1 + slope) / 2,
+               .Temperature = entering,
+               .HeatOfFlow = (1 + slope) / 2 * entering};
     TResistancePipe::TOutletSlopes outlet;
     if (link.Flow > 0) {
+      // What a pipe gives or takes goes with the real flow alone. However small that is, a fixed
+      // heat arrives once.
       outlet = pipe.OutletSlopes();
-      const double share = link.Flow / link.Forward;
+      const double share = link.Flow / arrival.Flow;
       const double gain = pipe.FOut.Temperature - entering;
-      link.Arrival += share * gain;
-      link.ArrivalOfSupply += share * (outlet.Inlet - 1);
-      link.HeatOfFlow += gain + outlet.Flow;
+      arrival.Temperature += share * gain;
+      arrival.OfOther += share * (outlet.Inlet - 1);
+      arrival.HeatOfFlow += gain + outlet.Flow;
     }
-    link.ForwardHeat = SpecificHeatOf(pipe, link.Arrival, *pipe.FDemandNode);
-    link.BackwardHeat =
-        SpecificHeatOf(pipe, ReturnTemperature(*pipe.FDemandNode), *pipe.FSupplyNode);
+    arrival.SpecificHeat = SpecificHeatOf(pipe, arrival.Temperature, *pipe.FDemandNode);
 
     const TNodeStep& supply = FNodes[pipe.FSupplyNode->FInternalNumber];
     const TNodeStep& demand = FNodes[pipe.FDemandNode->FInternalNumber];
@@ -259,50 +259,39 @@ void TWarmFlows::PrepareLinks() {
 void TWarmFlows::AddLink(int number) {
   const TResistancePipe& pipe = *FNetwork.Pipes[number];
   TLinkStep& link = FLinks[number];
-  const int supply = pipe.FSupplyNode->FInternalNumber;
-  const int demand = pipe.FDemandNode->FInternalNumber;
-  const double derivative = pipe.Tangent();
-
-  // What the equations of a node take of a change of flow.
-  struct TShares {
-    double Heat = 0;
-    double Mass = 0;
-    double Capacity = 0;  // of what the link brings there
-  };
-  const auto sharesOf = [&](int node, double mass, double specificHeat, double flow, double slope,
-                            double arrival, double heatOfFlow) {
-    TShares shares;
+  // What the equations of an end take of the changes there and at the other end. sign: of the flow
+  // of the link, as it leaves the node.
+  const auto blocksOf = [&](const TBaseNode& end, double sign, TArrival& arrival, double ofOwn,
+                            double ofOther) {
+    const int node = end.FInternalNumber;
+    const double mass = node < FUnknownCount ? sign : 0;
+    double capacity = 0;
     if (!FNodes[node].IsFixed) {
-      shares.Heat = -specificHeat * (heatOfFlow - slope * FNodes[node].Reference);
-      shares.Capacity = specificHeat * flow;
-      FChanges[node].First +=
-          shares.Capacity * (arrival - FNetwork.Nodes[node]->FState.Temperature) -
-          shares.Heat * link.FlowChange;
+      capacity = arrival.Capacity();
+      arrival.Balance =
+          -arrival.SpecificHeat * (arrival.HeatOfFlow - arrival.Slope * FNodes[node].Reference);
+      FChanges[node].First += capacity * (arrival.Temperature - end.FState.Temperature) -
+                              arrival.Balance * link.FlowChange;
     }
-    if (node < FUnknownCount) {
-      shares.Mass = mass;
-      FChanges[node].Second -= mass * (link.Flow + link.FlowChange);
-    }
-    return shares;
+    FChanges[node].Second -= mass * (link.Flow + link.FlowChange);
+    const auto block = [&](double ofTemperature, double ofPressure, double ofHeat) {
+      return TBlock{arrival.Balance * ofTemperature + ofHeat, arrival.Balance * ofPressure,
+                    mass * ofTemperature, mass * ofPressure};
+    };
+    const double ofPressure = sign * pipe.Tangent();
+    return std::pair(block(ofOwn, ofPressure, capacity),
+                     block(ofOther, -ofPressure, -capacity * arrival.OfOther));
   };
-  const double back = ReturnTemperature(*pipe.FDemandNode);
-  const TShares atSupply = sharesOf(supply, 1, link.BackwardHeat, link.Backward, link.BackwardSlope,
-                                    back, link.BackwardSlope * back);
-  const TShares atDemand = sharesOf(demand, -1, link.ForwardHeat, link.Forward, link.ForwardSlope,
-                                    link.Arrival, link.HeatOfFlow);
-  link.HeatAtSupply = atSupply.Heat;
-  link.HeatAtDemand = atDemand.Heat;
-
-  const auto block = [](const TShares& of, double capacity, double temperatureSlope,
-                        double pressureSlope) {
-    return TBlock{of.Heat * temperatureSlope + capacity, of.Heat * pressureSlope,
-                  of.Mass * temperatureSlope, of.Mass * pressureSlope};
-  };
-  FMatrix.AddDiagonal(supply, block(atSupply, atSupply.Capacity, link.OfSupply, derivative));
-  FMatrix.AddDiagonal(demand, block(atDemand, atDemand.Capacity, link.OfDemand, -derivative));
-  FMatrix.AddPair(
-      number, supply, demand, block(atSupply, -atSupply.Capacity, link.OfDemand, -derivative),
-      block(atDemand, -atDemand.Capacity * link.ArrivalOfSupply, link.OfSupply, derivative));
+  const TBaseNode& supply = *pipe.FSupplyNode;
+  const TBaseNode& demand = *pipe.FDemandNode;
+  const auto [atSupply, besideSupply] =
+      blocksOf(supply, 1, link.AtSupply, link.OfSupply, link.OfDemand);
+  const auto [atDemand, besideDemand] =
+      blocksOf(demand, -1, link.AtDemand, link.OfDemand, link.OfSupply);
+  FMatrix.AddDiagonal(supply.FInternalNumber, atSupply);
+  FMatrix.AddDiagonal(demand.FInternalNumber, atDemand);
+  FMatrix.AddPair(number, supply.FInternalNumber, demand.FInternalNumber, besideSupply,
+                  besideDemand);
 }
 
 void TWarmFlows::AddNode(int number) {
@@ -334,9 +323,10 @@ void TWarmFlows::MixArrivals() {
     const TResistancePipe& pipe = *FNetwork.Pipes[i];
     if (!Holds(pipe.FSubnetNumber)) continue;
     const TLinkStep& link = FLinks[i];
-    add(FNodes[pipe.FSupplyNode->FInternalNumber], link.BackwardHeat * link.Backward,
-        ReturnTemperature(*pipe.FDemandNode));
-    add(FNodes[pipe.FDemandNode->FInternalNumber], link.ForwardHeat * link.Forward, link.Arrival);
+    add(FNodes[pipe.FSupplyNode->FInternalNumber], link.AtSupply.Capacity(),
+        link.AtSupply.Temperature);
+    add(FNodes[pipe.FDemandNode->FInternalNumber], link.AtDemand.Capacity(),
+        link.AtDemand.Temperature);
   }
   for (size_t i = 0; i < FNodes.size(); ++i) {
     TBaseNode& node = *FNetwork.Nodes[i];
@@ -369,8 +359,7 @@ void TWarmFlows::Solve(std::span<double> pressureChanges, std::span<const double
     if (Holds(FNetwork.Pipes[i]->FSubnetNumber)) AddLink(int(i));
   for (size_t i = 0; i < FNodes.size(); ++i) AddNode(int(i));
   FMatrix.Factorise();
-  FHasSolution = FMatrix.Solve(FChanges);
-  if (FHasSolution) {
+  if (FMatrix.Solve(FChanges)) {
     FindShares();
     TakeChanges(pressureChanges, slopes);
   } else {
@@ -390,12 +379,12 @@ bool TWarmFlows::SolveFor(std::span<const TMoreFlow> flows) {
     const TLinkStep& link = FLinks[-pipe->FInternalNumber];
     const int supply = pipe->FSupplyNode->FInternalNumber;
     const int demand = pipe->FDemandNode->FInternalNumber;
-    FChanges[supply].First -= link.HeatAtSupply * flow;
-    FChanges[demand].First -= link.HeatAtDemand * flow;
+    FChanges[supply].First -= link.AtSupply.Balance * flow;
+    FChanges[demand].First -= link.AtDemand.Balance * flow;
     if (supply < FUnknownCount) FChanges[supply].Second -= flow;
     if (demand < FUnknownCount) FChanges[demand].Second += flow;
   }
-  return isHeld && FHasSolution && FMatrix.Solve(FChanges);
+  return isHeld && FMatrix.Solve(FChanges);
 }
 
 void TWarmFlows::FindEffect(std::span<const TMoreFlow> flows, std::span<double> pressureChanges) {
@@ -418,7 +407,7 @@ void TWarmFlows::Follow(std::span<const TMoreFlow> flows) {
 void TWarmFlows::ChangeTemperature(int number, double change) {
   TBaseNode& node = *FNetwork.Nodes[number];
   const TPart& part = FParts[node.FSubnetNumber];
-  const bool isHeld = part.Stage != TStage::Idle && !FNetworkParts[node.FSubnetNumber].IsSolved;
+  const bool isHeld = Holds(node.FSubnetNumber) && !FNetworkParts[node.FSubnetNumber].IsSolved;
   if (isHeld && !FNodes[number].IsFixed)
     node.FState.Temperature =
         std::clamp(node.FState.Temperature + change, part.Coldest, part.Warmest);
@@ -455,8 +444,8 @@ void TWarmFlows::TakeChanges(std::span<double> pressureChanges, std::span<const 
   for (size_t i = 0; i < FNodes.size(); ++i) {
     const TBaseNode& node = *FNetwork.Nodes[i];
     const TPart& part = FParts[node.FSubnetNumber];
-    if (part.Stage == TStage::Idle || FNetworkParts[node.FSubnetNumber].IsSolved) continue;
-    if (int(i) < FUnknownCount) pressureChanges[i] = part.Share * FChanges[i].Second;
+    if (Holds(node.FSubnetNumber) && int(i) < FUnknownCount)
+      pressureChanges[i] = part.Share * FChanges[i].Second;
     ChangeTemperature(int(i), part.Share * FChanges[i].First);
   }
 }

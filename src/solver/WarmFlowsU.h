@@ -38,6 +38,7 @@
 // left of it backwards, where w is the width of the range.
 #pragma once
 
+#include <algorithm>
 #include <span>
 #include <vector>
 
@@ -57,7 +58,10 @@ class TWarmFlows {
 
   // To be called when the structure has changed. The first nodes have unknown pressures.
   void Restart(int unknownCount);
-  bool IsActive() const { return FIsActive; }
+  bool IsActive() const {
+    return std::ranges::any_of(
+        FParts, [](TStage stage) { return stage != TStage::Idle; }, &TPart::Stage);
+  }
   // Whether it solves for a part of the network. The nodes there keep the temperatures that it
   // gives them.
   bool Holds(int part) const { return FParts[part].Stage != TStage::Idle; }
@@ -97,14 +101,12 @@ class TWarmFlows {
   };
   struct TPart {
     TStage Stage = TStage::Idle;
-    bool IsOneLiquid = true;
-    bool HasDifference = false;  // of temperatures
-    int LetGoTimes = 0;          // since it was not of one liquid
-    int FreeUntil = 0;           // the iteration from which it may be taken over again
-    double Width = 0;            // the range, as a share of the largest flow
-    double LastWidth = 0;        // that the part was solved for
-    double Factor = 0;           // between the two
-    double Hold = 0;             // what nodes hold, as a share of what flows through them
+    int LetGoTimes = 0;    // since it was not of one liquid
+    int FreeUntil = 0;     // the iteration from which it may be taken over again
+    double Width = 0;      // the range, as a share of the largest flow
+    double LastWidth = 0;  // that the part was solved for
+    double Factor = 0;     // between the two
+    double Hold = 0;       // what nodes hold, as a share of what flows through them
     int Steps = 0;
     double Damping = 1;
     double LastChange = 0;  // largest change of temperature in the step before
@@ -127,27 +129,26 @@ class TWarmFlows {
     bool IsFixed = true;     // its temperature
     bool IsMoving = false;   // more than rounding flows through it
   };
+  // What a link brings to one of its ends.
+  struct TArrival {
+    double Flow = 0;
+    double Slope = 0;  // how that follows the flow of the link
+    double Temperature = 0;
+    double OfOther = 1;       // how that follows the one at the other end
+    double HeatOfFlow = 0;    // how the heat follows the flow of the link, K
+    double SpecificHeat = 0;  // J/(kg K)
+    double Balance = 0;       // what the heat balance takes of a change of flow, W/(kg/s)
+    double Capacity() const { return SpecificHeat * Flow; }  // W/K
+  };
   struct TLinkStep {
     double Flow = 0;
     double FlowChange = 0;  // with pressures and temperatures held
-    double Forward = 0;     // flow that brings liquid to the demand node, and its slope
-    double ForwardSlope = 0;
-    double Backward = 0;
-    double BackwardSlope = 0;
-    // The temperature in which that liquid arrives, how it follows the one at the supply node, and
-    // how the heat follows the flow, K.
-    double Arrival = 0;
-    double ArrivalOfSupply = 1;
-    double HeatOfFlow = 0;
-    double ForwardHeat = 0;  // J/(kg K) of what either flow brings
-    double BackwardHeat = 0;
+    TArrival AtSupply;      // against the flow
+    TArrival AtDemand;
     // Change of flow with the temperatures at the ends: warm liquid is lighter and runs more
     // easily.
     double OfSupply = 0;
     double OfDemand = 0;
-    // What the heat balances at the ends take of a change of flow, W/(kg/s).
-    double HeatAtSupply = 0;
-    double HeatAtDemand = 0;
   };
 
   // Gives up a part that has become something else.
@@ -177,9 +178,7 @@ class TWarmFlows {
   TSolverNetwork& FNetwork;
   const std::vector<TNetworkPart>& FNetworkParts;
   int FUnknownCount = 0;
-  bool FIsActive = false;
   bool FHasSetBack = false;
-  bool FHasSolution = false;  // of the present step
   std::vector<TPart> FParts;
   TSparseBlockLu FMatrix;
   std::vector<TNodeStep> FNodes;

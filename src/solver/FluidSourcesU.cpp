@@ -62,6 +62,8 @@ TFluidSources::TFluidSources(const TSolverNetwork& network,
     const TArea& area = At(*end);
     const TBoundaryNode* expected = area.Owner;
     if (!expected || !isWater(*end) || isWater(*expected)) continue;
+    // Nobody leaves water as it comes that is hot enough to boil.
+    if (end->FState.VaporPressure > end->AtmosphericPressure()) continue;
     // A metre of water would drive in what an end at about the pressure of the air has.
     constexpr double same = 1.1;
     const double usual = std::min(area.LowestPressure, end->AtmosphericPressure());

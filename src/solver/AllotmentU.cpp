@@ -146,42 +146,6 @@ std::vector<TControllerLink*> FindFlowValvesBeside(const TResistancePipe& machin
 
 }  // namespace
 
-void TAllotment::CloseWrongWays() {
-  const auto hasDirection = [](const TResistancePipe* pipe) {
-    const TControllerLink* link = ControllerOf(*pipe);
-    return link && link->HasDirection();
-  };
-  if (std::ranges::none_of(FNetwork.Pipes, hasDirection)) return;
-  // First along the flow from all that feeds the network, then against it from all that it feeds.
-  for (const bool isFed : {true, false}) {
-    const auto flowInto = [&](const TBaseNode& node) {
-      if (node.FKind != ekKnownFlow) return 0.0;
-      return isFed ? -node.FMassFlow : node.FMassFlow;
-    };
-    const std::vector<char> isReached = SpreadFrom(
-        FNetwork,
-        [&](const TBaseNode& node) { return node.FKind == ekKnownPressure || flowInto(node) > 0; },
-        [&](const TResistancePipe& pipe, const TBaseNode& from) {
-          return (pipe.FSupplyNode == &from) == isFed || !hasDirection(&pipe);
-        });
-    const std::vector<char> isCutOff = SpreadFrom(
-        FNetwork,
-        [&](const TBaseNode& node) {
-          return flowInto(node) < 0 && !isReached[node.FInternalNumber];
-        },
-        [&](const TResistancePipe& pipe, const TBaseNode& from) {
-          return !isReached[pipe.OtherEnd(from).FInternalNumber];
-        });
-    for (TResistancePipe* pipe : FNetwork.Pipes) {
-      if (isCutOff[pipe->FSupplyNode->FInternalNumber] ==
-          isCutOff[pipe->FDemandNode->FInternalNumber])
-        continue;
-      static_cast<TControllerLink*>(pipe)->Enter(TControllerLink::TRange::Shut);
-      pipe->FStatus = esClosed;
-    }
-  }
-}
-
 void TAllotment::LetUsersWait() {
   const std::vector<char> isFed = FindFed(FNetwork);
   for (TBoundaryNode* user : FUsers)

@@ -35,9 +35,6 @@ class TAllotment {
       : FNetwork(network), FParts(parts), FUsers(users) {}
 
   // --- Before the first iteration
-  // Closes users to whom every way leads against a check valve, a pump or the like. Looking for one
-  // would keep the others from theirs.
-  void CloseWrongWays();
   // Nobody has made a restriction yet that the calculation sizes. Where users and machines take
   // more than such ones let through, the largest of them passes whatever is asked for.
   bool YieldToUsers();  // whether one had to

@@ -57,9 +57,6 @@ bool TSolveRun::BuildNetwork() {
   DecomposeNodes();
   RemoveClosedPipes();
 
-  FindPlaces(FObjects);  // numbers the nodes
-  FAllotment.CloseWrongWays();
-  RemoveClosedPipes();
   if (const int element = CloseCutOffParts(true)) {
     ReportError(ceMultipleSolutions, element);
     return false;

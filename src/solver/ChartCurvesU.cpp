@@ -1,7 +1,6 @@
 // The curves that charts draw for a link: its loss against its flow, and the state along a pipe.
 
-#include <algorithm>
-#include <cmath>
+#include <utility>
 
 #include "datastore/EngineeringRecordsU.h"
 #include "foundation/RegressionFitU.h"

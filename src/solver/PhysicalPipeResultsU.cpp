@@ -1,6 +1,5 @@
 // What a pipe reports beyond the results of every link.
 
-#include <algorithm>
 #include <cmath>
 #include <limits>
 

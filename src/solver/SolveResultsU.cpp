@@ -1,4 +1,4 @@
-// Writes what was found into the rows of the network.
+// Checks what was found, and writes it into the rows of the network.
 
 #include <algorithm>
 #include <map>

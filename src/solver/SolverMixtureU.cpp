@@ -1,7 +1,6 @@
 #include "solver/SolverMixtureU.h"
 
 #include <cmath>
-#include <functional>
 #include <limits>
 
 #include "network/ElementU.h"

@@ -1,11 +1,12 @@
-// Writes the results of random networks, of large ones and of the shipped examples to a file each,
-// so that scripts/compare-results.py can tell what a change of the solver has changed:
+// Writes the results of random networks, typical plants, large networks and the shipped examples to
+// a file each, so that scripts/compare-results.py can tell what a change of the solver has changed:
 //   RIVULET_RESULTS=/tmp/before build/release/document_tests --gtest_filter='ResultFiles.*'
 #include <gtest/gtest.h>
 
 #include <QDir>
 #include <QFileInfo>
 
+#include "document/AllPlants.h"
 #include "document/LargeNetworks.h"
 #include "foundation/ElementKindsU.h"
 #include "platform/FilesU.h"
@@ -68,6 +69,10 @@ TEST(ResultFiles, AreWrittenWhereAsked) {
         Write(QString(medium.Name) + '/' + medium.Name + ElementsText[elements] +
                   QString::number(seed),
               TRandomDraft(seed, medium, TElements(elements)), 2 * seed);
+  for (const TPlantClass& plants : AllPlantClasses())
+    for (unsigned seed = first; seed < end; ++seed)
+      Write(QString("plants/") + plants.Name + ' ' + QString::number(seed),
+            EnteredEverywhere(plants.Draw(seed)), seed);
   for (const TLargeNetwork& network : LargeNetworks())
     Write(QString("large networks/") + network.Name, network.Plan, 1);
   const QString examples = SourcePath("data/default/examples");

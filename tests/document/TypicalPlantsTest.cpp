@@ -11,13 +11,11 @@
 #include <iostream>
 #include <map>
 
+#include "document/AllPlants.h"
 #include "document/ElementLaws.h"
-#include "document/GasPlants.h"
 #include "document/HeatLaws.h"
-#include "document/LiquidPlants.h"
 #include "document/PipeLaws.h"
 #include "document/SmallestNetwork.h"
-#include "document/TypicalPlants.h"
 
 namespace {
 
@@ -36,11 +34,6 @@ enum class TJudgement {
 constexpr const char* JudgementText[] = {"same", "fed by an outlet", "fed silently", "result",
                                          "flow", "pressure",         "temperature",  "cut off",
                                          "law",  "unsolved"};
-
-TDraft EnteredEverywhere(TDraft draft) {
-  for (TDraft::TNode& node : draft.Nodes) node.Values = node.Values + node.Leaving;
-  return InUSUnits(draft);
-}
 
 // A plant as it comes and with everything entered.
 class TTwins {
@@ -218,13 +211,6 @@ class TTwins {
   TDrawn FAsItComes, FEntered;
   std::vector<char> FIsReached;  // by node
 };
-
-std::vector<TPlantClass> AllPlantClasses() {
-  std::vector<TPlantClass> all(std::begin(PlantClasses), std::end(PlantClasses));
-  all.insert(all.end(), std::begin(LiquidPlantClasses), std::end(LiquidPlantClasses));
-  all.insert(all.end(), std::begin(GasPlantClasses), std::end(GasPlantClasses));
-  return all;
-}
 
 class TTypicalPlants : public ::testing::Test, protected TDocumentFixture {
  protected:

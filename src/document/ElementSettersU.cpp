@@ -444,8 +444,10 @@ void ChooseSource(const TElementRow& element, int property) {
   if (source == std::end(sources)) return;
   const bool isPipe = IsPipeKind(element.Kind());
   if (!isPipe && ElementKind(element.Kind()).Equipment != TEquipment::GenericResistance) return;
-  // Ducts that are not round have their own size in any case.
-  if (source->Choice == fmUsePipeDatabaseProperties && element.Integer(fmPipeGeometry) > 0) return;
+  // Ducts that are not round have their own size in any case. A diameter is for when they are.
+  if (source->Choice == fmUsePipeDatabaseProperties && property != fmPipeDiameter &&
+      element.Integer(fmPipeGeometry) > 0)
+    return;
   element.SetInteger(source->Choice, source->IsFromDatabase);
 }
 

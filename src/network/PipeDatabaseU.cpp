@@ -89,6 +89,8 @@ constexpr int GivenProperties[] = {
     fmPipeDiameterUnit, fmPipeDiameter,      fmPipeOutsideDiameter,
     fmPipeThickness,    fmPipeMaxOpPressure, fmPipeMaxOpPressureUnit,
     fmPipeRoughness,    fmPipeRoughnessUnit, fmFlowScaleFactorPercent};
+constexpr int GivenCount = int(std::size(GivenProperties));
+
 struct TPipeData {
   int Choice;
   int First, End;  // of its properties
@@ -97,6 +99,13 @@ struct TPipeData {
   bool IsGiven(const TElementRow& pipe) const {
     return Choice == fmUsePipeDatabaseProperties ? HasDatabaseSize(pipe)
                                                  : pipe.Integer(Choice) == 1;
+  }
+  // Where its own values are kept. Those of a duct that would be a pipe of the database if it were
+  // round are none of that pipe: its wall may be another one, in another unit.
+  int Places(const TElementRow& pipe) const {
+    const bool isInPlaceOfGiven = Choice == fmUsePipeDatabaseProperties &&
+                                  pipe.Integer(fmPipeGeometry) > 0 && pipe.Integer(Choice) != 0;
+    return isInPlaceOfGiven ? GivenCount : 0;
   }
 };
 constexpr TPipeData PipeData[] = {{fmUsePipeDatabaseProperties, 0, 6, ApplyPipeDatabaseSize},
@@ -109,22 +118,47 @@ const TPipeData& PipeDataOf(int choice) {
 
 QStringList OwnValuesOf(const TElementRow& pipe) {
   QStringList values = pipe.Text(fmOwnValues).split(u';');
-  values.resize(std::size(GivenProperties));
+  values.resize(2 * GivenCount);
   return values;
 }
 
 void KeepOwn(const TElementRow& pipe, const TPipeData& data) {
   if (data.IsGiven(pipe)) return;
   QStringList values = OwnValuesOf(pipe);
+  const int places = data.Places(pipe);
   for (int i = data.First; i < data.End; ++i)
-    values[i] = QString::number(pipe.Float(GivenProperties[i]), 'g', 17);
+    values[places + i] = QString::number(pipe.Float(GivenProperties[i]), 'g', 17);
+  pipe.SetText(fmOwnValues, values.join(u';'));
+}
+
+// What it only took over from the database is not its own: it would come back in the place of
+// another size that was chosen since.
+void ForgetTakenOver(const TElementRow& pipe, const TPipeData& data) {
+  QStringList values = OwnValuesOf(pipe);
+  const auto isTakenOver = [&](int number, int unit) {
+    constexpr double precision = 1e-5;  // of numbers that were converted for the user
+    const double given = pipe.Float(GivenProperties[number]);
+    const double own = unit < 0 ? values[number].toDouble()
+                                : AppUnitServer().Convert(values[unit].toInt(),
+                                                          pipe.Integer(GivenProperties[unit]),
+                                                          values[number].toDouble());
+    return std::abs(own - given) <= precision * std::abs(given);
+  };
+  // Each with its unit, by their places.
+  constexpr std::pair<int, int> numbers[] = {{1, 0}, {3, 0}, {4, 5}, {6, 7}, {8, -1}};
+  for (const auto& [number, unit] : numbers)
+    if (data.First <= number && number < data.End && !isTakenOver(number, unit)) return;
+  for (int i = data.First; i < data.End; ++i) values[i].clear();
   pipe.SetText(fmOwnValues, values.join(u';'));
 }
 
 void TakeOwn(const TElementRow& pipe, const TPipeData& data) {
   const QStringList values = OwnValuesOf(pipe);
+  int places = data.Places(pipe);
+  if (values[places + data.First].isEmpty()) places = 0;  // a new duct has the wall of the pipe
   for (int i = data.First; i < data.End; ++i)
-    if (!values[i].isEmpty()) pipe.SetProperty(GivenProperties[i], values[i].toDouble());
+    if (const QString& value = values[places + i]; !value.isEmpty())
+      pipe.SetProperty(GivenProperties[i], value.toDouble());
 }
 
 }  // namespace
@@ -140,7 +174,11 @@ bool ChoosePipeData(const TElementRow& pipe, int property, int choice, TDataServ
   const bool wasGiven = data.IsGiven(pipe);
   KeepOwn(pipe, data);
   pipe.SetProperty(property, choice);
-  if (data.IsGiven(pipe)) return data.Apply(pipe, dataServer);
+  if (data.IsGiven(pipe)) {
+    if (!data.Apply(pipe, dataServer)) return false;
+    ForgetTakenOver(pipe, data);
+    return true;
+  }
   if (wasGiven) TakeOwn(pipe, data);
   return true;
 }

@@ -99,6 +99,39 @@ TEST_F(TSetters, GiveAPipeItsOwnDataBack) {
     EXPECT_EQ(pipe.Float(property), VarToFloat(value)) << property;
 }
 
+// It may have any wall, in any unit, which says nothing of the pipe that it was.
+TEST_F(TSetters, LeaveARoundPipeWithoutTheWallOfADuct) {
+  const TElementRow pipe = Net["tank-pump"];
+  pipe.SetProperties({{fmUsePipeDatabaseProperties, 1},
+                      {fmPipeDescription, "4 inch"},
+                      {fmPipeClass, "Schedule 40"}});
+  ApplyPipeDatabase(pipe, DataServer);
+  for (int visit = 0; visit < 2; ++visit) {
+    Set("tank-pump", fmPipeGeometry, 2);
+    Set("tank-pump", fmPipeDiameterUnit, utInch);
+    EXPECT_EQ(pipe.Float(fmPipeMaxOpPressure), visit == 0 ? 0 : 25) << "it has its own again";
+    Set("tank-pump", fmPipeMaxOpPressure, 25.0);
+    Set("tank-pump", fmPipeGeometry, 0);
+  }
+  // Nor does it keep a size that it only took over.
+  Set("tank-pump", fmUsePipeDatabaseProperties, 0);
+  Set("tank-pump", fmUsePipeDatabaseProperties, 1);
+  Set("tank-pump", fmPipeDescription, "8 inch");
+  Set("tank-pump", fmUsePipeDatabaseProperties, 0);
+  EXPECT_NEAR(pipe.Float(fmPipeDiameter), 202.7, 0.1);
+  EXPECT_NEAR(pipe.Float(fmPipeThickness), 8.18, 0.01);
+  EXPECT_EQ(pipe.Integer(fmPipeDiameterUnit), utMillimetre);
+  EXPECT_EQ(pipe.Float(fmPipeMaxOpPressure), 0);
+
+  // Scripts may say first how wide it will be.
+  Set("tank-pump", fmUsePipeDatabaseProperties, 1);
+  Set("tank-pump", fmPipeGeometry, 1);
+  SetInputAndSource(Net.Network, pipe.Id(), fmPipeDiameter, 250.0);
+  Set("tank-pump", fmPipeGeometry, 0);
+  Set("tank-pump", fmUsePipeDatabaseProperties, 0);
+  EXPECT_EQ(pipe.Float(fmPipeDiameter), 250);
+}
+
 TEST_F(TSetters, SetWhatBelongsToTheNameOfAComponent) {
   Net.Node("gear", 502, {{fmBoosterOperatingSpeed, 2850.0}}).Node("relief", 1101);
   Net.Pipe("end", "gear").Pipe("gear", "relief");

@@ -6,8 +6,10 @@
 #include "datastore/DataServerU.h"
 #include "datastore/RDBDatabaseU.h"
 #include "dictionary/EditManagerU.h"
+#include "document/DocumentMessagesU.h"
 #include "document/DocumentObjectsU.h"
 #include "foundation/JsonValueU.h"
+#include "foundation/TextsU.h"
 
 namespace {
 
@@ -76,4 +78,13 @@ std::optional<TError> ReplaceMissingDefaultFluids() {
                 "data: somebody has renamed or deleted it. New elements now begin with \"%2\". To "
                 "begin with another one, choose it in Component Defaults.",
                 {missing.join("\", \""), usual});
+}
+
+void ReplaceMissingDefaultFluids(TDocumentMessages& messages) {
+  try {
+    if (const auto replaced = ReplaceMissingDefaultFluids())
+      messages.Add({.Kind = TMessageKind::mkHint, .Text = ErrorText(*replaced)});
+  } catch (const TError&) {
+    // Whoever needs the databases says what is wrong with them.
+  }
 }

@@ -6,6 +6,7 @@
 
 #include "dictionary/EditManagerU.h"
 #include "document/BusyGuardU.h"
+#include "document/DefaultFluidsU.h"
 #include "document/DocumentObjectsU.h"
 #include "document/FileProgressU.h"
 #include "document/NetworkDataU.h"
@@ -83,6 +84,11 @@ bool KeepsWarnings(TUndoOp step) {
          step == TUndoOp::uoAddPipe || !ChangesResults(step);
 }
 
+bool MayAddFluidSource(TUndoOp step) {
+  return step == TUndoOp::uoAddNode || step == TUndoOp::uoInsertNodeInPipe ||
+         step == TUndoOp::uoChangeComponent;
+}
+
 }  // namespace
 
 bool TDocument::Edit(TUndoOp step, const std::function<void(TNetwork&)>& edit, int* cell) {
@@ -91,6 +97,7 @@ bool TDocument::Edit(TUndoOp step, const std::function<void(TNetwork&)>& edit, i
     edit(FNetwork);
     return true;
   }
+  if (MayAddFluidSource(step)) ReplaceMissingDefaultFluids(FMessages);
   const quint64 editCount = FNetwork.EditCount();
   {
     FEditing = true;

@@ -407,6 +407,19 @@ TEST_F(TDocumentTest, KeepsItsFluidsFromTheMomentTheyAreChosen) {
   }
 }
 
+// A colleague may rename or delete the one of Component Defaults at any time.
+TEST_F(TDocumentTest, LetsNewElementsBeginWithAFluidThatExists) {
+  TDocument document;
+  ChangeFluid("water", [](TJson& record) { record["name"] = "river water"; });
+  int tank = 0;
+  document.Edit(TUndoOp::uoAddNode, [&](TNetwork& network) {
+    tank = PlaceElement(network, ekKnownPressure, {200, 200});
+  });
+  EXPECT_EQ(document.Network().Row(tank).Text(fmFluid), "river water");
+  ASSERT_EQ(document.Messages().Count(), 1);
+  EXPECT_TRUE(document.Messages().Items()[0].Text.contains("Component Defaults"));
+}
+
 TEST_F(TDocumentTest, TellsWhichInsulationTheDatabaseLacks) {
   TDocument document;
   const TPipeline line(document.Network());

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "dictionary/EditManagerU.h"
+#include "document/DefaultFluidsU.h"
 #include "document/ElementSettersU.h"
 #include "document/ElementTextsU.h"
 #include "document/FlowsheetEditsU.h"
@@ -126,6 +127,13 @@ TEST_F(TJSONFiles, WrittenByHandTakeTheirDefaults) {
   EXPECT_NE(network.Row(1).Rect(), network.Row(2).Rect());
   EXPECT_GT(network.Row(3).Rect().Width(), 10);
   EXPECT_EQ(document.Calculate(), crSolved) << MessagesOf(document).toStdString();
+
+  // A colleague has renamed the fluid of Component Defaults.
+  RenameDefaultFluid("water", "river water");
+  ReplaceFile(Path("hand.json"), R"({"network": {"nodes": [{"id": 1, "kind": 301}]}})");
+  TDocument withoutFluid;
+  ASSERT_TRUE(withoutFluid.Open(Path("hand.json")));
+  EXPECT_EQ(withoutFluid.Network().Row(1).Text(fmFluid), "water");
 
   const QString help = LoadTextFromFile(SourcePath("data/help/20490.html"));
   ReplaceFile(Path("hand.json"), help.section("<pre>", 1).section("</pre>", 0, 0).toUtf8());

@@ -478,9 +478,13 @@ void TVirtualFlowControlValve::AssignResults(const TElementRow& element) {
     if (AssignRequiredSize(element, StaticPressure(), StaticPressureDrop()).IsChoked)
       AddWarning(swValveSeatMayChoke);
   } else if (IsSized()) {
-    element.SetFloat(fmCalculatedSize, 0);
+    // It takes no pressure, and any valve is wide enough for that.
+    element.SetValue(fmCalculatedSize, {});
     element.SetFloat(fmCalculatedValveOpening, 0);
-    AddWarning(FHasYielded ? swCannotControlFlow : swInsufficientSupplyPressure);
+    // No pressure would bring more than others send or take.
+    constexpr double tolerance = 0.01;
+    const bool hasItsFlow = FHasYielded || FMassFlow > (1 - tolerance) * SetFlow();
+    AddWarning(hasItsFlow ? swCannotControlFlow : swInsufficientSupplyPressure);
   } else {
     if (ChokesLiquid()) AddWarning(swValveSeatMayChoke);
     AssignOpenSize(element);

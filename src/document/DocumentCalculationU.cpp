@@ -161,8 +161,12 @@ void AddHints(TNetwork& network, const TNetworkPreparation& prepared, TDocumentM
 QString ClosedText(TNetwork& network, int elementId) {
   const TElementRow element = network.Row(elementId);
   const QString name = element.Text(fmUniqueName);
-  return Text("_ElementIsClosed", "%1 [%2] is off or closed")
-      .arg(name.isEmpty() ? GetPaletteCaption(element.Kind()) : name, QString::number(elementId));
+  const QString closed =
+      TClosedWays::IsTooNarrow(element)
+          ? Text("_ElementIsTooNarrow", "%1 [%2] lets less through than is asked for")
+          : Text("_ElementIsClosed", "%1 [%2] is off or closed");
+  return closed.arg(name.isEmpty() ? GetPaletteCaption(element.Kind()) : name,
+                    QString::number(elementId));
 }
 
 // A pump that works against a closed valve has no other result than a flow of 0.

@@ -77,10 +77,12 @@ int TClosedWays::Find(int elementId, const QVector<int>& pipes, bool mayReturn) 
 
 bool TClosedWays::IsClosed(int elementId) const {
   const TElementRow element = FNetwork.Row(elementId);
-  // A valve that users ask for more than it lets through is shut for it.
+  return element.Integer(fmStatus) == esClosed || IsShutValve(element) || IsTooNarrow(element);
+}
+
+bool TClosedWays::IsTooNarrow(const TElementRow& element) {
   const QStringList warnings = element.Text(fmComponentWarnings).split(';');
-  return element.Integer(fmStatus) == esClosed || IsShutValve(element) ||
-         warnings.contains(QString::number(swCannotControlFlow));
+  return warnings.contains(QString::number(swCannotControlFlow));
 }
 
 bool TClosedWays::IsEnd(int nodeId) const {

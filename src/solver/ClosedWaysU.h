@@ -6,6 +6,7 @@
 #include <QSet>
 #include <QVector>
 
+class TElementRow;
 class TNetwork;
 
 class TClosedWays {
@@ -16,6 +17,8 @@ class TClosedWays {
   // the way to a pressure. 0 when it is something else.
   int CauseAt(int elementId);
   static bool IsBooster(int kind);
+  // Whether it is a valve that is shut since users ask for more than it lets through.
+  static bool IsTooNarrow(const TElementRow& element);
 
  private:
   // What it was that ended a search: a closed element, or 0 for something else.

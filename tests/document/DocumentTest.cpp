@@ -262,8 +262,8 @@ TEST_F(TDocumentTest, SaysWhyItCannotBeCalculated) {
                                            {fmSelectionDesignFlowUnit, utKilogramPerSecond}});
        },
        ceNoKnownPressure, csCalculationError,
-       "Known Pressure is missing, unconnected or closed: Flow Control Valve [3] is off or closed "
-       "[2]"},
+       "Known Pressure is missing, unconnected or closed: Flow Control Valve [3] lets less through "
+       "than is asked for [2]"},
       {"atmosphere", [](auto& d, auto&) { d.CalculationSettings().AtmosphericPressure = 2e6; }, 27,
        csCalculationError,
        "The value set for atmospheric pressure is incorrect. Correct it in 'Options | "

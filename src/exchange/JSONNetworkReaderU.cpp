@@ -221,8 +221,11 @@ class TElementsReader {
   void ReadNodes() {
     for (size_t i = 0; i < FNodes.size(); ++i)
       NamingElement("nodes", i, *FNodes[i].second, [&] {
-        ReadInputs(FNodes[i].first, *FNodes[i].second);
-        FNetwork.UpdateElementOrientation(FNodes[i].first);
+        const int id = FNodes[i].first;
+        ReadInputs(id, *FNodes[i].second);
+        // What is sized names no component here, but has one, as a new element does.
+        if (!FNetwork.GetEquipmentData(id)) ApplyOwnEquipmentData(FNetwork, id);
+        FNetwork.UpdateElementOrientation(id);
       });
   }
 

@@ -166,6 +166,26 @@ TEST_F(TJSONFiles, BringTheDataOfWhatAReliefDeviceIs) {
   EXPECT_EQ(copy.Network().Row(valve).Integer(fmReliefValveOrificeLetter), 3);
 }
 
+// What is sized shows no model, but has one as soon as it is no longer sized.
+TEST_F(TJSONFiles, HaveModelsForWhatIsSized) {
+  TDocument original, copy;
+  TNetwork& network = original.Network();
+  for (const int kind : ElementKinds())
+    if (IsNodeKind(kind)) {
+      const int id = PlaceElement(network, kind, {kind, 200});
+      SetElementPropertyValue(network, id, fmAutoSize, 1);
+    }
+  original.Save(Path("sized.json"));
+  ASSERT_TRUE(copy.Open(Path("sized.json")));
+  for (const int id : network.GetNodeNumbers()) {
+    const TElementRow is = copy.Network().Row(id), should = network.Row(id);
+    EXPECT_EQ(copy.Network().GetEquipmentData(id), network.GetEquipmentData(id)) << is.Kind();
+    for (const int property :
+         {fmBoosterImpellerDiameterUnit, fmBoosterImpellerDiameter, fmBoosterOperatingSpeed})
+      EXPECT_EQ(is.Value(property), should.Value(property)) << is.Kind() << " " << property;
+  }
+}
+
 // Who names the component of a relief valve, or a diameter, does not want the default choice that
 // hides it.
 TEST_F(TJSONFiles, TakeWhatIsGivenOverTheChoicesThatAreNot) {

@@ -193,7 +193,8 @@ class THytranFile {
 
   void AddElement(const TElementRow& node) {
     const int kind = node.Kind();
-    if (node.Integer(fmStatus, 1) == 0 || IsShutValve(node)) {
+    // A surge may begin with opening a valve that is shut, so it is not dead as what is off.
+    if (node.Integer(fmStatus, 1) == 0) {
       Begin("DEAD", node);
       Add({"1.0"});
     } else if (kind == ekKnownPressure || kind == ekKnownFlow) {

@@ -85,10 +85,10 @@ void TNetwork::SetFluidMixture(const QString& fluidName, const QString& mixtureF
 }
 
 std::optional<QVector<int>> TNetwork::ChartPath(int startNode, int endNode) {
+  // Also a valve at 0 %, which shows what it holds back.
   const auto isOn = [this](int id) {
-    const TElementRow element = Row(id);
-    const int status = element.Integer(fmStatus);
-    return (status == 1 || status == 2) && !IsShutValve(element);
+    const int status = Row(id).Integer(fmStatus);
+    return status == 1 || status == 2;
   };
   TNodeGraph graph;
   for (int id : GetNodeNumbers())

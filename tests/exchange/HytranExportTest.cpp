@@ -127,8 +127,9 @@ TEST_F(HytranExport, DescribesEachKindOfElement) {
             "SHUT|100.000000000 10.0 2 1 0.0 0.010000000 0 0 0 2 0 0 1.0 0 1.0|1 1|0 40|11|"
             "0 1.5 0.0");
 
-  // Nothing flows through it, so that it has no results.
-  const int still = Network().AddNode(300, 300, ekGateValve, {{fmStatus, 1}});
+  // Nothing flows through it, so that it has no results. The surge may begin with opening it.
+  const int still =
+      Network().AddNode(300, 300, ekGateValve, {{fmStatus, 1}, {fmManualValveOpening, 0.0}});
   const int end = Network().AddNode(500, 300, ekOpenPipe);
   Network().AddPipe(
       still, end, ekSteelPipe,

@@ -76,6 +76,8 @@ TEST_F(TFlowPath, GivesTheGradeLines) {
   EXPECT_NEAR(pressures.Values[0], 101325, 1e-6);
   EXPECT_EQ(Net.Network.ChartFlowPath(Net.Id("b"), Net.Id("a"), 0, 1151).ErrCode, psNoPath);
   EXPECT_FALSE(Net.Network.ChartPath(Net.Id("a"), Net.Id("off")));
+  Net.Node("shut", ekGateValve, {{fmManualValveOpening, 0.0}}).Pipe("b", "shut");
+  EXPECT_TRUE(Net.Network.ChartPath(Net.Id("a"), Net.Id("shut")));
   EXPECT_EQ(
       Net.Network.AddPipeConnections({Net.Id("a"), Net.Id("pump"), Net.Id("b")}),
       (QVector<int>{Net.Id("a"), Net.Id("a-pump"), Net.Id("pump"), Net.Id("pump-b"), Net.Id("b")}));

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "document/BusyGuardU.h"
+#include "document/ElementEditingU.h"
 #include "document/ElementSettersU.h"
 #include "document/ElementTextsU.h"
 #include "document/NetworkDataU.h"
@@ -76,8 +77,9 @@ class TStudyRun : public TCalculationObserver {
       failure = std::current_exception();
     }
     FDocument.RequireCalculation();
-    if (wasCalculated && !FIsStopped && !failure) FDocument.Calculate(this);
-    if (FIsStopped) ForgetLastCase();
+    const bool isRenewed = wasCalculated && !FIsStopped && !failure;
+    if (isRenewed) FDocument.Calculate(this);
+    if (!isRenewed || FIsStopped) ForgetLastCase();
     if (!wasModified) {
       FDocument.SetModified(false);
       FDocument.Changed(TDocumentChange::Calculation);
@@ -139,11 +141,13 @@ class TStudyRun : public TCalculationObserver {
                                {row->ToUnitId, unit}, *number, CurrentAtmosphere());
   }
 
-  // What a calculation complains of that was stopped says nothing about the flowsheet.
+  // Its results and what it complained of say nothing about the flowsheet with its own inputs.
   void ForgetLastCase() {
     using enum TMessageKind;
-    FDocument.Network().ClearWarnings();
-    FDocument.Network().FNonConvergedList.Clear();
+    TNetwork& network = FDocument.Network();
+    ForgetResults(network, network.GetNodeNumbers() + network.GetPipeNumbers());
+    network.ClearWarnings();
+    network.FNonConvergedList.Clear();
     FDocument.Messages().Clear({mkCalculationError, mkWarning});
     FDocument.RequireCalculation();
     FDocument.Changed(TDocumentChange::Calculation);

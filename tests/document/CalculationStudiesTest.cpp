@@ -127,12 +127,15 @@ TEST_F(TStudies, StopAndFailWithoutATrace) {
   EXPECT_EQ(Stored(Line.End, fmBoundaryFlow), 5);
   EXPECT_EQ(Document.CalculationStatus(), csRecalculationRequired);
   EXPECT_EQ(Document.Messages().Count(), 0);
+  EXPECT_EQ(Stored(Line.Pipe, fmPressureLoss), 0) << "that of a case, beside the own inputs";
 
-  EXPECT_THROW(study.Run(Document, {.RunScript = [](int, int) -> QStringList {
+  EXPECT_THROW(study.Run(Document, {.RunScript = [](int number, int) -> QStringList {
+                           if (number < 3) return {};
                            throw TError("_ErrTest", "Broken script");
                          }}),
                TError);
   EXPECT_EQ(Stored(Line.End, fmBoundaryFlow), 5);
+  EXPECT_EQ(Stored(Line.Pipe, fmPressureLoss), 0);
 
   study.Inputs = {{Flow, 1, 9, 200}, {Length, 1, 9, 200}};
   EXPECT_THROW(study.Run(Document), TError);

@@ -321,7 +321,7 @@ constexpr TWarningNote Notes[] = {
      "out, and for convergence criteria that are too loose. Where exchangers take out all that "
      "others put in, nothing makes up for the heat that pipes lose, and the circuit ends as warm "
      "as "
-     "their surroundings. Cut it there: a Known or Assigned Pressure with the temperature that the "
+     "their surroundings. Cut it there: a Known Pressure Boundary with the temperature that the "
      "boiler or chiller supplies feeds the pump, and another one of the same pressure takes the "
      "water back."},
     {swSonicChoking,

@@ -84,10 +84,7 @@ double PressureAtRest(const TResistancePipe& device) {
 }
 
 bool IsWater(const TBaseNode& node) {
-  if (!node.FFluid || node.FFluid->Count() != 1) return false;
-  const TPPMixture& mixture = node.FFluid->Mixture();
-  return mixture.GetItem(0).Fluid->FluidName.compare(QLatin1String("water"), Qt::CaseInsensitive) ==
-         0;
+  return node.FFluid && node.FFluid->Mixture().IsWaterAlone();
 }
 
 }  // namespace

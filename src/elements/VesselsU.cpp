@@ -10,7 +10,6 @@
 #include "foundation/UnitServerU.h"
 #include "network/ElementU.h"
 #include "physprops/PhaseSplitU.h"
-#include "physprops/RoutedFluidU.h"
 #include "solver/NetworkWalksU.h"
 #include "solver/PhysicalPipeU.h"
 #include "solver/SolverMixtureU.h"

@@ -104,6 +104,14 @@ struct TFluidConstants {
   double MaxShearRate() const { return GasThermalConductivityMaxTemperature; }
 };
 
+// Whatever they are called: users may rename them.
+inline bool IsWater(const TFluidConstants& fluid) {
+  return fluid.ChemicalId == WaterChemicalId;
+}
+inline bool IsAir(const TFluidConstants& fluid) {
+  return fluid.ChemicalId == AirChemicalId;
+}
+
 class TClientDataSet;
 
 // What the enthalpies of a fluid need of its record, see FluidEnthalpyU.cpp.

@@ -261,6 +261,12 @@ bool TPPMixture::IsNonNewtonianNonSettling() const {
   return HasFluid(FItems, [](const TPPFluid& fluid) { return fluid.FluidType == ftNonNewtonian; });
 }
 
+bool TPPMixture::IsWaterAlone() const {
+  if (Count() != 1) return false;
+  const TPPFluid& fluid = *GetItem(0).Fluid;
+  return IsWater(fluid) || fluid.Formula == QLatin1String("H2O");
+}
+
 bool TPPMixture::IsVaporDefined() const {
   return !HasFluid(FItems, [](const TPPFluid& fluid) { return fluid.AccessStatus == 1; });
 }

@@ -57,6 +57,8 @@ class TPPMixture {
 
   bool IsGasOnlyPhase() const;             // no fluid ever forms a liquid
   bool IsNonNewtonianNonSettling() const;  // some fluid is a non-Newtonian liquid
+  // So that its vapour is steam. A user's copy of water is water, too.
+  bool IsWaterAlone() const;
 
   // The calculator of this mixture's properties.
   TPhysicalProperty PP() const { return TPhysicalProperty(*this); }

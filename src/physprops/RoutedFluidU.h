@@ -8,12 +8,6 @@
 #include "physprops/PPFluidU.h"
 #include "physprops/PropertyCodesU.h"
 
-inline bool IsWater(const TFluidConstants& fluid) {
-  return fluid.ChemicalId == WaterChemicalId;
-}
-inline bool IsAir(const TFluidConstants& fluid) {
-  return fluid.ChemicalId == AirChemicalId;
-}
 // As water, alcohols and their like have.
 inline bool HasStrongDipole(const TFluidConstants& fluid) {
   return fluid.DipoleMoment >= 1;  // debye

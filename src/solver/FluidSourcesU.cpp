@@ -6,7 +6,6 @@
 
 #include "foundation/ElementKindsU.h"
 #include "foundation/JoinedGroupsU.h"
-#include "physprops/RoutedFluidU.h"
 #include "solver/NetworkWalksU.h"
 #include "solver/SolverMixtureU.h"
 #include "solver/SolverNetworkU.h"

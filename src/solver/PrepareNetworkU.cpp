@@ -126,7 +126,10 @@ void TakeWaterForSteam(const TElementRow& element, TRDBDatabase& database) {
   const auto record = database.FindItemByName(fkPPDataRDB, QStringLiteral("steam"));
   const bool isOfUser = record && (JsonReadInt(*record, "fluidType") != ftGas ||
                                    JsonReadString(*record, "formula") != "H2O");
-  if (!isOfUser) element.SetText(fmFluid, QStringLiteral("water"));
+  if (isOfUser) return;
+  const auto fluids = database.Get(fkPPDataRDB);
+  const TJson* water = fluids ? fluids->FindById(WaterChemicalId) : nullptr;
+  element.SetText(fmFluid, water ? JsonReadString(*water, "name") : QStringLiteral("water"));
 }
 
 bool HasLossScript(const TElementRow& element) {

@@ -160,10 +160,8 @@ double TBaseNode::VolumeToMassDensity() const {
   if (!IsMostlyGas()) {
     // Steam is measured as it flows, however wet. What boils a little counts as the liquid that it
     // is.
-    const bool isSteam =
-        FFluid->Count() == 1 && FFluid->Mixture().GetItem(0).Fluid->ChemicalId == WaterChemicalId;
-    const bool isBoilingLiquid =
-        IsTwoPhase(FState.PhaseState) && !isSteam && FPhases.HeavyDensity > 0;
+    const bool isBoilingLiquid = IsTwoPhase(FState.PhaseState) &&
+                                 !FFluid->Mixture().IsWaterAlone() && FPhases.HeavyDensity > 0;
     return isBoilingLiquid ? FPhases.HeavyDensity : FState.Density;
   }
   const TPhysicalProperty property = FFluid->PP();

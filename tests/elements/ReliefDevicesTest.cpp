@@ -66,6 +66,24 @@ TEST(ReliefValves, NeedThePublishedArea) {
   }
 }
 
+// Users rename water, and they copy its record.
+TEST(ReliefValves, KnowSteamByAnyName) {
+  const auto areaWith = [](const char* name, int chemicalId) {
+    TElementFixture net;
+    TPPFluid& water = *net.Properties.Fluids().FindByName(u"water");
+    water.FluidName = name;
+    water.ChemicalId = chemicalId;
+    const TPropertyValues steam{{fmFluid, name}, {fmBoundaryTemperature, 200.0}};
+    net.Element("v", ekReliefValve, SetAt(10, Sized(10000, 0.975)));
+    net.Pressure("s", 11, steam).Pressure("t", 1, steam);
+    net.Line("s", "v", 0.1, 200).Line("v", "t", 0.1, 300).Solve();
+    return net.Result("v", fmReliefDeviceCalculatedSize);
+  };
+  const double area = areaWith("water", WaterChemicalId);
+  EXPECT_EQ(areaWith("boiler feed", WaterChemicalId), area);
+  EXPECT_NEAR(areaWith("water 2", 500), area, 1e-3 * area);
+}
+
 // They are as wide as their pipes, whatever valve the element had before.
 TEST(ReliefValves, ForgetTheirComponentWhenTheyAreSized) {
   const auto areaAfter = [](const TAddInfoReliefValve& former) {

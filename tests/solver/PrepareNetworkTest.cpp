@@ -1,9 +1,12 @@
 // From the shipped databases to a solved network.
 #include <gtest/gtest.h>
 
+#include <QTemporaryDir>
+
 #include "foundation/JsonValueU.h"
 #include "physprops/FluidPartsU.h"
 #include "physprops/PPMixtureU.h"
+#include "platform/FilesU.h"
 #include "solver/PreparedFixture.h"
 
 namespace {
@@ -71,6 +74,16 @@ TEST(PrepareNetwork, TakesWaterForSteam) {
   net.Solve();
   EXPECT_EQ(net["in"].Text(fmFluid), "water");
   EXPECT_GT(net.Result("in-out", fmCalculatedDensity), 900);
+
+  // Whatever a user calls it.
+  const QTemporaryDir folder;
+  QByteArray fluids = ReadWholeFile(SourcePath("data/default/data/PPData.rdb"));
+  fluids.replace(R"("name": "water")", R"("name": "our water")");
+  ReplaceFile(folder.filePath("PPData.rdb"), fluids);
+  net.Database.SetFolder(folder.path());
+  net["in"].SetText(fmFluid, "steam");
+  TakeWaterForSteam(net["in"], net.Database);
+  EXPECT_EQ(net["in"].Text(fmFluid), "our water");
 }
 
 TEST(PrepareNetwork, InsulationFromTheDatabaseKeepsAPipeWarm) {

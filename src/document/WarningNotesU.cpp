@@ -164,7 +164,8 @@ constexpr TWarningNote Notes[] = {
     {swReliefValveUnsuitable,
      "This model of relief valve is not made for what flows through it: its discharge coefficient "
      "holds for gases or steam, and a liquid comes, or the other way round. Choose another one as "
-     "Relief Valve Name."},
+     "Relief Valve Name. Or a valve is sized for a liquid with the coefficient of one for gases, "
+     "and becomes too small: enter a Discharge Coefficient (Kd) for liquids, typically 0.65."},
     {swBackpressureTooHigh,
      "The pressure behind the relief valve is too high for its type, which reduces its capacity "
      "and "

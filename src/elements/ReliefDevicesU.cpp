@@ -434,7 +434,12 @@ double TVirtualReliefDevice::GetPressureLoss() {
 
 bool TVirtualReliefDevice::IsUnsuitable() const {
   const int phase = Inlet().PhaseState;
-  if (!FIsReliefValve || FAutoSize != 0) return false;
+  if (!FIsReliefValve) return false;
+  if (FAutoSize != 0) {
+    // A new valve begins with the coefficient of one for gases, with which it gets too small.
+    constexpr double leastOfGases = 0.9;
+    return !IsGasPhase(phase) && !IsTwoPhase(phase) && FDesignCoefficientKd >= leastOfGases;
+  }
   if (!IsGasPhase(phase)) return !FData.UseForLiquids;
   return IsWater(*FSupplyNode) ? !FData.UseForSteam : !FData.UseForGases;
 }

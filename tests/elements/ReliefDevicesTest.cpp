@@ -189,6 +189,28 @@ TEST(ReliefValves, TellWhenTooLittlePressureGetsToThem) {
   }
 }
 
+TEST(ReliefValves, TellWhenTheyAreMadeForAnotherPhase) {
+  TAddInfoReliefValve forGases;
+  forGases.UseForLiquids = false;
+  constexpr double ofNewValve = 0.92;
+  const struct {
+    const char* Fluid;
+    TPropertyValues Valve;
+    bool Warns;
+  } cases[] = {{"air", {}, false},
+               {"water", {}, true},
+               {"air", Sized(3600, ofNewValve), false},
+               {"water", Sized(3600, ofNewValve), true},
+               {"water", Sized(3600, 0.65), false}};
+  for (const auto& [fluid, valve, warns] : cases) {
+    TElementFixture net;
+    net.Equipment("v", ekReliefValve, forGases, SetAt(9, valve));
+    net.Pressure("s", 10, {{fmFluid, fluid}}).Pressure("t", 1, {{fmFluid, fluid}});
+    net.Line("s", "v", 0.1, 100).Line("v", "t", 0.1, 150).Solve();
+    EXPECT_EQ(net.Warnings("v").contains("42"), warns) << fluid << " " << valve.size();
+  }
+}
+
 // One that is sized passes no more than it is asked for, however far a regulator has opened.
 TEST(ReliefValves, TellWhenTheyDoNotProtectTheirVessel) {
   constexpr int sole = 1, fire = 3;

@@ -82,7 +82,7 @@ double FindTemperature(double start, TFunction excess, const TTemperatureSearch:
 // --- One fluid
 
 TEnthalpyState AsLiquid(const TPPFluid& fluid, double TinC) {
-  return {TinC, 0, TinC + KelvinAtZeroC < FreezingPoint(fluid) ? psSolid : psLiquid};
+  return {TinC, 0, TinC + KelvinAtZeroC < fluid.MeltingPoint ? psSolid : psLiquid};
 }
 
 // Of a boiling fluid, J/kg.

@@ -134,10 +134,22 @@ void ReadMember(QString& member, const TJson& object, const char* key) {
   member = JsonReadString(object, key);
 }
 
+// What ships has one law of viscosity, and all its values from one temperature on, where it is
+// liquid. Values of a user are valid from another one on, a single value from 0 K.
+bool HasValuesOfUser(const TPPFluid& liquid) {
+  const auto [lowest, highest] =
+      std::minmax({liquid.LiquidDensityMinTemperature, liquid.LiquidViscosityMinTemperature,
+                   liquid.LiquidCpMinTemperature, liquid.LiquidThermalConductivityMinTemperature});
+  return lowest < liquid.MeltingPoint || liquid.LiquidViscosityEquation != lvFourConstants ||
+         (lowest < highest && liquid.LiquidDensityEquation == ldPolynomial);
+}
+
 void ReadFields(TPPFluid& fluid, const TJson& object, const char* TFluidField::*key) {
   for (const TFluidField& field : FluidFields) {
     std::visit([&](auto member) { ReadMember(fluid.*member, object, field.*key); }, field.Member);
   }
+  // A copy with other values still has the melting point of its model, and no user can change it.
+  if (fluid.FluidType == ftSimpleLiquid && HasValuesOfUser(fluid)) fluid.MeltingPoint = 0;
 }
 
 bool SameName(QStringView a, QStringView b) {

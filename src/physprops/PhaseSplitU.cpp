@@ -309,11 +309,10 @@ TRefined RefineRatios(TComponents components, double TinC, double PinPa) {
 bool IsFrozen(const TPPFluid& fluid, double liquidFraction, double TinK) {
   constexpr double fusionEntropy = 2.65;  // over R
   constexpr double attraction = 5;
-  const double melting = FreezingPoint(fluid);
-  if (!(TinK < melting)) return false;
+  if (!(TinK < fluid.MeltingPoint)) return false;
   const double others = 1 - liquidFraction;
   return std::log(liquidFraction) - attraction * others * others >
-         -fusionEntropy * (melting / TinK - 1);
+         -fusionEntropy * (fluid.MeltingPoint / TinK - 1);
 }
 
 class TSplitter {

@@ -60,7 +60,7 @@ int TPhysicalProperty::GetPurePhaseState(const TFluidConstants& fluid, double Ti
                                          double PinPa) const {
   if (!IsWater(fluid) && (IsAir(fluid) || IsGasType(fluid.FluidType))) return psGas;
   const double TinK = TinC + KelvinAtZeroC;
-  const bool isFrozen = FreezingPoint(fluid) > TinK;
+  const bool isFrozen = fluid.MeltingPoint > TinK;
   switch (fluid.FluidType) {
     case ftPure:
     case ftPetroleum:

@@ -3,21 +3,12 @@
 // calculator.
 #pragma once
 
-#include <algorithm>
-
 #include "physprops/PPFluidU.h"
 #include "physprops/PropertyCodesU.h"
 
 // As water, alcohols and their like have.
 inline bool HasStrongDipole(const TFluidConstants& fluid) {
   return fluid.DipoleMoment >= 1;  // debye
-}
-// K, below which it is solid alone. Solutions are liquid as far down as they were measured, too:
-// the copy of a record may still have the melting point of another one.
-inline double FreezingPoint(const TFluidConstants& fluid) {
-  const double measured = fluid.LiquidViscosityMinTemperature;
-  return fluid.FluidType == ftSimpleLiquid && measured > 0 ? std::min(fluid.MeltingPoint, measured)
-                                                           : fluid.MeltingPoint;
 }
 // Whether it has a critical point at which its liquid turns into its gas.
 inline bool CanBecomeGas(const TFluidConstants& fluid) {

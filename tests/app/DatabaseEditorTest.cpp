@@ -276,6 +276,13 @@ TEST_F(DatabaseEditor, MakesAFluidFromPointsAndAMixtureByShares) {
     paste(*form, "25\t655\t0.3\t2260\t0.12\t20.2");
     ASSERT_TRUE(form->Save());
 
+    // Colder than its model freezes
+    ASSERT_TRUE(form->SelectRow("ethylene glycol solution 30 wt%"));
+    Press(*form, "Copy");
+    Type(*form, "Name", "our coolant");
+    paste(*form, "-20\t1090\t15\t3200");
+    ASSERT_TRUE(form->Save());
+
     Press(*form, "New");
     Type(*form, "Name", "my mixture");
     Choose(*form, "Composition", "Mixture, by mass");
@@ -325,6 +332,7 @@ TEST_F(DatabaseEditor, MakesAFluidFromPointsAndAMixtureByShares) {
   EXPECT_NEAR(CalcPureVaporPressure(oil, CalcPureBoilingPoint(oil, 50000).Value).Value, 50000, 50);
   EXPECT_NEAR(CalcPureVaporPressure(record("solvent"), 25).Value, 20200, 1);
   EXPECT_NEAR(CalcPureVaporPressure(record("solvent"), 50).Value, 54000, 3000);
+  EXPECT_EQ(record("our coolant").MeltingPoint, 0);
   EXPECT_EQ(record("my mixture").MixType, 1);
   EXPECT_EQ(FluidComponents(FFixture.DataServer.GetFluidDataExJsonObject("my other mixture"),
                             FindFluidsIn(FFixture.Database)),

@@ -4,6 +4,7 @@
 
 #include <cmath>
 
+#include "foundation/JsonValueU.h"
 #include "physprops/AirU.h"
 #include "physprops/EquationsOfStateU.h"
 #include "physprops/FluidEquationsU.h"
@@ -80,14 +81,30 @@ TEST(PhaseState, MixturesAboveTheirDewPointAreGases) {
 }
 
 // A copy keeps the melting point of the record that it was made from.
-TEST(PhaseState, SolutionsFreezeWhereNobodyMeasuredALiquid) {
-  TPPFluid coolant = ShippedFluid("ethylene glycol solution 20 wt%");
-  const auto phaseAt = [&](double TinC) { return Alone(coolant).PP().Phase(TinC, 2e5); };
-  EXPECT_EQ(phaseAt(-5), psLiquid);
-  EXPECT_EQ(phaseAt(-10), psSolid);
-  coolant.LiquidViscosityMinTemperature = 243;
-  EXPECT_EQ(phaseAt(-10), psLiquid);
-  EXPECT_EQ(phaseAt(-35), psSolid);
+TEST(PhaseState, SolutionsFreezeUnlessTheyHaveValuesOfAUser) {
+  const struct {
+    const char* Copy;
+    TJson Values;
+    int Phase;  // at -10 °C
+  } cases[] = {
+      {"unchanged", {{"id", 500}, {"name", "our coolant"}}, psSolid},
+      {"one density", {{"liquidDensityEquation", ldConstant}, {"liquidDensityMinT", 0}}, psLiquid},
+      {"some densities", {{"liquidDensityMinT", 270}}, psLiquid},
+      {"one viscosity",
+       {{"liquidViscosityVquation", lvConstant}, {"lMuMinTemperature", 0}},
+       psLiquid},
+      {"some viscosities", {{"liquidViscosityVquation", lvPolynomial}}, psLiquid}};
+  for (const auto& [copy, values, phase] : cases) {
+    TJson record = ShippedFluid("ethylene glycol solution 20 wt%").ToRecord();
+    record.update(values);
+    TPPFluid coolant;
+    coolant.ReadFromRecord(record);
+    EXPECT_EQ(Alone(coolant).PP().Phase(-5, 2e5), psLiquid) << copy;
+    EXPECT_EQ(Alone(coolant).PP().Phase(-10, 2e5), phase) << copy;
+  }
+  for (int i = 0; const TPPFluid* fluid = ShippedFluids().GetItem(i); ++i)
+    EXPECT_TRUE(fluid->FluidType != ftSimpleLiquid || fluid->MeltingPoint > 0)
+        << fluid->FluidName.toStdString();
 }
 
 TEST(PhaseState, MixturesHaveTheirOwn) {

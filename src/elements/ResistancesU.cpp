@@ -38,7 +38,7 @@ bool LetsSteamThrough(const TResistancePipe& trap) {
   if (!IsTwoPhase(in.PhaseState) || !(in.Quality > least && in.Quality < most)) return false;
   bool hasCondensed = false;
   ReachedFrom({trap.FSupplyNode}, [&](const TResistancePipe& link, const TBaseNode& from) {
-    const bool isGas = IsGasPhase(link.Inlet().PhaseState);
+    const bool isGas = link.FSupplyNode->IsMostlyGas();  // steam may arrive a little wet
     const bool comesFrom = link.FDemandNode == &from;
     if (comesFrom && isGas && !link.IsPhysicalPipe()) hasCondensed = true;
     return comesFrom && !isGas;

@@ -8,6 +8,7 @@
 #include "losses/GasSpeedU.h"
 #include "losses/RestrictionSizingU.h"
 #include "network/ElementU.h"
+#include "platform/FloatGuardU.h"
 #include "solver/BoundaryNodeU.h"
 #include "solver/PassageResultsU.h"
 
@@ -192,8 +193,11 @@ void TVirtualSonicSizeChange::AssignChokedResults(const TElementRow& element, do
                                  .PipeDiameter = largeDiameter,
                                  .Limits = Context().Options.Friction},
                                 smallDiameter);
-  if (outDiameter <= diameter) AssignSonicGas(element);
-  const double k = KOfPipeBefore(*this, FPressureLoss);
+  const bool widens = outDiameter > diameter;
+  if (!widens) AssignSonicGas(element);
+  // As fast as sound before it widens, the gas is far thinner there than at rest.
+  const double k = widens ? FiniteOr(FPressureLoss / element.Float(fmVelocityPressure), 0)
+                          : KOfPipeBefore(*this, FPressureLoss);
   element.SetFloats({{fmOrificeCornerLoss, taps.Corner},
                      {fmOrificeFlangeLoss, taps.Flange},
                      {fmOrificeD2Loss, taps.DAndHalfD},

@@ -71,8 +71,12 @@ TFluidSources::TFluidSources(const TSolverNetwork& network,
     end->FIsUnlikelyFeeder = end->FIsGasOutlet || area.Rank.Kind > 0;
   }
   // Behind a shut valve there is hardly water that nobody feeds, if there is any other before it.
+  // But sludge and stock are flushed and thinned with water, which needs more pressure for that.
   const auto isLikelier = [](const TArea& from, const TArea& to) {
-    return to.Rank.Kind == 0 && (from.Rank.Kind > 0 || from.Rank.IsTaken > to.Rank.IsTaken);
+    const bool mayFlush = to.Owner && to.HighestPressure > from.HighestPressure &&
+                          IsThickLiquid(from.Source->FState.PhaseState);
+    return to.Rank.Kind == 0 && !mayFlush &&
+           (from.Rank.Kind > 0 || from.Rank.IsTaken > to.Rank.IsTaken);
   };
   // A relief device has its vessel where the pressure is higher, whatever stands there. Before a
   // machine that raises it, it may be that outside.

@@ -308,12 +308,15 @@ TEST(Plants, BoilerHouseReducesAndCondensesItsSteam) {
 // A trap that is large enough lets out what condenses, whatever more it could pass as liquid.
 TEST(Plants, TrapsLetOutWhatCondenses) {
   constexpr double heat = 300e3;
-  // Steam tables: steam of 4.46 bar and 150 °C, and water that boils at 4.4 bar
-  constexpr double condensate = heat / (2753.3e3 - 619.6e3);
-  for (const double bore : {15.0, 24.0, 40.0})
+  const TPropertyValues dry{{fmBoundaryTemperature, 150.0}};
+  const TPropertyValues wet{{fmFluidType, psTwoPhasePure}, {fmTwoPhaseFlowInputQuality, 0.97}};
+  for (const auto& [bore, isWet] :
+       {std::pair{15.0, false}, {24.0, false}, {40.0, false}, {24.0, true}})
     for (const double capacity : {1.05, 1.2, 1.5, 2.5, 4.0}) {
+      // Steam tables: steam of 4.46 bar, and water that boils at 4.4 bar
+      const double condensate = heat / ((isWet ? 2678.9e3 : 2753.3e3) - 619.6e3);
       TElementFixture net;
-      net.Pressure("steam", 4.46, {{fmBoundaryTemperature, 150.0}}).Pressure("receiver", 1.36);
+      net.Pressure("steam", 4.46, isWet ? wet : dry).Pressure("receiver", 1.36);
       net.Element("exchanger", 1201,
                   {{fmHeatExchangerPressureLossModel, 2},
                    {fmConstantHeadLoss, 5000.0},
@@ -639,6 +642,22 @@ TEST(Plants, FloorBehindAShutValveStandsDry) {
     EXPECT_EQ(net.Result(end, fmInternalFlow), 0);
     EXPECT_TRUE(net.Warnings(end).contains(QString::number(swElementIgnored))) << end;
   }
+}
+
+// Nobody names the fluid of a tank that is only filled.
+TEST(Plants, WaterForFlushingIsNoSludge) {
+  const TPropertyValues sludge{{fmFluidType, int(psSlurry)}, {fmNNSolidPercent, 40.0}};
+  TElementFixture net;
+  net.Pressure("thickener", 4, sludge).Junction("a").Flow("press", 2, sludge);
+  net.Line("thickener", "a", 10, 100).Line("a", "press", 10, 100);
+  for (const auto& [end, bar] : {std::pair{"flushing", 6.0}, {"tank", 1.0}}) {
+    const std::string valve = end + std::string(" valve");
+    net.Element(valve, ekButterflyValve, {{fmStatus, 0}}).Pressure(end, bar);
+    net.Line("a", valve, 1, 50).Line(valve, end, 5, 50);
+  }
+  net.Solve();
+  EXPECT_NEAR(net.Result("flushing", fmCalculatedDensity), 998, 1);
+  EXPECT_NEAR(net.Result("tank", fmCalculatedDensity), 1330, 1);
 }
 
 TEST(Plants, TwoFansVentilateThreeRooms) {

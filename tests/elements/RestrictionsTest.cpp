@@ -219,6 +219,8 @@ TEST(Restrictions, AsWideAsTheirPipePassWhatItDoes) {
         EXPECT_NEAR(step.FlowOf("s-step") / vacuum.FlowOf("s-t"), 1, 2e-4);
         EXPECT_LT(step.Result("step", fmOutStaticPressure),
                   step.Result("step", fmOutStagnationPressure));
+        EXPECT_NEAR(step.Result("step", fmResultKValue) * step.Result("step", fmVelocityPressure),
+                    step.Result("step", fmPressureLoss), 1);
         EXPECT_EQ(step.Warnings("step"), "46");
       }
 }

@@ -199,12 +199,10 @@ bool SetPipeScalingByName(TNetwork& network, int id, const QString& name) {
 }
 
 bool SetPipeInsulationByName(TNetwork& network, int id, const QString& name) {
-  // The first entries are the walls of pipes.
-  constexpr int lastPipeWall = 15;
   const auto table = AppDocumentObjects().Database.Get(fkInsulationRDB);
   if (!table) return false;
   for (const int index : table->IndexesOfName(name))
-    if (table->GetId(index) > lastPipeWall)
+    if (!IsPipeMaterial(table->GetItem(index)))
       return SetFromRecord(network.EditRow(id), fmPipeInsulation, table->GetItem(index));
   return false;
 }

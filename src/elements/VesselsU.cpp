@@ -92,7 +92,7 @@ TElementModels VesselModels() {
 
 void TCirculator::AssignResults(const TElementRow& element) {
   // Nothing enters or leaves a closed circuit.
-  if (std::abs(FMassFlow) > 2 * Context().Options.FlowTolerance)
+  if (std::abs(FMassFlow) > 2 * Context().Options.FlowTolerance * Context().LargestFlow)
     AddWarning(swClosedCircuitMismatch);
   TBoundaryNode::AssignResults(element);
   constexpr double unknownDiameter = 1000;

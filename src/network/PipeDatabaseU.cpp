@@ -5,6 +5,7 @@
 
 #include "datastore/AddInfoU.h"
 #include "datastore/DataServerU.h"
+#include "foundation/JsonValueU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 #include "network/PipeRoutinesU.h"
@@ -193,4 +194,9 @@ std::function<double(double)> PipeWallConductivity(const TJson* material) {
 
 std::function<double(double)> InsulationConductivity(const TJson* insulation) {
   return ConductivityOf(insulation, 0.075);
+}
+
+bool IsPipeMaterial(const TJson& insulation) {
+  constexpr int last = 15;
+  return JsonReadInt(insulation, "id") <= last;
 }

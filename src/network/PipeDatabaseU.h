@@ -34,3 +34,5 @@ void KeepOwnPipeData(const TElementRow& pipe, int choice);
 // The item is read once, and need not stay: a calculation asks many thousand times for each pipe.
 std::function<double(double)> PipeWallConductivity(const TJson* material);
 std::function<double(double)> InsulationConductivity(const TJson* insulation);
+// The table of insulations begins with the pipe materials.
+bool IsPipeMaterial(const TJson& insulation);

@@ -62,6 +62,7 @@ bool ReadSieves(const TElementRow& element, TSieveAnalysis& analysis) {
 void TBoundaryNode::Init(const TElementRow& element) {
   TBaseNode::Init(element);
   if (FKind == ekCircuitConnector) FKind = ekKnownPressure;
+  if (FKind == ekSprinkler) FKind = FOriginalKind = ekKnownFlow;  // yet to be chosen
   ReadPhase(element);
   if (!element.IsNull(fmBoundaryTemperature)) {
     FState.Temperature =

@@ -37,6 +37,22 @@ TEST(Sprinklers, SprayByTheirK) {
   }
 }
 
+// Scripts and files may leave a sprinkler to be chosen.
+TEST(Sprinklers, TakeTheFlowEnteredWhenTheyAreSized) {
+  for (const char* fluid : {"water", "air"}) {
+    const auto flowTo = [&](int kind, double flow) {
+      TElementFixture net;
+      net.Equipment("f", kind, Nozzle(80), {{fmAutoSize, 1}, {fmBoundaryFlow, flow}});
+      net.Pressure("s", 4, {{fmFluid, fluid}});
+      net.Line("s", "f", 10, 50).TrySolve();
+      return net.Result("f", fmInternalFlow);
+    };
+    EXPECT_NEAR(flowTo(ekSprinkler, 0.5), 0.5, 1e-6) << fluid;
+    // Of a gas the pipe does not let that much through.
+    EXPECT_EQ(flowTo(ekSprinkler, 5), flowTo(ekKnownFlow, 5)) << fluid;
+  }
+}
+
 TEST(Sprinklers, HaveTheKOfWaterWithAnyFluid) {
   // A foam concentrate of the same pressure leaves as fast as its density allows.
   TElementFixture heavy;

@@ -255,13 +255,14 @@ TEST(Reservoirs, TellWhenTheyOverflowOrRunDry) {
 }
 
 TEST(Circulators, TellWhenTheirCircuitIsNotClosed) {
-  for (const double feed : {0.0, 0.5}) {
+  for (const auto& [flow, feed, warns] :
+       {std::tuple{1.0, 0.0, false}, {1.0, 0.5, true}, {1e-3, 1e-5, true}, {20.0, 1e-4, false}}) {
     TElementFixture net;
     net.Element("e", 309, WaterAt(3));
-    net.Junction("j").Flow("u", feed).Flow("w", -1).Flow("x", 1);
+    net.Junction("j").Flow("u", feed).Flow("w", -flow).Flow("x", flow);
     net.Line("e", "j", 10, 80).Line("j", "u", 10, 80).Line("w", "e", 10, 80).Line("j", "x", 10, 80);
     net.Solve();
-    EXPECT_EQ(net.Warnings("e"), feed > 0 ? "86" : "");
+    EXPECT_EQ(net.Warnings("e"), warns ? "86" : "") << flow << ' ' << feed;
     EXPECT_NEAR(net.Bar("e"), 3, 1e-6);
     EXPECT_NEAR(net.Result("e", fmHytranDiameter), 0.08, 1e-9);  // of its pipe
   }

@@ -10,6 +10,7 @@
 #include "foundation/TextsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
+#include "network/PipeDatabaseU.h"
 #include "program/ComponentDataU.h"
 #include "program/DataSetListsU.h"
 
@@ -126,7 +127,6 @@ TTableForm SizeChangeTableForm() {
 }
 
 TTableForm InsulationTableForm(bool pipeMaterials) {
-  constexpr int lastPipeMaterial = 15;
   const auto hasCurve = [](const TJson& item) { return IntegerAt(item, "/insulationType") != 0; };
   TRowForm row;
   row.Fields = {
@@ -160,7 +160,7 @@ TTableForm InsulationTableForm(bool pipeMaterials) {
                                            : Text("_DBInsulations", "Insulation Materials"),
                              row);
   form.IsShown = [pipeMaterials](const TJson& item) {
-    return (IntegerAt(item, "/id") <= lastPipeMaterial) == pipeMaterials;
+    return IsPipeMaterial(item) == pipeMaterials;
   };
   form.CanAdd = !pipeMaterials;  // pipes know theirs by number
   form.Initialise = [](TJson& item) {

@@ -11,6 +11,7 @@
 #include "foundation/JsonValueU.h"
 #include "foundation/TextsU.h"
 #include "foundation/UnitServerU.h"
+#include "network/PipeDatabaseU.h"
 #include "network/PipeRoutinesU.h"
 #include "platform/VariantU.h"
 #include "program/AppObjectsU.h"
@@ -125,8 +126,7 @@ std::optional<QString> ShowSelectPipeInsulationForm(const QString& name, QWidget
       Text("_SelectPipeInsulation", "Select Pipe Insulation"), {"SelectPipeInsulationPos", 30800},
       {.Columns = {{NameTitle()}}, .FilterCase = Qt::CaseSensitive}, owner);
   picker.Load(fkInsulationRDB, 0, [](const TJson& item, std::vector<TPickerRow>& rows) {
-    constexpr int lastPipeWall = 15;
-    if (JsonReadInt(item, "id") > lastPipeWall) rows.push_back({{JsonReadString(item, "name")}});
+    if (!IsPipeMaterial(item)) rows.push_back({{JsonReadString(item, "name")}});
   });
   picker.SelectRow(0, name);
   return picker.PickName();

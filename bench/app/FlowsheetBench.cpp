@@ -24,7 +24,8 @@ struct TPlant {
   TNetwork Network;
   TRDBServer Database;
   TRVFlowsheetSettings Settings;
-  TFlowsheetPainter Painter{Network, Settings, Database};
+  TRVCalculationSettings Calculation;
+  TFlowsheetPainter Painter{Network, Settings, Calculation, Database};
 };
 
 void Paint(benchmark::State& state) {

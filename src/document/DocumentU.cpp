@@ -56,9 +56,7 @@ TDocumentScope::~TDocumentScope() {
 void TDocument::Activate() {
   AppDocumentObjects().SetActiveDocument(this);
   SetUnitServerGravity(AppUnitServer(), FCalculationSettings);
-  bool isLimited = false;
-  SetCurrentAtmosphere({FCalculationSettings.DoAtmosphericPressureAdjustment != 0,
-                        FCalculationSettings.GetSIAtmosphericPressure(isLimited)});
+  SetCurrentAtmosphere(FCalculationSettings.GetAtmosphere());
 }
 
 bool TDocument::IsBusy() {
@@ -195,6 +193,9 @@ void TDocument::Tell(const std::function<void(TDocumentListener&)>& tell) {
 
 void TDocument::Changed(TDocumentChange change) {
   if (change == TDocumentChange::Settings) SetModified(true);
+  // Its options may be others, and listeners show results by those in force.
+  const bool hasOptions = change == TDocumentChange::Settings || change == TDocumentChange::Content;
+  if (hasOptions && AppDocumentObjects().ActiveDocument() == this) Activate();
   if (change != TDocumentChange::Selection && change != TDocumentChange::View) FillStatusRows();
   Tell([&](TDocumentListener& listener) { listener.DocumentChanged(*this, change); });
 }

@@ -142,9 +142,7 @@ TSettingsInForce::TSettingsInForce(const TRVCalculationSettings& settings)
     return ConditionSetting(settings, name);
   };
   SetUnitServerGravity(AppUnitServer(), settings);
-  bool isLimited = false;
-  SetCurrentAtmosphere({settings.DoAtmosphericPressureAdjustment != 0,
-                        settings.GetSIAtmosphericPressure(isLimited)});
+  SetCurrentAtmosphere(settings.GetAtmosphere());
 }
 
 TSettingsInForce::~TSettingsInForce() {

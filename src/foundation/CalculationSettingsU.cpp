@@ -171,6 +171,11 @@ double TRVCalculationSettings::GetSIAtmosphericPressure(bool& atLimit) const {
   return std::clamp(pressure, 100.0, 1013250.0);
 }
 
+TAtmosphere TRVCalculationSettings::GetAtmosphere() const {
+  bool isLimited = false;
+  return {DoAtmosphericPressureAdjustment != 0, GetSIAtmosphericPressure(isLimited)};
+}
+
 double TRVCalculationSettings::GetSIGravity() const {
   const double gravity = AppUnitServer().Convert(GravityUnit, utMetrePerSecondSquared, Gravity);
   return std::isfinite(gravity) ? gravity : StandardGravity;

@@ -262,7 +262,6 @@ void SetCalculationSetting(TScriptContext& context, TDocument& document, TScript
   TRVCalculationSettings settings = document.CalculationSettings();
   if (!SetKnownSetting(context, settings, call)) return;
   document.SetCalculationOptions(settings);
-  if (AppDocumentObjects().ActiveDocument() == &document) document.Activate();
 }
 
 }  // namespace

@@ -42,7 +42,8 @@ struct TDrawnNetwork : TNetworkBuilder {
 
   TRDBServer Database;
   TRVFlowsheetSettings Settings;
-  TFlowsheetPainter Painter{Network, Settings, Database};
+  TRVCalculationSettings Calculation;
+  TFlowsheetPainter Painter{Network, Settings, Calculation, Database};
   int Pump = 0;
 };
 
@@ -91,6 +92,25 @@ TEST(FlowsheetPainter, ColoursWhatIsSelectedOnTheScreenOnly) {
   const int area = pump.width() * pump.height();
   EXPECT_GT(CountOf(net.Draw(), pump, Highlight), area / 10);
   EXPECT_EQ(CountOf(net.Draw({.IsPrint = true}), pump, Highlight), 0);
+}
+
+// Another document may be the active one, at a place with other air.
+TEST(FlowsheetPainter, ColoursPipesByTheAirOfTheirOwnNetwork) {
+  TDrawnNetwork net;
+  for (const int pipe : net.Network.GetPipeNumbers())
+    net.Network.Row(pipe).SetFloat(fmStagnationPressure, 1e5);
+  TColorCodingSettings& coding = net.Settings.ColorCoding;
+  coding.Kind = 2;  // by pressure
+  coding.Pressure.KindUnit = utBarGauge;
+  coding.Pressure.Values.Add(0.1);
+  coding.Pressure.Colors.Add(MakeColor(0, 0, 255));
+  const auto hasLowPressure = [&] {
+    const QImage image = net.Draw();
+    return CountOf(image, image.rect(), qRgb(0, 0, 255)) > 0;
+  };
+  EXPECT_TRUE(hasLowPressure());
+  net.Calculation.AtmosphericPressure = 0.7e5;  // where it is 0.3 bar g
+  EXPECT_FALSE(hasLowPressure());
 }
 
 TEST(FlowsheetPainter, ElementsCoverTheirPipesWithIcons) {

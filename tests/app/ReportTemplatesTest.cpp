@@ -114,7 +114,8 @@ TEST(ReportTemplates, ShowWhatIsChosenAndNothingOfTheTemplate) {
   TDocument document("Plant.RV3");
   const TPipeline line(document.Network());
   ASSERT_EQ(document.Calculate(), crSolved);
-  TFlowsheetPainter painter(document.Network(), document.FlowsheetSettings(), program.Database);
+  TFlowsheetPainter painter(document.Network(), document.FlowsheetSettings(),
+                            document.CalculationSettings(), program.Database);
   TRVPrintSettings& settings = program.Settings.PrintSettings;
   settings.PrintProjectTitle = settings.PrintWarnings = true;
 

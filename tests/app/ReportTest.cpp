@@ -133,7 +133,8 @@ class ReportTest : public ::testing::Test {
   static constexpr QSize PaperSize{718, 1046};  // A4 without its margins
   TDocumentFixture FProgram;
   TDocument FDocument{"Plant.RV3"};
-  TFlowsheetPainter FPainter{FDocument.Network(), FDocument.FlowsheetSettings(), FProgram.Database};
+  TFlowsheetPainter FPainter{FDocument.Network(), FDocument.FlowsheetSettings(),
+                             FDocument.CalculationSettings(), FProgram.Database};
 };
 
 TEST_F(ReportTest, NotesKeepTheirFormatWhereItCanBeShown) {

@@ -12,6 +12,7 @@
 #include "document/ElementScriptsU.h"
 #include "document/ElementSettersU.h"
 #include "document/FlowsheetEditsU.h"
+#include "foundation/AtmosphereU.h"
 #include "foundation/ElementKindIdsU.h"
 #include "foundation/FileUtilsU.h"
 #include "foundation/JsonValueU.h"
@@ -98,6 +99,27 @@ TEST_F(TDocumentTest, TellsItsListenersOfEachEditOnce) {
     EXPECT_EQ(recorder.Changes, (std::vector{Elements, Elements, Selection}));
   }
   EXPECT_TRUE(recorder.HasClosed);
+}
+
+// Panels show gauge pressures as soon as they hear of a change.
+TEST_F(TDocumentTest, HasItsAirInForceBeforeItTellsOfAChange) {
+  struct TWatcher final : TDocumentListener {
+    double Pressure = 0;
+    void DocumentChanged(TDocument&, TDocumentChange) override {
+      Pressure = CurrentAtmosphere().Pressure;
+    }
+  } watcher;
+  TDocument document;
+  const TPipeline line(document.Network());
+  document.Save(Path("Plant.RV3"));
+  document.Activate();
+  document.AddListener(watcher);
+  TRVCalculationSettings settings = document.CalculationSettings();
+  settings.AtmosphericPressure = 0.7e5;
+  document.SetCalculationOptions(settings);
+  EXPECT_EQ(watcher.Pressure, 0.7e5);
+  document.Open(Path("Plant.RV3"));  // in its place, as scripts do
+  EXPECT_EQ(watcher.Pressure, StandardAtmosphericPressure);
 }
 
 TEST_F(TDocumentTest, KeepsItsResultsWhenDrawingsComeAndGo) {

@@ -9,7 +9,6 @@
 #include "app/controls/LookU.h"
 #include "datastore/PaletteU.h"
 #include "exchange/SheetPictureU.h"
-#include "foundation/AtmosphereU.h"
 #include "foundation/TextsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
@@ -81,6 +80,8 @@ struct TFlowsheetPainter::TPass {
   TFlowsheetPainter& Owner;
   const TFlowsheetDrawing& Drawing;
   QPainter* Painter;  // null while measuring
+  // Another document may be the active one.
+  const TAtmosphere Atmosphere = Owner.FCalculation.GetAtmosphere();
   QRect Extents;
 
   const TFlowsheetLayout& Layout() const { return Owner.FNetwork.Layout(); }
@@ -295,8 +296,7 @@ struct TFlowsheetPainter::TPass {
     enum { ByFlow = 1, ByPressure = 2 };
     const TUnitServer& units = AppUnitServer();
     const auto convert = [&](int group, int unit, double value) {
-      const TResultConditions inlet =
-          GetResultConditions(Owner.FNetwork.Row(pipe.Id), CurrentAtmosphere());
+      const TResultConditions inlet = GetResultConditions(Owner.FNetwork.Row(pipe.Id), Atmosphere);
       return units.CrossConvert(group, unit, bands->KindUnit, value, inlet.Density,
                                 inlet.AtmosphericPressure);
     };
@@ -617,8 +617,9 @@ struct TFlowsheetPainter::TPass {
 };
 
 TFlowsheetPainter::TFlowsheetPainter(TNetwork& network, const TRVFlowsheetSettings& settings,
+                                     const TRVCalculationSettings& calculation,
                                      TRDBServer& database)
-    : FNetwork(network), FSettings(settings), FDatabase(database) {}
+    : FNetwork(network), FSettings(settings), FCalculation(calculation), FDatabase(database) {}
 
 void TFlowsheetPainter::DrawBackground(QPainter& painter, const QRect& area) const {
   painter.fillRect(area, ToQColor(FSettings.BackgroundColor));

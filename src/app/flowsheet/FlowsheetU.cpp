@@ -28,7 +28,8 @@ constexpr double TangentOf30 = 0.57735;
 TFlowsheet::TFlowsheet(TDocument& document, TFlowsheetHost& host)
     : FDocument(document),
       FHost(host),
-      FPainter(document.Network(), document.FlowsheetSettings(), AppRDBDatabase()) {
+      FPainter(document.Network(), document.FlowsheetSettings(), document.CalculationSettings(),
+               AppRDBDatabase()) {
   FPainter.OnHasMessage = [this](int id) { return FDocument.Messages().HasElementMessage(id); };
   FPainter.OnGetChart = [this](const QString& properties, QSize size) {
     return FHost.ChartPicture(FDocument, properties, size);

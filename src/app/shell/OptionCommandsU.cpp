@@ -56,7 +56,6 @@ void EditCalculationOptions(TRVMain& main) {
   for (const auto& document : main.Documents().Items())
     if (document.get() == active || choice->ForAll)
       document->SetCalculationOptions(choice->Settings);
-  active->Activate();
 }
 
 void EditWarnings(TRVMain& main) {

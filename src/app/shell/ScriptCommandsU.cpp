@@ -62,8 +62,11 @@ bool TRunRequest::Execute(TRVMain& main) const {
     document->AllowScripts();  // whoever asks for the script trusts it
     main.Workbench().ShowDocument(document);
     isDone = main.Workbench().Run();
+    // The panel that lists them is about to close.
+    if (!isDone && Quits)
+      for (const TScriptMessage& message : main.Workbench().Messages())
+        LanguageMgr().ErrorMessage(message.Text);
   }
-  if (Quits) main.close();
   return isDone;
 }
 

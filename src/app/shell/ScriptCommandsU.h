@@ -10,7 +10,8 @@ class TRVMain;
 bool RunScriptFile(TRVMain& main, const QString& fileName);
 
 // The switches "/RUN" and "/RUNQUIT", alone for the script of the document that was opened or
-// followed by "=" and the file of a script.
+// followed by "=" and the file of a script. After the latter the program ends by itself, with 1 if
+// there was an error.
 struct TRunRequest {
   bool Runs = false;
   bool Quits = false;

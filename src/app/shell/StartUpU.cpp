@@ -4,7 +4,6 @@
 #include <QIcon>
 #include <QTemporaryDir>
 #include <QTimer>
-#include <algorithm>
 #include <clocale>
 #include <csignal>
 #include <cstdio>
@@ -47,6 +46,20 @@ class TTrialDialogs : public TQtUserDialogs {
     return std::nullopt;
   }
   bool EditDataConnection(TDataConnection&) override { return false; }
+};
+
+// After /RUNQUIT perhaps nobody watches, and no error or warning may wait for a click. What a
+// script or the program has to ask is still asked.
+class TJobDialogs : public TQtUserDialogs {
+ public:
+  bool HasFailed = false;
+  TAnswer ShowMessage(TMessageBoxKind kind, const QString& text, bool includeCancel) override {
+    if (kind != TMessageBoxKind::Error && kind != TMessageBoxKind::Warning)
+      return TQtUserDialogs::ShowMessage(kind, text, includeCancel);
+    std::fprintf(stderr, "%s\n", qPrintable(text));
+    HasFailed = HasFailed || kind == TMessageBoxKind::Error;
+    return TAnswer::OK;
+  }
 };
 
 bool IsSwitch(const QString& argument) {
@@ -114,10 +127,12 @@ int Run(QApplication& app, TUserDialogs& dialogs, const std::function<int()>& ex
   ApplyResources(window, true);  // behind the documents
   OpenFirstDocuments(window, app.arguments().mid(1));
   // When the window is there: the script may ask something or take its time.
-  int scriptResult = 0;
   QTimer::singleShot(0, &window, [&] {
     const TRunRequest request(app.arguments().mid(1));
-    if (!request.Execute(window) && request.Quits) scriptResult = 1;
+    const bool isDone = request.Execute(window);
+    if (!request.Quits) return;
+    // What a failed script left half done is not worth a question.
+    isDone ? void(window.close()) : QApplication::exit(1);
   });
 
   if (!exitCode && AppSettings().CheckForUpdate && !AppSettings().DisableCheckForUpdates)
@@ -126,7 +141,7 @@ int Run(QApplication& app, TUserDialogs& dialogs, const std::function<int()>& ex
   if (exitCode)
     QTimer::singleShot(0, &window,
                        [&] { QApplication::exit(window.isVisible() ? exitCode() : 1); });
-  return std::max(QApplication::exec(), scriptResult);
+  return QApplication::exec();
 }
 
 }  // namespace
@@ -151,9 +166,12 @@ int RunProgram(int argc, char** argv) {
     TTrialDialogs dialogs;
     return Run(app, dialogs, [&] { return dialogs.Count == 0 ? 0 : 1; });
   }
-  TQtUserDialogs dialogs;
+  TQtUserDialogs windows;
+  TJobDialogs job;
+  TUserDialogs& dialogs = TRunRequest(QApplication::arguments().mid(1)).Quits ? job : windows;
   try {
-    return Run(app, dialogs, {});
+    const int exitCode = Run(app, dialogs, {});
+    return job.HasFailed ? 1 : exitCode;
   } catch (const TError& error) {
     dialogs.ShowMessage(TMessageBoxKind::Error, error.Message(), false);
     return 1;

@@ -37,7 +37,8 @@ struct TBoosterUnits {
   }
 };
 
-// From no flow to the end of its curve, as it is after all corrections of the last calculation.
+// From no flow to the end of its curve, as it is after all corrections of the last calculation, and
+// past the duty where that lies beyond.
 TPtsArray HeadsOf(TDocument& document, int id, const TBoosterUnits& units) {
   const TNetwork& network = document.Network();
   const TElementRow booster = document.Network().Row(id);
@@ -47,21 +48,28 @@ TPtsArray HeadsOf(TDocument& document, int id, const TBoosterUnits& units) {
   pump.FromBytes(*data);
   const bool isPump = booster.Kind() == ekPump;
   if (isPump) ReadAsHeadOfFluid(pump);
-  const TBoosterAffinityCorrection curve(AppUnitServer(), pump,
-                                         booster.Float(fmBoosterOperatingSpeed),
-                                         booster.Float(fmBoosterImpellerDiameter), isPump);
+  const TUnitServer& server = AppUnitServer();
+  TBoosterAffinityCorrection curve(server, pump, booster.Float(fmBoosterOperatingSpeed),
+                                   booster.Float(fmBoosterImpellerDiameter), isPump);
   if (!(curve.MaxFlow() > 0 && curve.MaxHead() > 0)) return {};
 
-  const auto corrected =
-      document.IsCalculated() ? network.GetEquipmentData(id, true) : std::optional<QByteArray>();
-  if (corrected) pump.FromBytes(*corrected);
+  double longest = curve.MaxFlow();
+  double duty = 0;
+  if (document.IsCalculated()) {
+    if (const auto corrected = network.GetEquipmentData(id, true)) {
+      pump.FromBytes(*corrected);
+      curve = TBoosterAffinityCorrection(server, pump, 0, 0, isPump);
+    }
+    constexpr double beyond = 1.1;
+    duty = server.Convert(utCubicMetrePerSecond, pump.cCurveFit.XUnit, booster.Float(fmInFlow));
+    longest = std::max(longest, beyond * duty);
+  }
   const double density = DensityAt(booster);
   TPtsArray heads;
   for (int i = 0; i <= CurveSteps; ++i) {
-    const double flow = curve.MaxFlow() * i / CurveSteps;
-    const double head =
-        corrected ? CurveFitRecordValueAt(pump.cCurveFit, flow) : curve.HeadAt(flow);
-    if (head < 0) break;
+    const double flow = longest * i / CurveSteps;
+    const double head = curve.HeadAt(flow);
+    if (head < 0 && flow > duty) break;
     heads.push_back(
         units.Convert({flow, head}, pump.cCurveFit.XUnit, pump.cCurveFit.YUnit, density));
   }

@@ -231,17 +231,29 @@ TEST_F(DatabasePickers, TellHowLargeComponentsAre) {
 }
 
 TEST_F(DatabasePickers, TellWhatAPumpHasToDo) {
+  TRVMain main;
   TDocument document;
   const TElementRow pump = document.Network().Row(document.Network().AddNode(200, 200, ekPump));
   pump.SetProperties(
       {{fmInternalFlow, 10.0}, {fmPressureLoss, 98066.5}, {fmCalculatedOutDensity, 1000.0}});
-  WithDialog<TPicker>([&] { ShowSetComponentForm(ekPump, {}, &Owner, pump); },
-                      [](TPicker& picker) {
-                        QString texts;
-                        for (const QLabel* label : picker.findChildren<QLabel*>())
-                          texts += label->text();
-                        EXPECT_TRUE(texts.contains("36 m3/h at 10 m Fluid")) << texts.toStdString();
-                      });
+  document.SelectOnly({pump.Id()});
+  TRVInputRow row;
+  row.PropertyId = fmComponentDBName;
+  const auto texts = [&] {
+    QString found;
+    WithDialog<TPicker>([&] { EditRowWithDialog(main, document, row); },
+                        [&](TPicker& picker) {
+                          for (const QLabel* label : picker.findChildren<QLabel*>())
+                            found += label->text();
+                        });
+    return found;
+  };
+  EXPECT_TRUE(texts().contains("36 m3/h at 10 m Fluid")) << texts().toStdString();
+  // A calculation that failed knows no duty.
+  document.Messages().Add(CalculationErrorMessage(ceTolerancesRelaxed));
+  EXPECT_TRUE(texts().contains("Duty"));
+  document.Messages().Add(CalculationErrorMessage(ceNegativePressure));
+  EXPECT_FALSE(texts().contains("Duty"));
 }
 
 TEST_F(DatabasePickers, ChangeTheClassificationOfPipesOfSeveralSizes) {

@@ -199,6 +199,24 @@ TEST_F(TPathCharts, CombineBoostersAsTheyWork) {
   }
 }
 
+TEST_F(TPathCharts, CombinedBoostersReachTheirDutyBeyondTheEndOfTheirCurves) {
+  const int sump = Tank(0);
+  const int first = Pump();
+  const int second = Pump();
+  Pipe(sump, first, 1);
+  Pipe(first, second, 1);
+  Pipe(second, Tank(0), 100);
+  Chart.BoosterNodeNumbers = {first, second};
+  const double end = CombineBoosters(Document, Chart).Heads.back().X;
+  ASSERT_EQ(Document.Calculate(), crSolved);
+  const TCombinedBoosters boosters = CombineBoosters(Document, Chart);
+  ASSERT_TRUE(boosters.Duty);
+  EXPECT_GT(boosters.Duty->X, end);
+  EXPECT_GT(boosters.Heads.back().X, boosters.Duty->X);
+  for (const TXYData& point : boosters.Heads)
+    EXPECT_NEAR(point.Y, 2 * PumpHead(point.X), 0.05) << point.X;
+}
+
 // There the flow comes from each pump to the other, however they stand.
 TEST_F(TPathCharts, PumpsOfACircuitWorkInSeriesOrInParallel) {
   for (const bool isParallel : {false, true}) {

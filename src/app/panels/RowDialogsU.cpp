@@ -28,6 +28,7 @@
 #include "platform/VariantU.h"
 #include "program/AppObjectsU.h"
 #include "program/LanguageDM.h"
+#include "solver/SolverTypesU.h"
 
 namespace {
 
@@ -120,11 +121,19 @@ bool EditScaling(const TRowEdit& edit) {
          edit.Apply([&](TNetwork& network, int id) { SetPipeScalingByName(network, id, *choice); });
 }
 
+// What it left in the elements is no duty, also when they were edited since.
+bool HasCalculationFailed(TDocument& document) {
+  return std::ranges::any_of(document.Messages().Items(), [](const TMessageItem& message) {
+    return message.Kind == TMessageKind::mkCalculationError && message.Id != ceTolerancesRelaxed;
+  });
+}
+
 bool EditComponent(const TRowEdit& edit) {
   if (!edit.IsOneKind(261, "You can only change Models for identical Element Kinds.")) return false;
   const bool isBurstingDisk = edit.Row.PropertyId == fmKrDatabaseName;
-  const auto choice = ShowSetComponentForm(isBurstingDisk ? ekBurstingDisk : edit.Kind(),
-                                           edit.Text(), &edit.Host.Window(), edit.Last());
+  const auto choice = ShowSetComponentForm(
+      isBurstingDisk ? ekBurstingDisk : edit.Kind(), edit.Text(), &edit.Host.Window(),
+      HasCalculationFailed(edit.Document) ? TElementRow() : edit.Last());
   return choice && edit.Apply([&](TNetwork& network, int id) {
     SetElementComponentByName(network, id, *choice, isBurstingDisk);
   });

@@ -6,13 +6,13 @@
 #include <cstdlib>
 #include <utility>
 
-#include "document/MessageTextsU.h"
 #include "foundation/ElementKindsU.h"
 #include "foundation/JsonValueU.h"
 #include "foundation/SolverWarningIdsU.h"
 #include "foundation/TextsU.h"
 #include "network/NetworkIntf.h"
 #include "platform/ErrorU.h"
+#include "solver/MessageTextsU.h"
 #include "solver/SolverWarningsU.h"
 
 using enum TMessageKind;

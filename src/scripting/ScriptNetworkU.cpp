@@ -3,12 +3,12 @@
 #include "datastore/AddInfoU.h"
 #include "datastore/DataServerU.h"
 #include "document/DocumentObjectsU.h"
-#include "document/MessageTextsU.h"
 #include "foundation/TextsU.h"
 #include "network/ElementCaptionsU.h"
 #include "network/FilePropertiesU.h"
 #include "scripting/ScriptElementsU.h"
 #include "scripting/ScriptRecordU.h"
+#include "solver/MessageTextsU.h"
 
 // --- Elements and their properties
 

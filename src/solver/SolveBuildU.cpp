@@ -242,7 +242,9 @@ bool TSolveRun::FindFeeders() {
         !boundary->BringsItsOwn())
       continue;
     Feeders.insert(boundary->ElementId());
-    bringsOther = bringsOther || boundary->HasBorrowed();
+    if (!boundary->HasBorrowed()) continue;
+    bringsOther = true;
+    FTrace.AddFeeder(boundary->ElementId());
   }
   return bringsOther;
 }

@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <iterator>
 
+#include "solver/MessageTextsU.h"
 #include "solver/SolverLinkU.h"
 
 namespace {
@@ -85,5 +86,10 @@ void TSolveTrace::AddFlaw(const TSolver::TFlaw& flaw) {
 void TSolveTrace::AddError(const TSolveError& error) {
   if (!FIsAskedFor) return;
   const QString reason = error.Reason.isEmpty() ? QString() : ": " + error.Reason;
-  WriteLine(QStringLiteral("error %1 at %2%3").arg(error.Code).arg(error.ElementId).arg(reason));
+  WriteLine(QStringLiteral("error at %1: ").arg(error.ElementId) +
+            GetCalculationErrorText(error.Code, error.ElementId) + reason);
+}
+
+void TSolveTrace::AddFeeder(int elementId) {
+  if (FIsAskedFor) WriteLine(QStringLiteral("solved again: %1 feeds").arg(elementId));
 }

@@ -24,6 +24,8 @@ class TSolveTrace {
   void ChangeNetwork(const char* change, std::span<TResistancePipe* const> idleLinks);
   void AddFlaw(const TSolver::TFlaw& flaw);
   void AddError(const TSolveError& error);
+  // See TSolveRun::Feeders.
+  void AddFeeder(int elementId);
 
  private:
   const bool FIsAskedFor = qEnvironmentVariableIsSet("RIVULET_TRACE");

@@ -8,7 +8,6 @@
 #include <QTemporaryDir>
 
 #include "dictionary/PropertyTableU.h"
-#include "document/MessageTextsU.h"
 #include "foundation/ElementKindsU.h"
 #include "foundation/PickListsU.h"
 #include "foundation/TextsU.h"
@@ -17,6 +16,7 @@
 #include "program/AppObjectsU.h"
 #include "program/LanguageDM.h"
 #include "program/RVSettingsU.h"
+#include "solver/MessageTextsU.h"
 #include "solver/SolverWarningsU.h"
 #include "support/FakeDialogs.h"
 #include "support/SourcePath.h"

@@ -666,6 +666,22 @@ TEST(Solve, TellsWhatKeepsANetworkFromSettling) {
   EXPECT_TRUE(lines[0].startsWith("trial 1 of")) << qPrintable(lines[0]);
   EXPECT_TRUE(lines[1].startsWith("    1  2 not settled, most of all -1: the flow"))
       << qPrintable(lines[1]);
+  EXPECT_FALSE(lines.filter(": This network has NOT converged: expected that").isEmpty())
+      << qPrintable(lines.join('\n'));
+}
+
+// Taken for an outlet, it held the warm water of the other one.
+TEST(Solve, TracesWhichKnownPressureTurnsOutToFeed) {
+  TSolverFixture net;
+  net.Pressure("warm", 3, {{fmBoundaryTemperature, 60.0}}).Pressure("cold", 5).Pipe("warm", "cold");
+  qputenv("RIVULET_TRACE", "1");
+  testing::internal::CaptureStderr();
+  net.Solve();
+  const QString trace = QString::fromStdString(testing::internal::GetCapturedStderr());
+  qunsetenv("RIVULET_TRACE");
+  const QString feeds =
+      QStringLiteral("\nsolved again: %1 feeds\ntrial 1 of").arg(net["cold"].Id());
+  EXPECT_TRUE(trace.contains(feeds)) << qPrintable(trace);
 }
 
 TEST(Solve, PressureAsHeadAndStaticPressure) {

@@ -9,8 +9,8 @@
 #include "app/panels/DocumentPanelU.h"
 #include "app/panels/ElementsModelU.h"
 #include "app/panels/PanelsU.h"
-#include "document/MessageTextsU.h"
 #include "foundation/TextsU.h"
+#include "solver/MessageTextsU.h"
 #include "solver/SolverServerU.h"
 
 namespace {

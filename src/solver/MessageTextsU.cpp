@@ -1,4 +1,4 @@
-#include "document/MessageTextsU.h"
+#include "solver/MessageTextsU.h"
 
 #include <algorithm>
 #include <span>
@@ -193,7 +193,8 @@ const TNumberedText& CalculationError(int error) {
 
 QString GetCalculationErrorText(int error, int elementId) {
   const TNumberedText& entry = CalculationError(error);
-  return Filled(Translated("_CalculationError", entry.Number, entry.Text), elementId);
+  return TError::Format(Translated("_CalculationError", entry.Number, entry.Text),
+                        {QString::number(elementId)});
 }
 
 QString GetCalculationErrorNote(int error, int elementId) {

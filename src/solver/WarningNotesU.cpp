@@ -1,9 +1,9 @@
 // What each warning of the solver means for an engineer, and what to do about it.
 #include <algorithm>
 
-#include "document/MessageTextsU.h"
 #include "foundation/SolverWarningIdsU.h"
 #include "foundation/TextsU.h"
+#include "solver/MessageTextsU.h"
 
 namespace {
 

@@ -11,6 +11,7 @@
 #include "app/charts/CompositeChartF.h"
 #include "app/charts/ElementChartsU.h"
 #include "app/charts/FlowsheetChartU.h"
+#include "app/controls/ContentButtonU.h"
 #include "app/controls/CurveChartU.h"
 #include "app/controls/DialogU.h"
 #include "app/controls/OptionTableU.h"
@@ -119,12 +120,9 @@ class TChartPropertiesForm : public TDialog {
     FCurves->setInsertPolicy(QComboBox::NoInsert);
     FCurves->setToolTip(Text("_ChartCurveHint", "The name of the curve, as the chart shows it"));
     row->addWidget(FCurves, 1);
-    auto* add = new QPushButton(Text("_ChartNewCurve", "&New"));
-    auto* remove = new QPushButton(Text("_ChartDeleteCurve", "&Delete"));
-    for (QPushButton* button : {add, remove}) {
-      button->setAutoDefault(false);
-      row->addWidget(button);
-    }
+    QPushButton* add = MakeContentButton(Text("_ChartNewCurve", "&New"));
+    QPushButton* remove = MakeContentButton(Text("_ChartDeleteCurve", "&Delete"));
+    for (QPushButton* button : {add, remove}) row->addWidget(button);
     layout->addLayout(row);
     layout->addWidget(FPoints, 1);
     FPoints->setMinimumHeight(160);
@@ -246,8 +244,7 @@ class TChartPropertiesForm : public TDialog {
     auto* page = new QWidget;
     auto* layout = new QVBoxLayout(page);
     layout->setContentsMargins(0, 0, 0, 0);
-    auto* setUp = new QPushButton(Text("_ChartSetUp", "&Set Up..."));
-    setUp->setAutoDefault(false);
+    QPushButton* setUp = MakeContentButton(Text("_ChartSetUp", "&Set Up..."));
     layout->addWidget(setUp, 0, Qt::AlignLeft | Qt::AlignTop);
     connect(setUp, &QPushButton::clicked, this, [this] {
       if (EditCompositeChartSetUp(FDocument.Network(), FObject.CompositeSetUp, this)) ShowChart();

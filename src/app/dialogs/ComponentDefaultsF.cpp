@@ -5,6 +5,7 @@
 #include <QPushButton>
 #include <map>
 
+#include "app/controls/ContentButtonU.h"
 #include "app/controls/DialogU.h"
 #include "app/controls/KindTreeU.h"
 #include "app/controls/ListedKindsU.h"
@@ -58,8 +59,7 @@ class TComponentDefaultsForm : public TDialog {
     heading->addWidget(FIcon);
     heading->addWidget(FCaption, 1);
     const auto addButton = [&](const QString& caption, void (TComponentDefaultsForm::*run)()) {
-      auto* button = new QPushButton(caption);
-      button->setAutoDefault(false);
+      QPushButton* button = MakeContentButton(caption);
       connect(button, &QPushButton::clicked, this, [this, run] { (this->*run)(); });
       heading->addWidget(button);
     };

@@ -4,6 +4,7 @@
 #include <QPushButton>
 #include <QVBoxLayout>
 
+#include "app/controls/ContentButtonU.h"
 #include "app/controls/DialogU.h"
 #include "app/controls/OptionTableU.h"
 #include "foundation/PrintSettingsU.h"
@@ -33,8 +34,7 @@ class TExportOptionsForm : public TDialog {
 
     auto* buttons = new QHBoxLayout;
     const auto add = [&](const QString& caption, const std::function<void()>& run) {
-      auto* button = new QPushButton(caption);
-      button->setAutoDefault(false);
+      QPushButton* button = MakeContentButton(caption);
       connect(button, &QPushButton::clicked, this, run);
       buttons->addWidget(button);
     };

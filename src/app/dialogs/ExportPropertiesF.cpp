@@ -7,6 +7,7 @@
 #include <algorithm>
 
 #include "app/controls/CheckTreeU.h"
+#include "app/controls/ContentButtonU.h"
 #include "app/controls/DialogU.h"
 #include "app/controls/KindTreeU.h"
 #include "dictionary/EnvironmentSetsU.h"
@@ -58,12 +59,11 @@ class TExportPropertiesForm : public TDialog {
     buttons->addWidget(MenuButton(Text("_SelectProperties", "Select Properties"), true));
     buttons->addWidget(MenuButton(Text("_ClearProperties", "Clear Properties"), false));
     buttons->addStretch();
-    auto* copy = new QPushButton(QIcon::fromTheme("edit-copy"), Text("_CopyChecked", "Cop&y"));
-    auto* paste = new QPushButton(QIcon::fromTheme("edit-paste"), Text("_PasteChecked", "&Paste"));
-    for (QPushButton* button : {copy, paste}) {
-      button->setAutoDefault(false);
-      buttons->addWidget(button);
-    }
+    QPushButton* copy = MakeContentButton(Text("_CopyChecked", "Cop&y"));
+    copy->setIcon(QIcon::fromTheme("edit-copy"));
+    QPushButton* paste = MakeContentButton(Text("_PasteChecked", "&Paste"));
+    paste->setIcon(QIcon::fromTheme("edit-paste"));
+    for (QPushButton* button : {copy, paste}) buttons->addWidget(button);
     paste->setEnabled(false);
     connect(copy, &QPushButton::clicked, this, [this, paste] {
       FClipboard.clear();
@@ -103,8 +103,7 @@ class TExportPropertiesForm : public TDialog {
   enum TScope { CurrentElement, CurrentGroup, AllElements };
 
   QPushButton* MenuButton(const QString& caption, bool check) {
-    auto* button = new QPushButton(caption);
-    button->setAutoDefault(false);
+    QPushButton* button = MakeContentButton(caption);
     auto* menu = new QMenu(button);
     button->setMenu(menu);
     connect(menu, &QMenu::aboutToShow, this, [this, menu, check] {

@@ -5,6 +5,7 @@
 #include <functional>
 #include <set>
 
+#include "app/controls/ContentButtonU.h"
 #include "app/controls/DialogU.h"
 #include "app/controls/OptionTableU.h"
 #include "app/dialogs/MinimizedNodeIconsF.h"
@@ -135,8 +136,7 @@ class TFlowsheetOptionsForm : public TDialog {
     auto* icons = new TOptionGroup({});
     FOptions.Check(*icons, Text("_FlowMinimized", "Use Minimized Node Icons"),
                    &TSettings::UseMinimizedNodeIcons);
-    auto* kinds = new QPushButton(Text("_FlowKinds", "Kinds..."));
-    kinds->setAutoDefault(false);
+    QPushButton* kinds = MakeContentButton(Text("_FlowKinds", "Kinds..."));
     connect(kinds, &QPushButton::clicked, this, [this] {
       if (const auto chosen = ShowMinimizedNodeIconsForm(FMinimizedKinds, this))
         FMinimizedKinds = *chosen;

@@ -3,13 +3,13 @@
 #include <QHBoxLayout>
 #include <QVBoxLayout>
 
+#include "app/controls/ContentButtonU.h"
 #include "foundation/TextsU.h"
 
 TOptionPages::TOptionPages(const QString& applyToAll, const QString& reset,
                            std::function<void()> onReset)
     : FLine(new QWidget), FForAll(new QCheckBox(applyToAll)) {
-  auto* resetButton = new QPushButton(reset);
-  resetButton->setAutoDefault(false);
+  QPushButton* resetButton = MakeContentButton(reset);
   connect(resetButton, &QPushButton::clicked, this, std::move(onReset));
   auto* line = new QHBoxLayout(FLine);
   line->setContentsMargins(0, 0, 0, 0);

@@ -10,6 +10,7 @@
 #include <QTreeWidget>
 #include <map>
 
+#include "app/controls/ContentButtonU.h"
 #include "app/controls/DialogU.h"
 #include "app/controls/ListedKindsU.h"
 #include "exchange/PCFImportU.h"
@@ -54,7 +55,7 @@ class TPCFOptionsForm : public TDialog {
         FPages(new QTabWidget),
         FEntities(new QTreeWidget),
         FComponents(new QMenu(this)),
-        FChoose(new QPushButton(Text("_PCFSetComponent", "&Set RV3 Component"))),
+        FChoose(MakeContentButton(Text("_PCFSetComponent", "&Set RV3 Component"))),
         FScript(new QLineEdit(import.Settings.PostProcessScriptFilename)) {
     FPages->addTab(MakeEntities(), Text("_PCFEntities", "Entities"));
     FPages->addTab(MakeSettings(), {});
@@ -96,7 +97,6 @@ class TPCFOptionsForm : public TDialog {
     FEntities->header()->setSortIndicator(-1, Qt::AscendingOrder);
     FEntities->setSortingEnabled(true);
     FChoose->setMenu(FComponents);
-    FChoose->setAutoDefault(false);
     FChoose->setEnabled(false);
     connect(FEntities, &QWidget::customContextMenuRequested, this, [this](QPoint point) {
       if (!FEntities->selectedItems().isEmpty())
@@ -115,8 +115,7 @@ class TPCFOptionsForm : public TDialog {
     FScript->setClearButtonEnabled(true);
     auto* label = new QLabel(Text("_PCFScript", "&Post-Process Script Filename:"));
     label->setBuddy(FScript);
-    auto* browse = new QPushButton("...");
-    browse->setAutoDefault(false);
+    QPushButton* browse = MakeContentButton("...");
     browse->setFixedWidth(browse->sizeHint().height());
     connect(browse, &QPushButton::clicked, this, [this] {
       const QString fileName =

@@ -15,6 +15,7 @@
 #include <QTextList>
 #include <QToolBar>
 
+#include "app/controls/ContentButtonU.h"
 #include "app/controls/DialogU.h"
 #include "app/controls/OptionTableU.h"
 #include "app/dialogs/FieldRowsU.h"
@@ -354,13 +355,10 @@ class TProjectDescriptionForm : public TDialog {
   QWidget* MakeFieldsPage() {
     FEditor->SetTitles(Text("_FieldTitle", "Field"), Text("_ValueTitle", "Value"));
     FEditor->SetNameWidth(200);
-    auto* add = new QPushButton(Text("_FieldAdd", "&Add"));
-    FRemove = new QPushButton(Text("_FieldRemove", "&Remove"));
+    QPushButton* add = MakeContentButton(Text("_FieldAdd", "&Add"));
+    FRemove = MakeContentButton(Text("_FieldRemove", "&Remove"));
     auto* buttons = new QHBoxLayout;
-    for (QPushButton* button : {add, FRemove}) {
-      button->setAutoDefault(false);
-      buttons->addWidget(button);
-    }
+    for (QPushButton* button : {add, FRemove}) buttons->addWidget(button);
     buttons->addStretch();
     auto* page = new QWidget;
     auto* layout = new QVBoxLayout(page);

@@ -4,6 +4,7 @@
 #include <QSpinBox>
 #include <QVBoxLayout>
 
+#include "app/controls/ContentButtonU.h"
 #include "app/controls/DialogU.h"
 #include "app/controls/OptionTableU.h"
 #include "foundation/TextsU.h"
@@ -102,8 +103,7 @@ TFontField::TFontField() : FStored(new QLineEdit(this)) {
 }
 
 QWidget* TFontField::MakeButton() {
-  auto* button = new QPushButton(Text("_FontButton", "Font..."));
-  button->setAutoDefault(false);
+  QPushButton* button = MakeContentButton(Text("_FontButton", "Font..."));
   connect(button, &QPushButton::clicked, this, [this] {
     if (const auto font = ShowSetFontForm(FStored->text(), window())) FStored->setText(*font);
   });

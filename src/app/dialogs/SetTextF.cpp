@@ -5,6 +5,7 @@
 #include <QPlainTextEdit>
 #include <QPushButton>
 
+#include "app/controls/ContentButtonU.h"
 #include "app/controls/DialogU.h"
 #include "app/dialogs/SetFontF.h"
 #include "foundation/TextsU.h"
@@ -19,9 +20,8 @@ class TSetTextForm : public TDialog {
         FOld(present.Text),
         FText(new QPlainTextEdit(present.Text)),
         FCaption(new QLabel) {
-    auto* button = new QPushButton(Text("_SetTextFont", "&Font..."));
+    QPushButton* button = MakeContentButton(Text("_SetTextFont", "&Font..."));
     button->setEnabled(hasFont);
-    button->setAutoDefault(false);
     connect(button, &QPushButton::clicked, this, [this] {
       if (const auto font = ShowSetFontForm(FFont, this)) ShowFont(*font);
     });

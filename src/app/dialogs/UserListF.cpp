@@ -13,6 +13,7 @@
 #include <QTreeWidget>
 #include <algorithm>
 
+#include "app/controls/ContentButtonU.h"
 #include "app/controls/DialogU.h"
 #include "foundation/ExtIniFilesU.h"
 #include "foundation/TextsU.h"
@@ -151,8 +152,7 @@ class TListForm : public TDialog {
     action->setShortcut(key);
     action->setShortcutContext(Qt::WidgetShortcut);
     FItems->addAction(action);
-    auto* button = new QPushButton(caption);
-    button->setAutoDefault(false);
+    QPushButton* button = MakeContentButton(caption);
     buttons.addWidget(button);
     connect(button, &QPushButton::clicked, action, &QAction::trigger);
     connect(action, &QAction::enabledChanged, button, &QWidget::setEnabled);

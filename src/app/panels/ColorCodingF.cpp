@@ -17,6 +17,7 @@
 #include <vector>
 
 #include "app/controls/ColorFieldU.h"
+#include "app/controls/ContentButtonU.h"
 #include "app/controls/DialogU.h"
 #include "app/controls/LookU.h"
 #include "app/controls/NumberInputU.h"
@@ -165,8 +166,8 @@ class TColorBands : public TDocumentPanel {
     QSizePolicy policy = FBands->sizePolicy();
     policy.setRetainSizeWhenHidden(true);  // or the rest spreads over its place
     FBands->setSizePolicy(policy);
-    auto* insert = new QPushButton(Text("_CodingInsert", "&Insert"));
-    auto* remove = new QPushButton(Text("_CodingDelete", "&Delete"));
+    QPushButton* insert = MakeContentButton(Text("_CodingInsert", "&Insert"));
+    QPushButton* remove = MakeContentButton(Text("_CodingDelete", "&Delete"));
     FButtons = {insert, remove};
     auto* choice = new QHBoxLayout;
     const auto add = [&](const QString& caption, QComboBox* list) {
@@ -178,10 +179,7 @@ class TColorBands : public TDocumentPanel {
     add(Text("_CodingKind", "&Kind:"), FKind);
     add(Text("_CodingUnits", "&Units:"), FUnit);
     auto* buttons = new QHBoxLayout;
-    for (QPushButton* button : FButtons) {
-      button->setAutoDefault(false);
-      buttons->addWidget(button);
-    }
+    for (QPushButton* button : FButtons) buttons->addWidget(button);
     buttons->addStretch();
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);

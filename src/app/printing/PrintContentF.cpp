@@ -8,6 +8,7 @@
 #include <QToolButton>
 #include <QVBoxLayout>
 
+#include "app/controls/ContentButtonU.h"
 #include "app/controls/DialogU.h"
 #include "foundation/FileUtilsU.h"
 #include "foundation/TextsU.h"
@@ -39,8 +40,7 @@ class TPrintContentForm : public TDialog {
     auto* line = new QHBoxLayout(buttons);
     line->setContentsMargins({});
     const auto addButton = [&](const QString& caption, std::function<void()> run) {
-      auto* button = new QPushButton(caption);
-      button->setAutoDefault(false);
+      QPushButton* button = MakeContentButton(caption);
       line->addWidget(button);
       connect(button, &QPushButton::clicked, this, std::move(run));
     };

@@ -7,6 +7,7 @@
 #include <QVBoxLayout>
 #include <algorithm>
 
+#include "app/controls/ContentButtonU.h"
 #include "app/controls/DialogU.h"
 #include "app/controls/LookU.h"
 #include "app/controls/OptionTableU.h"
@@ -188,8 +189,7 @@ class TScriptResultsForm : public TDialog {
 
  private:
   QPushButton* Button(const QString& caption, std::function<void()> run) {
-    auto* button = new QPushButton(caption);
-    button->setAutoDefault(false);
+    QPushButton* button = MakeContentButton(caption);
     connect(button, &QPushButton::clicked, this, std::move(run));
     return button;
   }

@@ -10,6 +10,7 @@
 #include <QTreeWidget>
 
 #include "app/controls/CommandsU.h"
+#include "app/controls/ContentButtonU.h"
 #include "app/controls/DialogU.h"
 #include "foundation/TextsU.h"
 
@@ -99,8 +100,7 @@ class TCustomizeBarsForm : public TDialog {
 
  private:
   QPushButton* NewButton(QVBoxLayout& place, const QString& caption, std::function<void()> run) {
-    auto* button = new QPushButton(caption);
-    button->setAutoDefault(false);
+    QPushButton* button = MakeContentButton(caption);
     place.addWidget(button);
     connect(button, &QPushButton::clicked, this, std::move(run));
     return button;

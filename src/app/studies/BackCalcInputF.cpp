@@ -7,6 +7,7 @@
 #include <tuple>
 
 #include "app/charts/FlowsheetChartU.h"
+#include "app/controls/ContentButtonU.h"
 #include "app/controls/CurveChartU.h"
 #include "app/controls/LookU.h"
 #include "app/controls/NumberInputU.h"
@@ -53,10 +54,9 @@ class TBackCalcForm : public TStudyForm {
  private:
   void AddValue(QGridLayout& grid, int row, const QString& caption, QLabel* value,
                 TStudySide side) {
-    auto* choose =
-        new QPushButton(side == TStudySide::Inputs ? Text("_BackCalcChooseInput", "&Input...")
-                                                   : Text("_BackCalcChooseResult", "&Result..."));
-    choose->setAutoDefault(false);
+    QPushButton* choose =
+        MakeContentButton(side == TStudySide::Inputs ? Text("_BackCalcChooseInput", "&Input...")
+                                                     : Text("_BackCalcChooseResult", "&Result..."));
     choose->setToolTip(caption);
     connect(choose, &QPushButton::clicked, this, [this, side] { Choose(side); });
     value->setWordWrap(true);  // else a long name would widen the window

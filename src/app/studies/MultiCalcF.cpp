@@ -7,6 +7,7 @@
 #include <QVBoxLayout>
 #include <set>
 
+#include "app/controls/ContentButtonU.h"
 #include "app/controls/CopiedCellsU.h"
 #include "app/controls/LookU.h"
 #include "app/controls/NumberInputU.h"
@@ -120,14 +121,11 @@ class TMultiCalcForm : public TStudyForm {
     list.setEditTriggers(QAbstractItemView::NoEditTriggers);
     list.setMinimumHeight(110);
 
-    auto* add = new QPushButton(isInputs ? Text("_StudyAddInput", "Add &Input...")
-                                         : Text("_StudyAddResult", "Add &Results..."));
-    auto* remove = new QPushButton(Text("_StudyRemove", "Remove"));
+    QPushButton* add = MakeContentButton(isInputs ? Text("_StudyAddInput", "Add &Input...")
+                                                  : Text("_StudyAddResult", "Add &Results..."));
+    QPushButton* remove = MakeContentButton(Text("_StudyRemove", "Remove"));
     auto* buttons = new QHBoxLayout;
-    for (QPushButton* button : {add, remove}) {
-      button->setAutoDefault(false);
-      buttons->addWidget(button);
-    }
+    for (QPushButton* button : {add, remove}) buttons->addWidget(button);
     buttons->addStretch();
     connect(add, &QPushButton::clicked, this, [this, side] { Add(side); });
     connect(remove, &QPushButton::clicked, this, [this, &list, isInputs] {

@@ -23,7 +23,6 @@ void TSolveRun::Rebuild() {
   // Separators cut a part in three, too.
   if (hasClosed || FSeparators.Exist()) RemoveCutOffParts();
   FIsHeated = FObjects.IsHeated();
-  SetTemperatureLevels(FObjects, FIsHeated);
   OrderNodesAndPipes();
   InitializeEquations();
 }
@@ -67,6 +66,8 @@ void TSolveRun::OrderNodesAndPipes() {
 void TSolveRun::InitializeEquations() {
   ReportStage(ssSizeEquations);
   if (FHasReliefDevice) FAllotment.LetUsersWait();
+  // A circuit from which somebody takes something is not closed, and only now it is known who does.
+  SetTemperatureLevels(FObjects, FIsHeated);
   FSeparators.Restart();
   FEquations.Restart(FUnknownCount);
   FSwings.Restart();

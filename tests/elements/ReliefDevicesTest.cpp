@@ -879,6 +879,16 @@ TEST(ReliefValves, HoldTheirSetPressureUntilTheyAreWideOpen) {
       }
 }
 
+// While it was shut he took nothing, and his line counted as a part of a closed circuit.
+TEST(ReliefValves, BringTheirUserWhatTheyHaveCooled) {
+  TElementFixture net;
+  net.Equipment("v", ekReliefValve, TAddInfoReliefValve(), SetAt(13.5));
+  net.Pressure("s", 60, {{fmFluid, "methane"}}).Flow("u", 0.6);
+  net.Line("s", "v", 36, 69).Line("v", "u", 19, 55).Solve();
+  EXPECT_LT(net.Result("v-u", fmOutTemperature), 16);
+  EXPECT_NEAR(net.Result("u", fmTemperature), net.Result("v-u", fmOutTemperature), 0.01);
+}
+
 // Though an open pipe leads on from there.
 TEST(ReliefValves, TakeWhatAFlowValveDoesNotLetPast) {
   const TAddInfoControlValve valve = Kv(300);

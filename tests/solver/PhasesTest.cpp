@@ -479,6 +479,23 @@ TEST(Phases, AFallingPipeSettlesWithHeatAsItDoesWithout) {
     }
 }
 
+// Its pipes lose less towards their end since steam condenses there, not for a higher pressure.
+TEST(Phases, ARingOfSteamSettlesAtPartLoad) {
+  for (const auto& [quality, flow] : {std::pair{0.9, 0.03}, {0.5, 0.07}}) {
+    const TPropertyValues steam{{fmFluidType, psTwoPhasePure},
+                                {fmTwoPhaseFlowInputQuality, quality}};
+    const TPropertyValues pipe =
+        PipeInTheOpen() + TPropertyValues{{fmPipeLength, 150.0},
+                                          {fmPipeDiameter, 100.0},
+                                          {fmHeatTransferUSource, 1},
+                                          {fmOverallHeatTransferCoeff, 2.0}};
+    TSolverFixture ring;
+    ring.Pressure("boiler", 11, steam).Junction("a").Flow("user", flow, steam);
+    ring.Pipe("boiler", "a", pipe).Pipe("a", "user", pipe).Pipe("boiler", "user", pipe);
+    EXPECT_LE(ring.Solve().TotalIterations, 40) << quality;
+  }
+}
+
 // The pressure at its end follows from that at its start, however far up the heat makes it boil.
 TEST(Phases, AHeatedPipeThatFallsToAUserSettles) {
   const TPropertyValues hot{{fmBoundaryTemperature, 118.0}};

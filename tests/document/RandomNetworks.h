@@ -334,9 +334,32 @@ class TRandomDraft : public TDraft {
   int AnyElement() {
     if (Chance(0.2)) return Element();
     if (Chance(0.2)) return VariedNode(601 + Below(14));
-    return VariedNode(
-        OneOf({402, 404, 615, 620,  901,  902,  903,  904,  905,  906,  907,  908,  909,  910,
-               911, 912, 913, 1001, 1002, 1003, 1004, 1005, 1006, 1201, 1202, 1205, 1301, 1401}));
+    static const std::vector<int> kinds = KindsInLine();
+    return VariedNode(kinds[Below(int(kinds.size()))]);
+  }
+  // All that stands in a line, but for what is drawn above. A new kind comes by itself, and with it
+  // each seed draws another network: those that are kept for what they once showed lose it then,
+  // and finned tubes can come, too.
+  static std::vector<int> KindsInLine() {
+    std::vector<int> kinds;
+    std::ranges::copy_if(ElementKinds(), std::back_inserter(kinds), [](int kind) {
+      if (!IsNodeKind(kind) || ElementKind(kind).Flags) return false;
+      switch (ElementGroup(kind)) {
+        case egBoundaries:
+        case egBoosters:
+        case egControllers:
+        case egCheckValves:
+        case egReliefDevices:
+          return false;
+        case egValves:
+          return kind == ekThreeWayValve || kind == ekFireHydrant;
+        case egUserDefined:
+          return kind == ekUserDefined;  // the others are controllers
+        default:
+          return ElementKind(kind).Pipes.Needed == 2 && kind != ekFinnedTubeExchanger;
+      }
+    });
+    return kinds;
   }
 
   int AnyEnd() {

@@ -369,6 +369,7 @@ void TIdleLinks::WriteShutElements(TNetwork& network) const {
     if (sides.Inlet) {
       sides.Inlet->AssignRestResults(element);
       element.SetFloat(fmStaticTemperature, sides.Inlet->FState.Temperature);
+      element.SetFloat(fmInVaporPressure, sides.Inlet->FState.VaporPressure);
     }
     if (!sides.Outlet) continue;
     const double behind = sides.Outlet->PressureAtRest();
@@ -379,6 +380,7 @@ void TIdleLinks::WriteShutElements(TNetwork& network) const {
                        {fmOutPiezometricPressure, behind + sides.Outlet->ElevationPressure()},
                        {fmCalculatedOutDensity, out.Density},
                        {fmCalculatedOutViscosity, out.Viscosity},
+                       {fmOutVaporPressure, out.VaporPressure},
                        {fmOutTemperature, out.Temperature},
                        {fmOutStaticTemperature, out.Temperature}});
   }

@@ -236,7 +236,8 @@ TPassageEnd TBaseNode::EndAtRest(double area) const {
   if (HasPressure())
     return {.Fluid = {.Temperature = FState.Temperature,
                       .SpecificHeat = FState.SpecificHeat,
-                      .PhaseState = FState.PhaseState},
+                      .PhaseState = FState.PhaseState,
+                      .VaporPressure = FState.VaporPressure},
             .StagnationPressure = PressureAtRest(),
             .ElevationPressure = ElevationPressure(),
             .Density = FState.Density,

@@ -55,6 +55,8 @@ TEST(IdleParts, StandNoHigherThanTheirPressureLiftsThem) {
                                   net.Result(element, fmOutStagnationPressure));
     EXPECT_GT(least, 0) << element;
     EXPECT_LT(least, 5000) << element;
+    for (const int vapor : {fmInVaporPressure, fmOutVaporPressure})
+      EXPECT_NEAR(net.Result(element, vapor), 2339, 1) << element;
   }
 
   // A tank has the pressure that was entered, also of hot oil with lighter parts.

@@ -175,9 +175,10 @@ bool TSolveRun::RemoveClosedPipes() {
       if (node->EndsNetwork() || last.FStatus == esClosed) continue;
       last.FStatus = esClosed;
       // Whoever closed the way by hand knows of it; a check valve that shuts may come as a
-      // surprise.
+      // surprise. A machine through which it ran backwards says so itself.
       const bool isSolving = !FParts.empty();
-      if (isSolving && last.IsBooster()) last.AddWarning(swDutyFlowBelowMinimum);
+      const bool isReversed = last.FMassFlow < -FContext.Options.AssumedZeroFlow;
+      if (isSolving && last.IsBooster() && !isReversed) last.AddWarning(swDutyFlowBelowMinimum);
       closed.push_back(&last);
     }
   }

@@ -139,6 +139,14 @@ TEST(Pumps, StandStillWhereTheyCannotLift) {
   turned.TrySolve();
   EXPECT_EQ(turned.Result("p", fmInternalFlow), 0);
 
+  // Drawn so before a user, it says what is wrong.
+  TBoosterFixture wrong;
+  wrong.Equipment("p", 501, SmallPump()).Pressure("low", Atmosphere).Flow("user", 1);
+  wrong.Line("low", "p", 10, 100).Line("p", "user", 10, 100);
+  wrong["p"].SetInteger(fmDirectionalExitPipeNumber, wrong.Id("low-p"));
+  EXPECT_EQ(wrong.TrySolve().Error, ceNoKnownPressure);
+  EXPECT_EQ(wrong.Warnings("p"), "27");
+
   // One that runs against a check valve says so.
   TBoosterFixture blocked;
   blocked.Liquid(1000, 1).Equipment("p", 501, SmallPump()).Equipment("q", 501, SmallPump());

@@ -312,9 +312,18 @@ TVirtualSonicSizeChange::TSonicGas TVirtualKnownResistanceBoundary::SonicGas() c
 }
 
 void TVirtualKnownResistanceBoundary::AssignResults(const TElementRow& element) {
+  const bool isChoked = Range() == TRange::Holding;
+  const double pressure = Inlet().StagnationPressure;
+  if (isChoked) {
+    // What chokes gets down to the pressure of the air only outside.
+    FOut.StagnationPressure = pressure - LossBefore(FMassFlow);
+    UpdateOutletProperties(false);
+  }
   TControllerLink::AssignResults(element);
-  if (Range() == TRange::Holding) {
+  if (isChoked) {
     AssignSonicGas(element);
+    element.SetFloats({{fmOutStagnationPressure, FOut.StagnationPressure},
+                       {fmStagnationPressureLoss, pressure - FOut.StagnationPressure}});
     AddWarning(swPressureAboveEntered);
   }
   if (Inlet().PhaseState == psSlurry)

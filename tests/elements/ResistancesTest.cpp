@@ -374,6 +374,9 @@ TEST(OpenEnds, LoseOfAGasWhatAResistanceInThePipeDoes) {
       within.Pressure("s", bar, air).Node("r", ekGenericK, K(k - 1)).Node("e", ekOpenPipe);
       within.Line("s", "r", 2, 25).Line("r", "e", 0.001, 25).Solve();
       EXPECT_NEAR(open.FlowOf("s-e") / within.FlowOf("s-r"), 1, 0.003) << bar << ' ' << k;
+      for (const int property : {fmOutStagnationPressure, fmOutTemperature})
+        EXPECT_NEAR(open.Result("e", property) / within.Result("e", property), 1, 0.005)
+            << bar << ' ' << k;
     }
 }
 
@@ -439,6 +442,7 @@ TEST(OpenEnds, PassNoMoreGasThanTheSpeedOfSoundAllows) {
   // There, air has 0.913 of the speed that sound has at rest, and 0.528 of its pressure.
   EXPECT_NEAR(net.Result("e", fmOutVelocity), 0.913 * 343, 4);
   EXPECT_NEAR(net.Result("e", fmOutStaticPressure), 0.528 * atRest, 0.005 * atRest);
+  EXPECT_NEAR(net.Result("e", fmOutStagnationPressure), atRest, 1);
   const double flow = net.Result("e", fmCalculatedOutDensity) * net.Result("e", fmOutVelocity) *
                       QuarterPi * 0.05 * 0.05;
   EXPECT_NEAR(flow, net.FlowOf("s-e"), 0.001 * flow);

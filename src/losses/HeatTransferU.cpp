@@ -335,6 +335,7 @@ THeatResult CalculateFixedUOutletTemperature(const THeatInput& input,
   const double ambient = pipe.AmbientTemperature;
   result.OutletTemperature = t1;
   result.IsCooling = t1 > ambient;
+  result.HasCoefficients = true;
   result.OverallHeatTransferCoefficient = pipe.OverallHeatTransferCoefficient;
   double capacity = HeatCapacity(input);
   if (!(capacity > 0)) return result;

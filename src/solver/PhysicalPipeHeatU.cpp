@@ -56,6 +56,10 @@ void TPhysicalPipe::DoFullHeatTransferCalculation() {
   }
 }
 
+double TPhysicalPipe::AmbientTemperature() const {
+  return FSpecial->Surroundings.AmbientTemperature;
+}
+
 TResistancePipe::TOutletSlopes TPhysicalPipe::OutletSlopes() const {
   if (!ExchangesHeat(FHeatLossModel)) return TResistancePipe::OutletSlopes();
   // The difference from the surroundings dies away along the pipe, exponentially.

@@ -46,6 +46,7 @@ class TPhysicalPipe final : public TResistancePipe {
   bool RunsAgainstDrawing() const override { return FSupplyNode->ElementId() != FSupplyNumber; }
   void DoFullHeatTransferCalculation() override;
   TOutletSlopes OutletSlopes() const override;
+  double AmbientTemperature() const;  // where it exchanges heat
   // To the air around it, once its ends are known.
   void TellWhetherItLies();
   TPipeOrientation Orientation() const;

@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <optional>
 
 #include "physprops/EnthalpyStateU.h"
+#include "solver/PhysicalPipeU.h"
 #include "solver/SolveContextU.h"
 #include "solver/SolverMixtureU.h"
 #include "solver/SolverNetworkU.h"
@@ -61,6 +63,12 @@ double SpecificHeatOf(const TResistancePipe& pipe, double arrival, const TBaseNo
   return (enthalpyAt(arrival) - enthalpyAt(temperature)) / (arrival - temperature);
 }
 
+// Around a pipe that exchanges heat.
+std::optional<double> AmbientTemperatureOf(const TResistancePipe& pipe) {
+  if (!pipe.IsPhysicalPipe() || !ExchangesHeat(pipe.FHeatLossModel)) return std::nullopt;
+  return static_cast<const TPhysicalPipe&>(pipe).AmbientTemperature();
+}
+
 // Never the same for long, since equal shares lead in circles.
 double UnevenShare(int iteration) {
   constexpr double goldenRatio = 0.618034;
@@ -88,7 +96,12 @@ void TWarmFlows::Begin() {
     // A set flow may ask for such a one at first. The temperatures would hold up its way back.
     const bool isFarOff = demand.FState.StagnationPressure < LeastPressure;
     if (!pipe->CarriesLiquid() || !supply.HasFluidOf(demand) || isFarOff) part.IsOneLiquid = false;
-    if (std::abs(supply.FState.Temperature - demand.FState.Temperature) > LeastDifference)
+    const auto differsFrom = [&supply](double temperature) {
+      return std::abs(supply.FState.Temperature - temperature) > LeastDifference;
+    };
+    // What goes round and round gets as warm as that, however little one round brings.
+    const std::optional<double> ambient = AmbientTemperatureOf(*pipe);
+    if (differsFrom(demand.FState.Temperature) || (ambient && differsFrom(*ambient)))
       part.HasDifference = true;
   }
   for (int number = 0; number < int(FParts.size()); ++number) {
@@ -160,6 +173,7 @@ void TWarmFlows::PrepareParts() {
       widen(part, pipe->FOut.Temperature + LargestTemperatureStep);
       widen(part, pipe->FOut.Temperature - LargestTemperatureStep);
     }
+    if (const std::optional<double> ambient = AmbientTemperatureOf(*pipe)) widen(part, *ambient);
   }
   for (TBaseNode* node : FNetwork.Nodes) {
     TPart& part = FParts[node->FSubnetNumber];

@@ -56,6 +56,36 @@ TEST_F(TPumpCircuits, BecomeAsWarmAsTheirSurroundings) {
   EXPECT_EQ(Document.Network().Row(toVessel).Float(fmEconomicVelocity), 0);
 }
 
+// A single pipe exchanges so little that it would take them thousands of rounds.
+TEST_F(TPumpCircuits, BecomeAsWarmAsTheRoomHoweverLittleTheyExchange) {
+  TNetwork& network = Document.Network();
+  std::vector<int> joins;
+  for (const auto& [fluid, machine, temperature, rise] : {std::tuple{"water", ekPump, 60.0, 0.5},
+                                                          {"water", ekPump, 6.0, 0.5},
+                                                          {"air", ekFan, 12.0, 0.01}}) {
+    const int vessel = Place(ekKnownPressure), first = Place(machine), second = Place(machine);
+    joins.push_back(Place(ekConnector));
+    Join({vessel, joins.back(), first, second, joins.back()});
+    SetNodeFluidByName(network, vessel, fluid);
+    network.Row(vessel).SetProperties(
+        {{fmBoundaryPressure, 3.0}, {fmBoundaryTemperature, temperature}});
+    for (const int each : {first, second})
+      network.Row(each).SetProperties({{fmAutoSize, 1},
+                                       {fmAutoSizeType, 1},
+                                       {fmSelectionDesignPressureLossUnit, utBar},
+                                       {fmSelectionDesignPressureLoss, rise}});
+    constexpr int exposed = 3;
+    network.Row(network.GetAttachedPipeNumbers(second).value(1))
+        .SetProperties({{fmHeatLossModel, exposed},
+                        {fmHeatTransferUSource, 1},
+                        {fmOverallHeatTransferCoeff, 0.5}});
+  }
+  SetPipes({{fmPipeLength, 20.0}});
+  EXPECT_EQ(Document.Calculate(), crSolved);
+  for (const int join : joins) EXPECT_NEAR(network.Row(join).Float(fmTemperature), 15, 0.2);
+  EXPECT_LT(Document.CalculationSettings().ConvergenceCount, 20);
+}
+
 // Fifty times round and more: each round changes next to nothing, and they hold all of it in the
 // end.
 TEST_F(TPumpCircuits, HoldWhatEntersThemWhereverItDoes) {
@@ -111,6 +141,36 @@ TEST_F(TPumpCircuits, HoldWhatEntersThemWhereverItDoes) {
     EXPECT_NEAR(end.Float(fmTemperature), c.Temperature, 0.1);
   }
   EXPECT_LT(Document.CalculationSettings().ConvergenceCount, 50);
+}
+
+TEST_F(TPumpCircuits, MixGasesInOneRingBehindAnother) {
+  TNetwork& network = Document.Network();
+  const int cold = Place(ekKnownFlow), hot = Place(ekKnownFlow), end = Place(ekKnownPressure);
+  int last = cold;
+  for (const int entering : {cold, hot}) {
+    const int in = Place(ekConnector), fan = Place(ekFan), out = Place(ekConnector);
+    Join({last, in, fan, out, in});
+    if (entering == hot) Join({hot, out});
+    network.Row(entering).SetProperties({{fmBoundaryFlow, 0.1},
+                                         {fmBoundaryFlowUnit, utKilogramPerSecond},
+                                         {fmBoundaryFlowDirection, -1},
+                                         {fmBoundaryTemperature, entering == hot ? 90.0 : 20.0}});
+    network.Row(fan).SetProperties({{fmAutoSize, 1},
+                                    {fmAutoSizeType, 0},
+                                    {fmSelectionDesignFlow, 2.0},
+                                    {fmSelectionDesignFlowUnit, utKilogramPerSecond}});
+    last = out;
+  }
+  Join({last, end});
+  for (const int node : {cold, hot, end}) SetNodeFluidByName(network, node, "air");
+  network.Row(end).SetProperty(fmBoundaryPressure, 2.0);
+  SetPipes({{fmUsePipeDatabaseProperties, 0},
+            {fmPipeDiameter, 0.3},
+            {fmPipeDiameterUnit, utMetre},
+            {fmPipeLength, 10.0}});
+  EXPECT_EQ(Document.Calculate(), crSolved);
+  EXPECT_NEAR(network.Row(end).Float(fmTemperature), 55, 0.5);
+  EXPECT_LT(Document.CalculationSettings().ConvergenceCount, 20);
 }
 
 TEST_F(TPumpCircuits, ShowSuctionHeadsOnlyWhereALiquidFlows) {

@@ -278,7 +278,7 @@ double TBoundaryNode::DrivingPressure(std::optional<double> density) const {
 
 bool TBoundaryNode::StopsGivingBack() {
   constexpr double leastWarmer = 0.01;  // K
-  if (FAttachedPipes.size() != 1 || !Feeds() || DrivingPressure() > 0) return false;
+  if (FOnlyFeeds || FAttachedPipes.size() != 1 || !Feeds() || DrivingPressure() > 0) return false;
   const TWayIn way = FollowWay(*FAttachedPipes[0]);
   double flow = 0, warmth = 0;
   for (const TResistancePipe* pipe : way.End->FAttachedPipes) {

@@ -76,6 +76,43 @@ TEST(PumpedNetworks, HavePumpsOfDifferentSpeedBehindCheckValves) {
   EXPECT_NEAR(net.Bar("j"), 4.889, 0.02);
 }
 
+// The weight of what each holds tells which one feeds, not only its height.
+TEST(PumpedNetworks, HoldTheLiquidsOfTheirTanks) {
+  struct TCase {
+    bool HasPumps;  // or check valves
+    const char* Liquid;
+    double Celsius, Height, ColdFlow;
+  };
+  for (const TCase& other :
+       {TCase{false, "ethanol", 20, 14, 0}, TCase{false, "ethanol", 20, 12, 1},
+        TCase{true, "ethanol", 20, 16, 1}, TCase{false, "water", 80, 10.28, 0.3076}}) {
+    SCOPED_TRACE(other.Height);
+    TPumpedNetwork net;
+    net.Properties.Fluids().AddFluid(ShippedFluid("ethanol"));
+    net.Pressure("cold", Atmosphere, At(10)).Flow("user", 1).Junction("j");
+    net.Pressure("other", Atmosphere,
+                 At(other.Height) + TPropertyValues{{fmFluid, other.Liquid},
+                                                    {fmBoundaryTemperature, other.Celsius}});
+    net.Pipes("j-user 80/10;");
+    for (const std::string tank : {"cold", "other"}) {
+      const std::string foot = tank + "foot", way = tank + "way";
+      net.Junction(foot);
+      net.Pipes(tank + '-' + foot + " 80/20;");
+      TAddInfoCheckValve check;
+      check.DefinedBy = 1;
+      check.KOrKfValue = 2;
+      if (other.HasPumps)
+        net.Pump(way, {{0, 20}, {10, 18}, {20, 12}});
+      else
+        net.Equipment(way, 801, check);
+      net.Join(foot, way, "j", 80);
+    }
+    net.Solve();
+    EXPECT_NEAR(net.FlowOf("cold-coldfoot"), other.ColdFlow, 1e-3);
+    EXPECT_TRUE(other.ColdFlow > 0 || net.Warnings("cold").isEmpty());
+  }
+}
+
 TEST(PumpedNetworks, MayRunInACircle) {
   TPumpedNetwork net;
   net.Node("e", 309,

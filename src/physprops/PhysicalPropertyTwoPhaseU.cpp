@@ -83,9 +83,9 @@ TPhaseDensities TPhysicalProperty::DensitiesAt(double boilingPoint, double TinC,
   if (KnowsItsPhase(fluid))
     return {Density(psLiquid, std::min(TinC, boilingPoint), PinPa).Value,
             Density(psGas, std::max(TinC, boilingPoint), PinPa).Value};
-  // As long as it does not boil it may be much colder, and weighs more.
+  // A liquid may be much colder than it boils, and weighs more; steam much hotter, and weighs less.
   return {CalcPureLiquidDensity(fluid, std::min(TinC, boilingPoint - 1), PinPa).Value,
-          CalcPureGasDensity(fluid, boilingPoint + 1, PinPa).Value};
+          CalcPureGasDensity(fluid, std::max(TinC, boilingPoint + 1), PinPa).Value};
 }
 
 // The same with all else that it has there.
@@ -104,7 +104,7 @@ TTwoPhaseProperties TPhysicalProperty::PropertiesAt(double boilingPoint, double 
   } else {
     // On either side of the boiling point, so that each equation sees its own phase.
     p.MuLiquid = CalcPureLiquidViscosity(fluid, below).Value;
-    p.MuGas = CalcPureGasViscosity(fluid, p.BPt + 1, PinPa).Value;
+    p.MuGas = CalcPureGasViscosity(fluid, std::max(TinC, p.BPt + 1), PinPa).Value;
   }
   p.SurTension = CalcPureSurfaceTension(fluid, below).Value;
   p.CpLiquid = CalcPureLiquidCp(fluid, below, PinPa).Value;

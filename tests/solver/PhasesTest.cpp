@@ -302,6 +302,32 @@ TEST(Phases, FluidsNearTheirCriticalPointFlowAsWellInPieces) {
   }
 }
 
+// A pipeline from a power station. It gives off heat, and becomes denser for that and for the
+// pressure that it loses.
+TEST(Phases, DenseGasThatCoolsLosesAsMuchInPieces) {
+  const std::pair<TParts, double> cases[] = {{{{"carbon dioxide", 1}}, 18.2},
+                                             {{{"carbon dioxide", 0.95}, {"nitrogen", 0.05}}, 26}};
+  for (const auto& [parts, loss] : cases) {
+    for (const int pieces : {1, 20}) {
+      TMixtureFixture net;
+      const TPropertyValues fluid = net.Mixture(parts, 45);
+      const auto name = [](int i) { return "n" + std::to_string(i); };
+      net.Pressure(name(0), 110, fluid).Flow(name(pieces), 150, fluid);
+      for (int i = 1; i < pieces; ++i) net.Junction(name(i));
+      for (int i = 0; i < pieces; ++i)
+        net.Pipe(name(i), name(i + 1),
+                 PipeInTheOpen() + TPropertyValues{{fmPipeDiameter, 400.0},
+                                                   {fmPipeLength, 50000.0 / pieces},
+                                                   {fmHeatTransferUSource, 1},
+                                                   {fmOverallHeatTransferCoeff, 2.0},
+                                                   {fmOverallHeatTransferCoeffUnit, 301}});
+      net.Solve();
+      const double end = net.Result(name(pieces), fmStagnationPressure) / 1e5;
+      EXPECT_NEAR((110 - end) / loss, 1, 0.05) << parts.size() << " in " << pieces;
+    }
+  }
+}
+
 // Water boils at 170.41 °C under 8 bar.
 TEST(Phases, ASourceTellsWhenARoundedFigureDecidesThem) {
   for (const auto& [temperature, isNear] :

@@ -81,7 +81,7 @@ double TReliefSearch::KnownPressureBeside(const TBaseNode& node) const {
   if (on && on->FAttachedPipes.empty()) return on->FState.StagnationPressure;
   double highest = 0;
   for (const TBaseNode* boundary : BoundariesBeside(on ? *on : node))
-    if (boundary->FKind == ekKnownPressure)
+    if (boundary->FKind == ekKnownPressure && !boundary->IsChokedUser())
       highest = std::max(highest, boundary->FState.StagnationPressure);
   return highest;
 }
@@ -114,12 +114,12 @@ void TReliefSearch::Consider(TResistancePipe& device) {
     return;
   }
   if (!KnowsItsVessel(device)) {
-    if (!(behind > 0)) {
-      if (!(device.UrgeToLift() > 0) && IsShutIn(*device.FDemandNode)) return;
-      // What another device has let in may yet be less than what comes from the other side.
-      if (FControllers.IsPushed(*device.FDemandNode) || IsShutIn(*device.FSupplyNode))
-        return FUndecided.push_back(&device);
-    }
+    // Nothing tells the pressure of users behind shut devices, and so where its vessel is.
+    if (!(device.UrgeToLift() > 0) && !(KnownPressureBeside(*device.FDemandNode) > 0)) return;
+    // What another device has let in may yet be less than what comes from the other side.
+    if (!(behind > 0) &&
+        (FControllers.IsPushed(*device.FDemandNode) || IsShutIn(*device.FSupplyNode)))
+      return FUndecided.push_back(&device);
     // Between equal pressures nothing tells yet where its vessel is, nor is there anything to
     // relieve. Nor does the column tell it that may stand in a tail pipe.
     constexpr double leastDrop = 1e-5;  // of the pressure

@@ -889,6 +889,23 @@ TEST(ReliefValves, BringTheirUserWhatTheyHaveCooled) {
   EXPECT_NEAR(net.Result("u", fmTemperature), net.Result("v-u", fmOutTemperature), 0.01);
 }
 
+// While both are shut, users have no pressure that would tell on which side of the second one its
+// vessel is, not even where their gas chokes.
+TEST(ReliefValves, ProtectUsersBehindAnother) {
+  for (const auto& [fluid, flow] : {std::pair("water", 1.0), std::pair("methane", 0.05)}) {
+    SCOPED_TRACE(fluid);
+    TElementFixture net;
+    const TPropertyValues values = {{fmFluid, fluid}};
+    net.Equipment("high", ekReliefValve, TAddInfoReliefValve(), SetAt(9));
+    net.Equipment("low", ekReliefValve, TAddInfoReliefValve(), SetAt(4));
+    net.Pressure("supply", 13, values).Pressure("outlet", Atmosphere, values).Junction("j");
+    net.Flow("user", flow).Flow("other", -flow / 2, values);
+    net.Line("supply", "high", 10, 80).Line("high", "j", 10, 80).Line("other", "j", 10, 25);
+    net.Line("j", "user", 10, 25).Line("j", "low", 10, 80).Line("low", "outlet", 10, 80).Solve();
+    EXPECT_GT(net.FlowOf("low-outlet"), 0.1 * flow);
+  }
+}
+
 // Though an open pipe leads on from there.
 TEST(ReliefValves, TakeWhatAFlowValveDoesNotLetPast) {
   const TAddInfoControlValve valve = Kv(300);

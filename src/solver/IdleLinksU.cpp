@@ -83,7 +83,9 @@ class TStandingFluid {
     for (TBaseNode* node : FNetwork.Nodes) node->FRestsOn = node;
     for (TBaseNode* node : standingNodes) node->FRestsOn = nullptr;
     for (TBaseNode* node : FWays.Nodes()) {
-      if (GivesPressure(*node) && !node->HasPressure()) {
+      // What came to a vessel on the way to the solution does not stay.
+      if (GivesPressure(*node) &&
+          std::ranges::all_of(node->FAttachedPipes, &TResistancePipe::PassesNothing)) {
         static_cast<TBoundaryNode*>(node)->RestoreOriginalFluid();
         node->UpdatePhysicalProperties();
         node->FRestsOn = node;

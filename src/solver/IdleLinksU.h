@@ -29,8 +29,8 @@ class TIdleLinks {
   bool HavePressure() const;  // one that is known there
   // Finds the pressures of what stands still.
   void Settle();
-  // In the end, and likewise of what stands still in the equations: there a last iteration has left
-  // what it likes, and between shut devices any pressure. Such a space gets that of the air.
+  // Likewise of what stands still in the equations: there a last iteration has left what it likes,
+  // and between shut devices any pressure. Such a space gets that of the air.
   void SettleAll();
 
   // Where pressure stands before a user to whom the others left nothing on the way here, or before

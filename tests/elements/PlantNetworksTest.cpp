@@ -519,6 +519,45 @@ TEST(Plants, FlashSteamIsUsedWithAnySizeOfPipe) {
       }
 }
 
+// On the way to the solution steam gets as far back as the deaerator, and all feed water stands
+// still for a moment.
+TEST(Plants, FeedPumpsStartAgainAfterTheyGotSteam) {
+  const TPropertyValues pump{{fmAutoSize, 1},
+                             {fmAutoSizeType, 1},
+                             {fmSelectionDesignPressureLoss, 170.0},
+                             {fmSelectionDesignPressureLossUnit, utMetreFluid}};
+  const auto passes = [](double flow) -> TPropertyValues {
+    return {{fmAutoSize, 1}, {fmSelectionDesignFlow, flow}, {fmSelectionDesignFlowUnit, 501}};
+  };
+  const TPropertyValues water{{fmBoundaryTemperature, 107.8}};
+  for (const double spray : {0.01, 0.04}) {
+    TPlant net;
+    net.Pressure("deaerator", 1.36, water).Pressure("drum", 11.4, water);
+    net.Pressure("boiler", 11.4, {{fmBoundaryTemperature, 188.0}});
+    net.Pressure("roof", Atmosphere).Pressure("tank", Atmosphere);
+    net.Junction("suction").Junction("feed").Junction("main");
+    net.Element("one", 501, pump).Element("other", 501, pump);
+    net.Element("level", 707, passes(1)).Element("spray", 707, passes(spray));
+    net.Element("heater", 1201,
+                TPropertyValues{{fmHeatExchangerPressureLossModel, 2}, {fmConstantHeadLoss, 1e4}} +
+                    GivesOff(1e6));
+    net.Element("trap", 903, Measured(1, 3.5e5, 1000)).Element("pot", 1206);
+    net.Line("deaerator", "suction", 1.5, 50);
+    for (const char* name : {"one", "other"}) net.Line("suction", name, 1.5, 50);
+    for (const char* name : {"one", "other"}) net.Line(name, "feed", 1.5, 50);
+    net.Line("feed", "level", 3, 50).Line("level", "drum", 3, 50);
+    net.Line("feed", "spray", 3, 50).Line("spray", "main", 3, 50);
+    net.Line("boiler", "main", 20, 150).Line("main", "heater", 15, 100);
+    net.Line("heater", "trap", 3, 50).Line("trap", "pot", 15, 80);
+    net.Line("pot", "tank", 3, 50).Line("pot", "roof", 3, 50);
+    net["pot"].SetInteger(fmDirectionalExitPipeNumber, net.Id("pot-tank"));
+    net["pot"].SetInteger(fmCrossStraightPipeExitNumber, net.Id("pot-roof"));
+    EXPECT_TRUE(net.Solve().Converged);
+    EXPECT_NEAR(net.Result("level", fmInternalFlow), 1, 1e-4) << spray;
+    EXPECT_NEAR(net.Result("spray", fmInternalFlow), spray, 1e-4 * spray);
+  }
+}
+
 // At the top of the line it just begins to boil, and on its way down it would fill the pipe again.
 TEST(Plants, HotWaterCrossesASummit) {
   struct TCase {

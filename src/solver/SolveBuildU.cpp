@@ -166,7 +166,6 @@ bool TSolveRun::RemoveClosedPipes() {
     TResistancePipe& pipe = *closed[i];
     pipe.FMassFlow = 0;
     if (pipe.FSubnetNumber >= 0) PartOf(pipe).IsSolved = false;
-    pipe.AssignDefaultResults(RowOf(pipe));
     WarnOfIdleHeat(pipe);
     for (TBaseNode* node : {pipe.FSupplyNode, pipe.FDemandNode}) {
       std::erase(node->FAttachedPipes, &pipe);

@@ -530,7 +530,7 @@ TEST(Plants, FeedPumpsStartAgainAfterTheyGotSteam) {
     return {{fmAutoSize, 1}, {fmSelectionDesignFlow, flow}, {fmSelectionDesignFlowUnit, 501}};
   };
   const TPropertyValues water{{fmBoundaryTemperature, 107.8}};
-  for (const double spray : {0.01, 0.04}) {
+  for (const double spray : {0.01, 0.02}) {
     TPlant net;
     net.Pressure("deaerator", 1.36, water).Pressure("drum", 11.4, water);
     net.Pressure("boiler", 11.4, {{fmBoundaryTemperature, 188.0}});
@@ -555,6 +555,9 @@ TEST(Plants, FeedPumpsStartAgainAfterTheyGotSteam) {
     EXPECT_TRUE(net.Solve().Converged);
     EXPECT_NEAR(net.Result("level", fmInternalFlow), 1, 1e-4) << spray;
     EXPECT_NEAR(net.Result("spray", fmInternalFlow), spray, 1e-4 * spray);
+    // Nothing tells of that moment any more.
+    for (const char* name : {"one", "other", "level", "spray"})
+      EXPECT_EQ(net.Warnings(name), "") << name << spray;
   }
 }
 

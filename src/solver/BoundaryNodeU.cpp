@@ -13,6 +13,7 @@
 #include "network/ElementU.h"
 #include "physprops/PhaseSplitU.h"
 #include "physprops/PhysicalPropertiesServerU.h"
+#include "platform/NumberFormatU.h"
 #include "solver/PhysicalPipeU.h"
 #include "solver/SolverMixtureU.h"
 
@@ -169,6 +170,15 @@ void TBoundaryNode::ReadKnownPressure(const TElementRow& element) {
 double TBoundaryNode::EnteredPressure() const {
   return Context().Units.CrossConvert(ugPressureHead, FHeadUnit, utPascalAbsolute, FHead,
                                       FState.Density, AtmosphericPressure());
+}
+
+QString TBoundaryNode::PressureToEnter(double more) const {
+  const TUnitServer& units = Context().Units;
+  const double enough =
+      units.CrossConvert(ugPressureHead, utPascalAbsolute, FHeadUnit, EnteredPressure() + more,
+                         FState.Density, AtmosphericPressure());
+  const double digit = std::pow(10, std::floor(std::log10(enough)) - 1);
+  return FloatToText(std::ceil(enough / digit) * digit) + u' ' + units.GetUnitName(FHeadUnit);
 }
 
 void TBoundaryNode::FollowDensity() {

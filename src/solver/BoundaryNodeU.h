@@ -45,6 +45,8 @@ class TBoundaryNode : public TBaseNode {
   void TakeEnteredFlow();      // that could not be had so far
   double EnteredFlow() const;  // kg/s, whatever its sign
   void FollowDensity();        // a pressure that was entered as a head
+  // In the unit of the user, rounded up: so many Pa more than there are.
+  QString PressureToEnter(double more) const;
   // A known flow that its pipe cannot pass becomes the pressure at which the pipe chokes, and a
   // flow again when the pipe can.
   void SetChoked(double pressure);

@@ -116,6 +116,7 @@ void TSolveRun::ReportFlaws() {
     const bool isUnsolved = flaw.Error == ceNotConverged;
     // Of flows that never settle only what may be the reason is worth telling a user.
     if (isUnsolved && !hasSettled) continue;
+    if (flaw.Error == ceNegativePressure && ReportLowCircuit(flaw.ElementId)) continue;
     const TMiss miss{flaw.Expectation, flaw.Excess, 1};
     ReportError(flaw.Error, flaw.ElementId, miss.Text());
     if (!isUnsolved) continue;
@@ -123,6 +124,18 @@ void TSolveRun::ReportFlaws() {
     FResult.NonConverged.push_back({flaw.ElementId, miss});
   }
   if (!hasSettled) ReportUnsettled();
+}
+
+bool TSolveRun::ReportLowCircuit(int element) {
+  constexpr double reserve = 2e4;  // Pa, with which circuits are filled
+  const std::optional<TLowCircuit> circuit = FindLowCircuit(FObjects, element);
+  if (!circuit) return false;
+  ReportError(ceNegativePressure, circuit->Vessel->ElementId(),
+              Text("_CircuitLacksPressure",
+                   "no pressure is left at [%1] in this closed circuit. Enter at least %2")
+                  .arg(element)
+                  .arg(circuit->Vessel->PressureToEnter(circuit->Missing + reserve)));
+  return true;
 }
 
 void TSolveRun::ReportUnsettled() {

@@ -214,6 +214,8 @@ class TSolveRun {
   bool PassNearMisses();  // whether there were any
   // Whether what the iteration ended with can be true. Says so where not.
   void ReportFlaws();
+  // Whether the element lies in a closed circuit whose vessel has too little pressure for it.
+  bool ReportLowCircuit(int element);
   void ReportUnsettled();
   void ReportFluidErrors();
   // Tells of the boundaries whose flow was not to be had, whatever the reason.

@@ -401,12 +401,7 @@ void TResistancePipe::DoPropogateProperties() {
 }
 
 void TResistancePipe::DoFixedTemperatureChangeHeatTransfer() {
-  // Some degrees more would boil a liquid in the vacuum that the first flows may leave.
-  const double pressure = FOut.StagnationPressure;
-  if (Inlet().PhaseState == psLiquid)
-    FOut.StagnationPressure = FDemandNode->PhasePressure(pressure);
   FHeatTransferred = ApplyTemperatureChange(HeatedFlow(), FTemperatureChange);
-  FOut.StagnationPressure = pressure;
 }
 
 double TResistancePipe::FixedHeat() const {
@@ -462,9 +457,14 @@ double TResistancePipe::TakeLoss(const TPipeLossResult& result) {
 void TResistancePipe::UpdateLinkOutletState(bool forceGas) {
   const TFluidState& in = Inlet();
   SetOutletPressure();
-  // A liquid does not wait for its pressure to take up some degrees.
-  const bool isWarmed = in.PhaseState == psLiquid && FHeatLossModel == hlTemperatureChange;
-  if (!(FOut.StagnationPressure > 0) && !isWarmed && !IsThickLiquid(in.PhaseState)) {
+  // A liquid does not wait for its pressure to take up some degrees, nor for its heat where it
+  // never boils in a vacuum: either would boil it in the one that the first flows may leave.
+  const double pressure = FOut.StagnationPressure;
+  const bool isWarmed = in.PhaseState == psLiquid &&
+                        (FHeatLossModel == hlTemperatureChange ||
+                         (FHeatLossModel == hlFixedHeat && !FDemandNode->FBoilsInVacuum));
+  if (isWarmed) FOut.StagnationPressure = FDemandNode->PhasePressure(pressure);
+  if (!(FOut.StagnationPressure > 0) && !IsThickLiquid(in.PhaseState)) {
     DoPropogateProperties();
   } else {
     FOut.SpecificHeat = in.SpecificHeat;
@@ -485,6 +485,7 @@ void TResistancePipe::UpdateLinkOutletState(bool forceGas) {
       default:
         DoPropogateProperties();
     }
+    FOut.StagnationPressure = pressure;
     UpdateOutletProperties(forceGas);
   }
 }

@@ -19,6 +19,7 @@ bool HoldsBack(const TResistancePipe& pipe) {
 // What hangs together, and may be a closed circuit.
 struct TCircuit {
   TBaseNode* Boundary = nullptr;  // that gives it its pressure
+  double Top = -HUGE_VAL;         // m
   bool IsClosed = true;
   bool HasSurroundings = false;  // that exchange heat with it
   // A gas cools as it loses pressure and gets warm in its fan, so that it needs a level also where
@@ -28,6 +29,19 @@ struct TCircuit {
   void Open() { IsClosed = MayBeOfGas = false; }
 };
 
+// The vessel of a closed circuit of liquid whose top has less than the pressure of the air, even at
+// rest; else null. A vacuum that was entered is meant to boil.
+const TBoundaryNode* LowVessel(const TCircuit& circuit) {
+  constexpr double least = 0.9;  // of the pressure of the air, which is entered rounded
+  const auto* vessel =
+      circuit.IsClosed ? dynamic_cast<const TBoundaryNode*>(circuit.Boundary) : nullptr;
+  if (!vessel || !IsLiquidPhase(vessel->FOriginal.PhaseState)) return nullptr;
+  const double air = vessel->AtmosphericPressure(), pressure = vessel->FOriginal.Pressure;
+  const double weight = vessel->FOriginal.Density * vessel->Context().Options.Gravity *
+                        (circuit.Top - vessel->FTrueElevation);
+  return pressure > least * air && pressure - weight < air ? vessel : nullptr;
+}
+
 std::vector<TCircuit> FindCircuits(const TSolverNetwork& network, const TPlaces& places) {
   std::vector<TCircuit> circuits(places.Count);
   const auto circuitOf = [&](const TBaseNode& node) -> TCircuit& {
@@ -36,6 +50,7 @@ std::vector<TCircuit> FindCircuits(const TSolverNetwork& network, const TPlaces&
   const bool hasSeparators = !network.Separators.empty();
   for (TBaseNode* node : network.Nodes) {
     TCircuit& circuit = circuitOf(*node);
+    circuit.Top = std::max(circuit.Top, node->FTrueElevation);
     if (node->FKind == ekKnownPressure) {
       if (circuit.Boundary) circuit.Open();
       circuit.Boundary = node;
@@ -75,8 +90,13 @@ void SetTemperatureLevels(const TSolverNetwork& network, bool isHeated) {
   // A valve that fills a circuit leaves it to itself once it is shut. Without heat the water keeps
   // the temperature that it came with.
   const TPlaces places = isHeated ? FindPlaces(network, HoldsBack) : FindPlaces(network);
-  for (TBaseNode* node : network.Nodes) node->FSetsLevel = node->FSetsGasLevel = false;
-  for (const TCircuit& circuit : FindCircuits(network, places)) {
+  const std::vector<TCircuit> circuits = FindCircuits(network, places);
+  for (TBaseNode* node : network.Nodes) {
+    node->FSetsLevel = node->FSetsGasLevel = false;
+    // Its top would boil on the way to the solution, and hold up the flow for ever.
+    if (LowVessel(circuits[places.Of(*node)])) node->FBoilsInVacuum = false;
+  }
+  for (const TCircuit& circuit : circuits) {
     const bool isAlone = circuit.IsClosed && !circuit.HasSurroundings;
     if (!circuit.Boundary || !(isAlone || circuit.MayBeOfGas)) continue;
     const auto* vessel = dynamic_cast<const TBoundaryNode*>(circuit.Boundary);
@@ -117,6 +137,20 @@ std::vector<TBaseNode*> FindCircuitsAtAmbient(const TSolverNetwork& network) {
       found.push_back(circuit.Boundary);
   }
   return found;
+}
+
+std::optional<TLowCircuit> FindLowCircuit(const TSolverNetwork& network, int elementId) {
+  const auto lowest = std::ranges::find(network.Nodes, elementId, &TBaseNode::ElementId);
+  if (lowest == network.Nodes.end()) return std::nullopt;
+  const TPlaces places = FindPlaces(network, HoldsBack);
+  const int place = places.Of(**lowest);
+  const TBoundaryNode* vessel = LowVessel(FindCircuits(network, places)[place]);
+  if (!vessel) return std::nullopt;
+  double missing = 0;
+  for (const TBaseNode* node : network.Nodes)
+    if (places.Of(*node) == place)
+      missing = std::max(missing, node->FState.VaporPressure - node->FState.StagnationPressure);
+  return TLowCircuit{vessel, missing};
 }
 
 void WarmStandingLegs(const TSolverNetwork& network,

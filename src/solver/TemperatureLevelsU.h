@@ -4,18 +4,29 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <vector>
 
 class TBaseNode;
+class TBoundaryNode;
 class TSolverNetwork;
 
 // Marks these nodes (FSetsLevel, FSetsGasLevel) and gives them their temperature. isHeated: some
 // link exchanges heat. To be called when the network has changed, or what is shut in a heated one.
+// Circuits with too little pressure at their top stay liquid there (FBoilsInVacuum).
 void SetTemperatureLevels(const TSolverNetwork& network, bool isHeated);
 
 // The boundaries of closed circuits whose exchangers take out what they put in, so that the pipes
 // alone draw them to the temperature around these.
 std::vector<TBaseNode*> FindCircuitsAtAmbient(const TSolverNetwork& network);
+
+// The vessel of such a circuit, and how much more pressure keeps it from boiling.
+struct TLowCircuit {
+  const TBoundaryNode* Vessel = nullptr;
+  double Missing = 0;  // Pa
+};
+// That of the element, if it lies in one.
+std::optional<TLowCircuit> FindLowCircuit(const TSolverNetwork& network, int elementId);
 
 // Makes what stands in lines that carry nothing as warm as what flows past, from the nodes on where
 // that may be done.

@@ -86,6 +86,38 @@ TEST_F(TPumpCircuits, BecomeAsWarmAsTheRoomHoweverLittleTheyExchange) {
   EXPECT_LT(Document.CalculationSettings().ConvergenceCount, 20);
 }
 
+// With a vessel that was left at the pressure of the air, their top is full of vapour for any
+// search that lets it boil on its way.
+TEST_F(TPumpCircuits, AreFullOfWaterOrTellThePressureThatTheyNeed) {
+  const int vessel = Place(ekKnownPressure), join = Place(ekConnector), pump = Place(ekPump);
+  const int boiler = Place(ekPlateExchanger), radiator = Place(ekPlateExchanger);
+  Join({vessel, join, pump, boiler, radiator, join});
+  SetPipes({{fmPipeLength, 15.0}});
+  TNetwork& network = Document.Network();
+  network.Row(vessel).SetProperty(fmBoundaryTemperature, 70.0);
+  network.Row(pump).SetProperties({{fmAutoSize, 1},
+                                   {fmAutoSizeType, 1},
+                                   {fmSelectionDesignPressureLossUnit, utBar},
+                                   {fmSelectionDesignPressureLoss, 0.3}});
+  for (const int exchanger : {boiler, radiator})
+    network.Row(exchanger).SetProperties({{fmHeatLossModel, hlFixedHeat},
+                                          {fmHeatDirection, exchanger == boiler ? -1 : 1},
+                                          {fmHeatTransferred, 240e3}});
+  for (const double height : {0.0, 8.0}) {
+    network.Row(radiator).SetProperty(fmElevation, height);
+    EXPECT_EQ(Document.Calculate(), crSolved);
+    EXPECT_NEAR(network.Row(pump).Float(fmInternalFlow), 2.9, 0.05);
+  }
+  network.Row(radiator).SetProperty(fmElevation, 12.0);
+  EXPECT_EQ(Document.Calculate(), ceNegativePressure);
+  const TMessageItem& message = Document.Messages().Items()[0];
+  EXPECT_EQ(message.ElementId, vessel);
+  EXPECT_TRUE(message.Text.endsWith("Enter at least 2 atm")) << message.Text.toStdString();
+  network.Row(vessel).SetProperty(fmBoundaryPressure, 2.0);
+  EXPECT_EQ(Document.Calculate(), crSolved);
+  EXPECT_EQ(Document.Messages().Count(), 0);
+}
+
 // Fifty times round and more: each round changes next to nothing, and they hold all of it in the
 // end.
 TEST_F(TPumpCircuits, HoldWhatEntersThemWhereverItDoes) {

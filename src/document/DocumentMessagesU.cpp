@@ -173,13 +173,15 @@ TMessageItem SolverWarningMessage(int warning, int elementId) {
   return {warning, mkWarning, SolverWarningText(warning), elementId};
 }
 
-// The names of what was found to flow or stand in an element.
-static QString FluidsIn(const TElementRow& element) {
+// What was found to flow or stand in an element, where that has another name than what was entered.
+static QString OtherFluidIn(const TElementRow& element) {
   static const QRegularExpression byMass(QStringLiteral("\"([^\"]*) \\(m\\)="));
   QStringList names;
   auto found = byMass.globalMatch(element.Text(fmResultFluid));
   while (found.hasNext()) names += found.next().captured(1);
-  return names.join(", ");
+  const QString fluid = names.join(", ");
+  if (fluid == element.Text(fmFluid)) return {};
+  return ". " + TError::Format(Text("_HoldsFluid", "It holds %1"), {fluid});
 }
 
 std::vector<TMessageItem> GetSolverWarnings(TNetwork& network) {
@@ -195,7 +197,7 @@ std::vector<TMessageItem> GetSolverWarnings(TNetwork& network) {
       if (text.isEmpty()) text = SolverWarningText(warning);
       const bool namesFluid = warning == swHoldsFluidOfNetwork;
       messages.push_back(
-          {warning, mkWarning, namesFluid ? text + ": " + FluidsIn(network.Row(id)) : text, id});
+          {warning, mkWarning, namesFluid ? text + OtherFluidIn(network.Row(id)) : text, id});
     }
   }
   return messages;

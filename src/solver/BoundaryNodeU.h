@@ -47,6 +47,8 @@ class TBoundaryNode : public TBaseNode {
   void FollowDensity();        // a pressure that was entered as a head
   // In the unit of the user, rounded up: so many Pa more than there are.
   QString PressureToEnter(double more) const;
+  // What he would take of the fluid there.
+  double EnteredFlowOf(const TBaseNode& node) const;
   // A known flow that its pipe cannot pass becomes the pressure at which the pipe chokes, and a
   // flow again when the pipe can.
   void SetChoked(double pressure);
@@ -113,6 +115,7 @@ class TBoundaryNode : public TBaseNode {
   // branching; of what stands there if none is given.
   double DrivingPressure(std::optional<double> density = {}) const;
   bool Feeds() const;
+  bool HoldsOtherFluid() const;         // or steam in place of water
   double MeanVelocityPressure() const;  // of all that flows there
   void AssignLargestSizes(const TElementRow& element) const;
   // What is to enter may need less pressure than it boils at as a liquid, and more as a vapour.

@@ -143,8 +143,10 @@ constexpr TSolverWarning Warnings[] = {
     {swHazenWilliamsNotWater, "Hazen Williams with another fluid than water"},
     {swSourceAtBoilingPoint, "Liquid or vapour? This fluid is at its boiling point"},
     {swAirAboveLiquid, "Air flows out from above the liquid"},
-    {swHoldsFluidOfNetwork, "Filled with the fluid of the network, and not with its own"},
-    {swHoldsWater, "Water presses into a network that carries another fluid"},
+    {swHoldsFluidOfNetwork,
+     "Taken for an outlet. If it feeds the network, enter its flow as a Known Flow"},
+    {swHoldsWater,
+     "Injected or by mistake? Water presses into a network that carries another fluid"},
     {swRunsDry, "Runs dry: the flow is too small for its heat"},
 };
 

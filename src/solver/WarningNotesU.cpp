@@ -507,9 +507,9 @@ constexpr TWarningNote Notes[] = {
      "what flows there ends this warning. If its own fluid is to feed the network, draw it as a "
      "Known Flow into the network, or with a pump."},
     {swHoldsWater,
-     "The pressure here is high enough to feed the network, and every new element has water. Enter "
-     "the fluid that is there. If this is an outlet, look at its pressure and height, too: a check "
-     "valve may be missing."},
+     "The pressure here is high enough to feed the network, and every new element has water. Where "
+     "water is injected, all is well. Else enter the fluid that is there. If this is an outlet, "
+     "look at its pressure and height, too: a check valve may be missing."},
     {swRunsDry,
      "All that comes has boiled long before the outlet, and the rest of the heat entered only "
      "makes "

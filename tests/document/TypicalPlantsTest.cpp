@@ -296,4 +296,46 @@ TEST_F(TTypicalPlants, SendNothingFromOneOfTwoEqualReceiversToTheOther) {
     EXPECT_EQ(TTwins(Sized(seed), seed).Judge(), TJudgement::Same) << seed;
 }
 
+// Steam or air that is let into a liquid does not fill its line, nor does water that was left at an
+// outlet fill that of a gas.
+TEST_F(TTypicalPlants, KeepTheirLiquidWhereGasIsLetIn) {
+  struct TCase {
+    const char *Fluid, *Gas;
+    double Inflow, Celsius;  // kg/s of the gas
+    double Volume, Bore;     // m³/h, mm
+    double Flow;             // to the user, kg/s
+  };
+  constexpr TCase cases[] = {{"stock", "water", 0.28, 180, 200, 200, 55.3},
+                             {"water", "water", 0.28, 180, 200, 200, 55.5},
+                             {"water", "air", 0.01, 20, 20, 80, 5.55},
+                             {"water", "water", 0.28, 180, 530, 125, 0.216},
+                             {"water", "biogas", 0.36, 30, 800, 200, 0.257}};
+  for (const auto& [fluid, gas, inflow, celsius, volume, bore, flow] : cases) {
+    TPlant plant(0, fluid, 15);
+    if (fluid == std::string_view("stock"))
+      plant.Carry("water", 30, {{fmFluidType, 14}, {fmPPSolidPercent, 4.0}});
+    const int main = plant.Extend(plant.Supply(2, 0), 0, 10, bore);
+    plant.Pipe(plant.Inflow(gas, inflow, celsius, 0), main, 5, 50);
+    const int user = plant.VolumeUser(volume, 0);
+    plant.Pipe(main, user, 20, bore);
+    TDrawn drawn(plant, 0);
+    EXPECT_EQ(drawn.Result(), crSolved) << fluid << ' ' << gas;
+    EXPECT_NEAR(drawn.Node(user).Float(fmInternalFlow), flow, 0.01 * flow) << fluid << ' ' << gas;
+  }
+
+  // What a pump sends on is a liquid, also where only outlets follow.
+  TPlant heated(0, "water", 15);
+  const int tank = heated.Supply(0, 3), main = heated.PumpFrom(tank, 50, 1, 0);
+  heated.Pipe(heated.Inflow("water", 0.28, 180, 0), main, 5, 50);
+  heated.Pipe(main, heated.Outlet(0.5, 5), 20, 100);
+  EXPECT_GT(TDrawn(heated, 0).Node(tank).Float(fmInternalFlow), 10);
+
+  // But water left at two outlets of a steam main does not flow from one to the other.
+  TPlant steam(0, "water", 190);
+  const int header = steam.Extend(steam.Inflow("water", 0.3, 190, 0), 0, 40, 200);
+  const int first = steam.Outlet(1, 3), second = steam.Outlet(0.9, 5);
+  for (const int outlet : {first, second}) steam.Pipe(header, outlet, 20, 200);
+  EXPECT_LT(TDrawn(steam, 0).Node(second).Float(fmInternalFlow), 1);
+}
+
 }  // namespace

@@ -104,6 +104,8 @@ TFluidSources::TFluidSources(const TSolverNetwork& network,
   std::vector<TResistancePipe*> reliefDevices, shut;
   for (TResistancePipe* link : links)
     if (IsBarrier(*link)) (IsShutByHand(*link) ? shut : reliefDevices).push_back(link);
+  // Relief devices first, or else what waits behind a shut valve would fill the stack that they
+  // blow into, and press on them.
   while (FillUnfed(reliefDevices, isVessel)) {
   }
   while (FillUnfed(shut, isLikelier)) {

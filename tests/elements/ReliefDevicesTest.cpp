@@ -544,12 +544,14 @@ TEST(ReliefValves, HoldBackWhatTheirOwnVesselHas) {
 }
 
 // A buffer and a stack that were left with water hold the gas of the vessel before them, whichever
-// valve the solver comes to first.
+// valve the solver comes to first, and whatever waits behind a gate.
 TEST(ReliefValves, FillWhatIsBehindThemInARow) {
-  for (const double store : {2, 20}) {
+  const std::pair<const char*, double> stores[] = {{"water", 2}, {"water", 20}, {"ethanol", 20}};
+  for (const auto& [fluid, store] : stores) {
     TElementFixture net;
+    net.Properties.Fluids().AddFluid(ShippedFluid("ethanol"));
     net.Pressure("vessel", 10, {{fmFluid, "methane"}}).Pressure("buffer", 5);
-    net.Pressure("stack", 1, At(20)).Pressure("store", store).Junction("tee");
+    net.Pressure("stack", 1, At(20)).Junction("tee").Pressure("store", store, {{fmFluid, fluid}});
     net.Element("first", 1101, SetAt(12, Sized(3600, 0.975)));
     net.Element("second", 1101, SetAt(7, Sized(3600, 0.975)));
     net.Element("gate", 502, {{fmStatus, 0}});
@@ -557,7 +559,7 @@ TEST(ReliefValves, FillWhatIsBehindThemInARow) {
     net.Line("buffer", "second", 20, 100).Line("second", "tee", 5, 100);
     net.Line("tee", "stack", 20, 100).Line("store", "gate", 5, 50).Line("gate", "tee", 5, 50);
     net.Solve();
-    EXPECT_NEAR(net.Result("second", fmOutStagnationPressure), 1e5, 300) << store;
+    EXPECT_NEAR(net.Result("second", fmOutStagnationPressure), 1e5, 300) << fluid << store;
   }
 }
 

@@ -48,6 +48,9 @@ struct TTwoPhaseInput {
   double Temperature = 0;
   double Density = 0;  // of the mixture
   double Heat = 0;     // J/kg that it takes up in the pipe
+  // What is left at the end of the difference from the temperature around it. 1: it takes up its
+  // heat evenly.
+  double DifferenceLeft = 1;
   int PhaseState = psTwoPhasePure;
 };
 

@@ -492,15 +492,21 @@ class TExpandingFlow {
                               : state.Density / (1 + gas * growth);
   }
 
+  // J/kg that it has taken up after a part of the way.
+  double HeatUntil(double way) const {
+    const double decay = std::log(FPipe.DifferenceLeft);
+    return FPipe.Heat * (decay < 0 ? std::expm1(way * decay) / std::expm1(decay) : way);
+  }
+
   double DensityAt(double pressure, double way) const {
-    return pressure > 0 ? FStates.DensityAt(pressure, way * FPipe.Heat) : FPipe.Density;
+    return pressure > 0 ? FStates.DensityAt(pressure, HeatUntil(way)) : FPipe.Density;
   }
 
   // The pipe with the fluid as it is at a static pressure, after a part of the way.
   TTwoPhaseInput InputAt(double pressure, double way) const {
     TTwoPhaseInput here = FPipe;
     if (!(pressure > 0)) return here;
-    const TExpandedStates::TState state = FStates.At(pressure, way * FPipe.Heat);
+    const TExpandedStates::TState state = FStates.At(pressure, HeatUntil(way));
     here.Quality = state.Quality;
     here.Temperature = state.Temperature;
     here.Fluid = state.Fluid;

@@ -114,6 +114,7 @@ class TPhysicalPipe final : public TResistancePipe {
   bool BoilsByHeat() const;
   bool BoilsAsItFalls(double end) const;
   bool IsMostlyLiquid() const;
+  bool EntersDense() const;
   bool ChangesByEnthalpy() const;
   void TakeEndShares(double loss, double ofInlet, double ofOutlet);
   double GetGasPressureLoss();

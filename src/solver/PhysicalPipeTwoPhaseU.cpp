@@ -135,7 +135,9 @@ bool TPhysicalPipe::ChangesByEnthalpy() const {
   // What is fast may choke, which is the affair of the formulas for gas.
   const double most = FLeavesAtEndPressure ? 0.25 : 0.2;  // of the pressure
   const double flux = FMassFlow / FCSA;
-  if (!(flux * flux / (2 * FOut.Density) < most * end)) return false;
+  // Once it choked all the same, its density is that in motion, and would send it back and forth.
+  const bool isChoked = FLeavesAtEndPressure && FSpecial && FSpecial->Phases.ExpandsOutside;
+  if (!isChoked && !(flux * flux / (2 * FOut.Density) < most * end)) return false;
   // No one coefficient tells how a gas cools that is as dense as this.
   constexpr double dense = 0.5;  // of the critical pressure
   if (in.StagnationPressure > dense * critical) return true;

@@ -405,6 +405,8 @@ TEST_F(TRandomDocuments, FindTheSameWhereTheyBoil) {
   drawAgain("ammonia", TElements::None, 910019);
   // One whose vapour all but chokes on its way.
   drawAgain("carbon dioxide", TElements::None, 910172);
+  // One that choked by the formulas for two phases, and not by those for gas.
+  drawAgain("carbon dioxide", TElements::None, 1019);
   // One that loses just a tenth of its pressure while it is cooled, which was followed in more
   // steps from there on.
   drawAgain("ammonia", TElements::Any, 910031);

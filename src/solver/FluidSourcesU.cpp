@@ -88,9 +88,10 @@ TFluidSources::TFluidSources(const TSolverNetwork& network,
     end->FIsUnlikelyFeeder = end->FIsGasOutlet || area.Rank.Kind > 0;
   }
   // Behind a shut valve there is hardly water that nobody feeds, if there is any other before it.
-  // But sludge and stock are flushed and thinned with water, which needs more pressure for that.
+  // But sludge and stock are flushed and thinned with water, which needs more pressure for that. An
+  // outlet may have more, too, where a pump feeds it.
   const auto isLikelier = [](const TArea& from, const TArea& to) {
-    const bool mayFlush = to.Owner && to.HighestPressure > from.HighestPressure &&
+    const bool mayFlush = to.Owner && !from.HasPump && to.HighestPressure > from.HighestPressure &&
                           IsThickLiquid(from.Source->FState.PhaseState);
     return to.Rank.Kind == 0 && !mayFlush &&
            (from.Rank.Kind > 0 || from.Rank.IsTaken > to.Rank.IsTaken);
@@ -140,6 +141,7 @@ bool TFluidSources::FillUnfed(std::span<TResistancePipe* const> barriers, const 
       to->Rank = from->Rank;
       to->Owner = nullptr;
       to->VesselPressure = from->VesselPressure;
+      to->HasPump = from->HasPump;
       if (to->Pressures == 0) to->HighestPressure = from->HighestPressure;
       hasChanged = true;
     }

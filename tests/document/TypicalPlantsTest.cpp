@@ -272,6 +272,8 @@ TEST_F(TTypicalPlants, StayRightWhereASearchWentAstray) {
   compare("city gas", 225);
   // Water that a heater boiled, in a vacuum that there was only on the way.
   compare("showers", 3141);
+  // An outlet behind a shut valve, taken for water that waits to flush the pumped line.
+  compare("thick liquids", 40001);
   // Disks that had burst and kept the loss of a first flow, though nothing got past their valves.
   for (const unsigned seed : {395, 1105}) compare("disks and valves", seed);
 }

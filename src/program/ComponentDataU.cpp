@@ -160,15 +160,25 @@ std::vector<TError> ConnectDataServer(TDataServer& server, const TRVSettings& se
   return problems;
 }
 
+static TError DamageError(const QString& folder, const QStringList& damaged, const TError& reason) {
+  return TError("_DamagedTables",
+                "These tables in the data folder %1 cannot be used: %2.#13#10#13#10%3",
+                {folder, damaged.join(", "), ErrorText(reason)});
+}
+
+void CheckTables(const TDataServer& server) {
+  const QString folder = server.GetConnectionDirectory();
+  std::optional<TError> reason;
+  const QStringList damaged = FindDamagedTables(folder, &reason);
+  if (!damaged.isEmpty()) throw DamageError(folder, damaged, *reason);
+}
+
 bool OfferTableRepair(TUserDialogs& dialogs, TDataServer& server, const TRVSettings& settings) {
   const QString folder = server.GetConnectionDirectory();
   std::optional<TError> reason;
   const QStringList damaged = FindDamagedTables(folder, &reason);
   if (damaged.isEmpty()) return false;
-  const QString what = TError::Format(
-      MultilineText("_DamagedTables",
-                    "These tables in the data folder %1 cannot be used: %2.#13#10#13#10%3"),
-      {folder, damaged.join(", "), reason->Message()});
+  const QString what = ErrorText(DamageError(folder, damaged, *reason));
   // What only other users may read or write is theirs to repair.
   const bool canRepair = std::all_of(damaged.begin(), damaged.end(), [&](const QString& name) {
     const QFileInfo file(folder + u'/' + name);

@@ -23,6 +23,8 @@ class TUserDialogs;
 // saves, and refuses to save one that somebody else edits or that was opened as read-only.
 std::vector<TError> ConnectDataServer(TDataServer& server, const TRVSettings& settings,
                                       const QString& folder);
+// Throws when tables in the connected folder are damaged.
+void CheckTables(const TDataServer& server);
 // Tells of damaged tables in the connected folder and, when the user wants it, puts those that came
 // with the program in their place: all or none. True when it did; throws when they cannot be
 // written.

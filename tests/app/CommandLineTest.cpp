@@ -8,6 +8,28 @@
 #include "platform/FilesU.h"
 #include "support/DocumentFixture.h"
 
+namespace {
+
+struct TOutcome {
+  int ExitCode = -1;  // it waits for a click
+  std::string Errors;
+};
+
+TOutcome RunJob(const QStringList& arguments) {
+  QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+  environment.insert("QT_QPA_PLATFORM", "offscreen");
+  // Under the sanitizers, what libraries keep to the end would count as a failure of the script.
+  environment.insert("ASAN_OPTIONS", "detect_leaks=0");
+  QProcess program;
+  program.setProcessEnvironment(environment);
+  program.start(QCoreApplication::applicationDirPath() + "/CWRV", arguments);
+  constexpr int patience = 60'000;  // ms
+  const bool isDone = program.waitForFinished(patience);
+  return {isDone ? program.exitCode() : -1, program.readAllStandardError().toStdString()};
+}
+
+}  // namespace
+
 TEST(CommandLine, EndsAFaultyJobWithoutAClick) {
   const TDocumentFixture home;
   const QString network = home.Path("Plant.RV3"), job = home.Path("Job.PSC");
@@ -26,22 +48,31 @@ TEST(CommandLine, EndsAFaultyJobWithoutAClick) {
       {"Network.Calculate; StrToInt('x');", 1, "'x' is not an integer"},
       {"", 1, "'own script' is not an integer"},
   };
-  QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
-  environment.insert("QT_QPA_PLATFORM", "offscreen");
-  // Under the sanitizers, what libraries keep to the end would count as a failure of the script.
-  environment.insert("ASAN_OPTIONS", "detect_leaks=0");
   for (const auto& test : cases) {
     SCOPED_TRACE(test.Error);
     const QString script = QString::fromLatin1(test.Script);
     ReplaceFile(job, "begin\n  " + script.toUtf8() + "\nend;");
-    QProcess program;
-    program.setProcessEnvironment(environment);
-    program.start(QCoreApplication::applicationDirPath() + "/CWRV",
-                  {network, script.isEmpty() ? QString("/RUNQUIT") : "/RUNQUIT=" + job});
-    constexpr int patience = 60'000;  // ms
-    ASSERT_TRUE(program.waitForFinished(patience)) << program.errorString().toStdString();
-    EXPECT_EQ(program.exitCode(), test.ExitCode);
-    const QByteArray errors = program.readAllStandardError();
-    EXPECT_TRUE(errors.contains(test.Error)) << errors.toStdString();
+    const TOutcome outcome =
+        RunJob({network, script.isEmpty() ? QString("/RUNQUIT") : "/RUNQUIT=" + job});
+    EXPECT_EQ(outcome.ExitCode, test.ExitCode);
+    EXPECT_NE(outcome.Errors.find(test.Error), std::string::npos) << outcome.Errors;
   }
+}
+
+TEST(CommandLine, EndsAJobWithoutItsDataWithoutAClick) {
+  TDocumentFixture home;
+  const QString job = home.Path("Job.PSC");
+  ReplaceFile(job, "begin\nend;");
+  EXPECT_EQ(RunJob({"/RUNQUIT=" + job}).ExitCode, 0);  // the first start makes the data folder
+
+  ReplaceFile(home.Settings.GetByIndex(siDataPath) + "/Valve.rdb", "");
+  const TOutcome damaged = RunJob({"/RUNQUIT=" + job});
+  EXPECT_EQ(damaged.ExitCode, 1);
+  EXPECT_NE(damaged.Errors.find("Valve.rdb"), std::string::npos) << damaged.Errors;
+  EXPECT_EQ(damaged.Errors.find('?'), std::string::npos) << damaged.Errors;
+
+  home.Settings.SetByIndex(siDataPath, "/proc");  // where nobody can put any
+  const TOutcome missing = RunJob({"/RUNQUIT=" + job});
+  EXPECT_EQ(missing.ExitCode, 1);
+  EXPECT_NE(missing.Errors.find("PALETTE.RDB"), std::string::npos) << missing.Errors;
 }

@@ -48,8 +48,9 @@ class TTrialDialogs : public TQtUserDialogs {
   bool EditDataConnection(TDataConnection&) override { return false; }
 };
 
-// After /RUNQUIT perhaps nobody watches, and no error or warning may wait for a click. What a
-// script or the program has to ask is still asked.
+// After /RUNQUIT perhaps nobody watches, and no error or warning may wait for a click. Nor may the
+// choice of another data folder: that there is no data is an error then. What a script or the
+// program has to ask later is still asked.
 class TJobDialogs : public TQtUserDialogs {
  public:
   bool HasFailed = false;
@@ -60,6 +61,7 @@ class TJobDialogs : public TQtUserDialogs {
     HasFailed = HasFailed || kind == TMessageBoxKind::Error;
     return TAnswer::OK;
   }
+  bool EditDataConnection(TDataConnection&) override { return false; }
 };
 
 bool IsSwitch(const QString& argument) {
@@ -104,6 +106,7 @@ int Run(QApplication& app, TUserDialogs& dialogs, const std::function<int()>& ex
   TSplashScreenForm splash;
   if (!exitCode) splash.show();
   const TAppObjects objects(app.arguments(), dialogs);
+  const TRunRequest request(app.arguments().mid(1));
   const TAddressOpener opener;
 
   UpgradeToolbarFile();
@@ -118,8 +121,10 @@ int Run(QApplication& app, TUserDialogs& dialogs, const std::function<int()>& ex
   if (!problems.isEmpty()) LanguageMgr().WarningMessage(problems.join("\n\n"));
   if (!EnsureData(window, dialogs)) return 1;
   try {
-    // The palette may be among them.
-    if (OfferTableRepair(dialogs, AppDataServer(), AppSettings())) window.Renew();
+    if (request.Quits)
+      CheckTables(AppDataServer());  // perhaps nobody is there to answer
+    else if (OfferTableRepair(dialogs, AppDataServer(), AppSettings()))
+      window.Renew();  // the palette may be among them
   } catch (const TError& error) {
     LanguageMgr().ErrorMessage(error);
   }
@@ -128,7 +133,6 @@ int Run(QApplication& app, TUserDialogs& dialogs, const std::function<int()>& ex
   OpenFirstDocuments(window, app.arguments().mid(1));
   // When the window is there: the script may ask something or take its time.
   QTimer::singleShot(0, &window, [&] {
-    const TRunRequest request(app.arguments().mid(1));
     const bool isDone = request.Execute(window);
     if (!request.Quits) return;
     // What a failed script left half done is not worth a question.

@@ -76,3 +76,13 @@ TEST(CommandLine, EndsAJobWithoutItsDataWithoutAClick) {
   EXPECT_EQ(missing.ExitCode, 1);
   EXPECT_NE(missing.Errors.find("PALETTE.RDB"), std::string::npos) << missing.Errors;
 }
+
+TEST(CommandLine, TellsNoJobOfAnUpdate) {
+  const TDocumentFixture home;
+  ReplaceFile(home.Path("Latest.txt"), "[Rivulet]\nLatestVersion=9999\n");
+  ReplaceFile(home.Path("CWRV.INI"), "[Options]\nCheckForUpdate=1\nUpdateAddress=file://" +
+                                         home.Path("Latest.txt").toUtf8() + "\n");
+  ReplaceFile(home.Path("Job.PSC"), "var I: Integer;\nbegin\n  for I := 1 to 1000000 do ;\nend;");
+  EXPECT_EQ(RunJob({"/INI=" + home.Path("CWRV.INI"), "/RUNQUIT=" + home.Path("Job.PSC")}).ExitCode,
+            0);
+}

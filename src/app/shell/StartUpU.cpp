@@ -139,7 +139,8 @@ int Run(QApplication& app, TUserDialogs& dialogs, const std::function<int()>& ex
     isDone ? void(window.close()) : QApplication::exit(1);
   });
 
-  if (!exitCode && AppSettings().CheckForUpdate && !AppSettings().DisableCheckForUpdates)
+  const TRVSettings& settings = AppSettings();
+  if (!exitCode && !request.Quits && settings.CheckForUpdate && !settings.DisableCheckForUpdates)
     CheckForUpdates(window, false);
 
   if (exitCode)

@@ -221,7 +221,9 @@ bool TDocument::Read(const QString& fileName, const std::function<bool(TContent&
     CorrectReynoldsLimits(content.Calculation);
     content.Flowsheet.ScalePercent = content.Network.Layout().ScalePercent();
 
-    content.Network.FFilename = content.IsForeign ? FileName() : fileName;
+    content.Network.FFilename = !content.IsForeign ? fileName
+                                : FList            ? FList->NextName()
+                                                   : FileName();
     FNetwork.TakeOver(content.Network);
     FFlowsheetSettings = content.Flowsheet;
     FCalculationSettings = content.Calculation;

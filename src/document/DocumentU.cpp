@@ -211,8 +211,12 @@ TDocument& TDocumentList::Add(const QString& name) {
 }
 
 TDocument& TDocumentList::New() {
+  return Add(NextName());
+}
+
+QString TDocumentList::NextName() {
   const QString name = AppDocumentObjects().Settings.GetByIndex(siDefaultFlowsheetName);
-  return Add(name + QString::number(++FLastNumber));
+  return name + QString::number(++FLastNumber);
 }
 
 TDocument* TDocumentList::Open(const QString& fileName, const TDocument::TOpenRequest& request) {

@@ -249,7 +249,8 @@ class TDocumentList {
  public:
   ~TDocumentList();
 
-  TDocument& New();  // with the next number in its name
+  TDocument& New();    // with the next number in its name
+  QString NextName();  // of what becomes a new document
   // A document for the file: the one that holds it already, or a new one. Null when the user gave
   // no password or stopped it.
   TDocument* Open(const QString& fileName, const TDocument::TOpenRequest& request = {});

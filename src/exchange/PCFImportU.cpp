@@ -310,6 +310,7 @@ bool ImportPCFFile(TDocument::TContent& content, const QString& fileName,
     }
   }
 
+  content.IsForeign = true;
   constexpr int zoom = 80;
   TNetwork& network = content.Network;
   network.Layout().FSnap = TSnapMode::None;

@@ -16,6 +16,7 @@
 #include "platform/FilesU.h"
 #include "program/AppObjectsU.h"
 #include "program/RVSettingsU.h"
+#include "program/RecentFilesU.h"
 
 namespace {
 
@@ -116,11 +117,15 @@ TEST_F(PCFOptions, DecideWhatTheNetworkGets) {
     return message.Text == "imported";
   }));
   TakeScreenshot(*FMain, "PCFNetwork");
-  // Saving asks for a name of its own.
+  // It is a new document: saving asks for a name, and the file can be opened again.
+  EXPECT_EQ(document.FileName(), "Flowsheet1");
+  EXPECT_EQ(RecentNetworks(AppSettings()).Items(), QStringList(FLineFile));
   FDialogs.Files = {File("Line.RV3")};
   Run("mFileSave");
-  EXPECT_TRUE(FDialogs.Asked.FileName.endsWith("Line.RV3"));
+  EXPECT_TRUE(FDialogs.Asked.FileName.endsWith("Flowsheet1.RV3"));
   EXPECT_EQ(ReadWholeFile(FLineFile), Line);
+  EXPECT_TRUE(OpenWith([](TDialog& form) { form.accept(); }));
+  EXPECT_EQ(FMain->ActiveDocument()->FileName(), "Flowsheet2");
 }
 
 }  // namespace

@@ -41,9 +41,9 @@ bool AskPassword(const TFileProperties& properties) {
 }
 
 // In the lists of this program and of the desktop.
-void Remember(const TDocument& document) {
-  RecentNetworks(AppSettings()).Add(document.FileName());
-  AddToRecentDocuments(document.FileName());
+void Remember(const QString& fileName) {
+  RecentNetworks(AppSettings()).Add(fileName);
+  AddToRecentDocuments(fileName);
 }
 
 bool Save(TRVMain& main, TDocument& document, const QString& fileName) {
@@ -153,7 +153,6 @@ void LoadTemplate(const QString& fileName) {
 bool OpenFile(TRVMain& main, const QString& fileName) {
   main.ResetToSelector();
   try {
-    const bool isOpen = main.Documents().Find(fileName);
     TDocument* document = nullptr;
     if (HasExtension(fileName, {"RVL", "RVG"})) {
       document = OpenPreviousVersionFile(main.Documents(), fileName, &main);
@@ -162,7 +161,8 @@ bool OpenFile(TRVMain& main, const QString& fileName) {
       document = main.Documents().Open(fileName, {AskPassword, {}});
     }
     if (!document) return false;
-    if (!document->IsNewFile()) Remember(*document);
+    // A drawing of another program has become a new document, but its file may be wanted again.
+    Remember(document->IsNewFile() ? fileName : document->FileName());
     main.ShowDocument(*document);
     // What the file names and this program does not know.
     const bool lacksSomething =
@@ -170,7 +170,7 @@ bool OpenFile(TRVMain& main, const QString& fileName) {
           return message.Kind == TMessageKind::mkDBError || message.Kind == TMessageKind::mkHint;
         });
     if (lacksSomething) main.ShowDataPage(dpMessages);
-    if (!isOpen && HasExtension(fileName, {"PCF"})) PostProcessPCF(main);
+    if (HasExtension(fileName, {"PCF"})) PostProcessPCF(main);
     return true;
   } catch (...) {  // there may be no room for it in the memory
     ShowFailure();
@@ -214,7 +214,7 @@ bool SaveFileBy(TRVMain& main, TDocument& document,
                 const std::function<std::vector<TError>()>& save) {
   try {
     const std::vector<TError> problems = save();
-    Remember(document);
+    Remember(document.FileName());
     for (const TError& problem : problems)
       LanguageMgr().WarningMessage(LanguageMgr().GetMessage(problem));
     main.Commands().Refresh();

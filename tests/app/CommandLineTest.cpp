@@ -65,10 +65,11 @@ TEST(CommandLine, EndsAJobWithoutItsDataWithoutAClick) {
   ReplaceFile(job, "begin\nend;");
   EXPECT_EQ(RunJob({"/RUNQUIT=" + job}).ExitCode, 0);  // the first start makes the data folder
 
-  ReplaceFile(home.Settings.GetByIndex(siDataPath) + "/Valve.rdb", "");
+  for (const char* table : {"/PPData.rdb", "/Valve.rdb"})
+    ReplaceFile(home.Settings.GetByIndex(siDataPath) + table, "");
   const TOutcome damaged = RunJob({"/RUNQUIT=" + job});
   EXPECT_EQ(damaged.ExitCode, 1);
-  EXPECT_NE(damaged.Errors.find("Valve.rdb"), std::string::npos) << damaged.Errors;
+  EXPECT_NE(damaged.Errors.find("PPData.rdb, Valve.rdb"), std::string::npos) << damaged.Errors;
   EXPECT_EQ(damaged.Errors.find('?'), std::string::npos) << damaged.Errors;
 
   home.Settings.SetByIndex(siDataPath, "/proc");  // where nobody can put any

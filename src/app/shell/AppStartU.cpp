@@ -123,7 +123,12 @@ void TAppObjects::ReadUnits() {
 }
 
 void TAppObjects::CheckDefaultFluids() {
-  const auto replaced = ReplaceMissingDefaultFluids();
+  std::optional<TError> replaced;
+  try {
+    replaced = ReplaceMissingDefaultFluids();
+  } catch (const TError&) {
+    // A damaged table, which is offered for repair when the window is there.
+  }
   if (!replaced) return;
   FProblems.push_back(*replaced);
   // While other data stands in for that of the user, his fluid is not gone for good.

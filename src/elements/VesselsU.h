@@ -49,6 +49,7 @@ class TVirtualReservoirBoundary final : public TBoundaryNode {
   // The lowest one writes the results of the whole vessel: higher ones may have its vapour, or what
   // a line brings.
   bool HasOwnResults() const override { return FReportsVessel; }
+  QString PressureToEnter(double more) const override { return FVessel->PressureToEnter(more); }
   void AssignResults(const TElementRow& element) override;
   void AssignRestResults(const TElementRow& element) const override;
   bool FReportsVessel = false;

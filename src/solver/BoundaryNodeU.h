@@ -46,7 +46,7 @@ class TBoundaryNode : public TBaseNode {
   double EnteredFlow() const;  // kg/s, whatever its sign
   void FollowDensity();        // a pressure that was entered as a head
   // In the unit of the user, rounded up: so many Pa more than there are.
-  QString PressureToEnter(double more) const;
+  virtual QString PressureToEnter(double more) const;
   // What he would take of the fluid there.
   double EnteredFlowOf(const TBaseNode& node) const;
   // A known flow that its pipe cannot pass becomes the pressure at which the pipe chokes, and a

@@ -6,6 +6,7 @@
 
 #include "datastore/EngineeringRecordsU.h"
 #include "document/CalculationStudiesU.h"
+#include "document/ElementEditingU.h"
 #include "document/ElementSettersU.h"
 #include "document/ElementTextsU.h"
 #include "document/FlowsheetEditsU.h"
@@ -109,10 +110,14 @@ TEST_F(TPumpCircuits, AreFullOfWaterOrTellThePressureThatTheyNeed) {
     EXPECT_NEAR(network.Row(pump).Float(fmInternalFlow), 2.9, 0.05);
   }
   network.Row(radiator).SetProperty(fmElevation, 12.0);
-  EXPECT_EQ(Document.Calculate(), ceNegativePressure);
-  const TMessageItem& message = Document.Messages().Items()[0];
-  EXPECT_EQ(message.ElementId, vessel);
-  EXPECT_TRUE(message.Text.endsWith("Enter at least 2 atm")) << message.Text.toStdString();
+  for (const int kind : {ekKnownPressure, ekAccumulator}) {
+    ChangeElementKind(Document, vessel, kind);
+    network.Row(vessel).SetProperty(fmLiquidLevel, 0.0);
+    EXPECT_EQ(Document.Calculate(), ceNegativePressure);
+    const TMessageItem& message = Document.Messages().Items()[0];
+    EXPECT_EQ(message.ElementId, vessel);
+    EXPECT_TRUE(message.Text.endsWith("Enter at least 2 atm")) << message.Text.toStdString();
+  }
   network.Row(vessel).SetProperty(fmBoundaryPressure, 2.0);
   EXPECT_EQ(Document.Calculate(), crSolved);
   EXPECT_EQ(Document.Messages().Count(), 0);

@@ -194,6 +194,29 @@ TEST(FluidKinds, APipeSizedForAGradientLosesThat) {
   }
 }
 
+// The results of the last calculation would show in scripts and workbooks.
+TEST(FluidKinds, NoPipeKeepsTheSizeForAVelocityOrGradientThatIsGone) {
+  struct TCase {
+    int By, Entered, Sizing, Size;
+  };
+  for (const TCase& by :
+       {TCase{1, fmPipeDesignVelocity, fmPipeSizingVelocity, fmPipeExactVelocitySize},
+        TCase{2, fmPipeDesignPressureGradient, fmPipeSizingPressureGradient,
+              fmPipeExactPressureGradientSize}}) {
+    TSolverFixture net;
+    net.Pressure("in", 3).Flow("out", 5).Pipe("in", "out",
+                                              {{fmAutoSize, by.By}, {by.Entered, 2.0}});
+    net["in-out"].SetInteger(fmPipeDesignPressureGradientUnit, utPascalPerMetre);
+    net.Solve();
+    EXPECT_EQ(net.Result("in-out", by.Sizing), 2);
+    EXPECT_GT(net.Result("in-out", by.Size), 0);
+    net["in-out"].SetFloat(by.Entered, 0);
+    net.Solve();
+    EXPECT_EQ(net.Result("in-out", by.Sizing), 0);
+    EXPECT_TRUE(net["in-out"].IsNull(by.Size));
+  }
+}
+
 // Solids that lie still lose nothing, but that is no size for their pipe.
 TEST(FluidKinds, NoPipeIsSizedForSolidsAtRest) {
   for (const double gradient : {50.0, 800.0}) {

@@ -260,8 +260,9 @@ TRequiredCoefficient TVirtualControlValve::AssignRequiredSize(const TElementRow&
 }
 
 void TVirtualControlValve::AssignOpenSize(const TElementRow& element) const {
-  element.SetFloat(fmCalculatedSize, FValve.Cv);
-  element.SetFloat(fmCalculatedValveOpening, 100);
+  // One that is yet to be chosen takes no pressure, and any valve is wide enough for that.
+  element.SetValue(fmCalculatedSize, IsSized() ? QVariant() : QVariant(FValve.Cv));
+  element.SetFloat(fmCalculatedValveOpening, IsSized() ? 0 : 100);
 }
 
 void TVirtualControlValve::AssignSurgeResults(const TElementRow& element) const {
@@ -404,7 +405,7 @@ void TVirtualPressureControlValve::AssignResults(const TElementRow& element) {
   const bool isDifferenceValve = FHolds == THolds::Difference && !IsSized();
   const bool isOpen = Range() == TRange::Open && FStatus == esOpen;
   if (isOpen) AddWarning(swAutoControllerFullyOpen);
-  if (isOpen && !IsSized() && !isDifferenceValve) {
+  if (isOpen && !isDifferenceValve) {
     if (ChokesLiquid()) AddWarning(swValveSeatMayChoke);
     AssignOpenSize(element);
   } else if (isDifferenceValve) {
@@ -478,9 +479,7 @@ void TVirtualFlowControlValve::AssignResults(const TElementRow& element) {
     if (AssignRequiredSize(element, StaticPressure(), StaticPressureDrop()).IsChoked)
       AddWarning(swValveSeatMayChoke);
   } else if (IsSized()) {
-    // It takes no pressure, and any valve is wide enough for that.
-    element.SetValue(fmCalculatedSize, {});
-    element.SetFloat(fmCalculatedValveOpening, 0);
+    AssignOpenSize(element);
     // No pressure would bring more than others send or take.
     constexpr double tolerance = 0.01;
     const bool hasItsFlow = FHasYielded || FMassFlow > (1 - tolerance) * SetFlow();

@@ -441,6 +441,7 @@ TEST(ControlValves, AreSizedForWhatTheyHaveToDo) {
   TLineWithValve weak(702, 4, 2, Holds(5) + ToBeSized, NoValve);
   weak.Solve();
   EXPECT_NEAR(weak.Result("v", fmPressureLoss), 0, 1);
+  EXPECT_TRUE(weak["v"].IsNull(fmCalculatedSize));
   EXPECT_EQ(weak.Warnings("v"), "69");
   TLineWithValve slow(707, 4, 2, Passes(500) + ToBeSized, NoValve);
   slow.Solve();

@@ -152,9 +152,15 @@ class TStandingFluid {
 
   // What has no direction of its own would open towards the lower one.
   void TurnToLowerPressures() {
+    // What lies between shut devices has none, whatever the iterations have left there.
+    const auto pressureAt = [](const TBaseNode& node) {
+      return node.HasPressure() ? node.FState.StagnationPressure : 0;
+    };
     for (TResistancePipe* link : FLinks) {
       const TControllerLink* barrier = BarrierOf(*link);
-      if (barrier && !barrier->HasDirection() && barrier->Point().Drop() < 0) link->SwapNodes(true);
+      if (barrier && !barrier->HasDirection() &&
+          pressureAt(*link->FSupplyNode) < pressureAt(*link->FDemandNode))
+        link->SwapNodes(true);
     }
   }
 

@@ -428,17 +428,21 @@ TEST(ReliefDevices, LiftBehindAnotherByTheirOwnSetPressure) {
 // What stands between them has no pressure of its own, and the header none to protect.
 TEST(ReliefValves, LiftBehindADiskWithTheSameSetPressure) {
   for (const char* fluid : {"air", "water"})
-    for (const double vessel : {9.0, 10.9}) {
-      const TPropertyValues what{{fmFluid, fluid}};
-      TElementFixture net;
-      net.Equipment("disk", ekBurstingDisk, TAddInfoReliefValve(), SetAt(10));
-      net.Equipment("valve", ekReliefValve, TAddInfoReliefValve(),
-                    SetAt(10, {{fmReliefValveOrificeLetter, 5}}));
-      net.Pressure("vessel", vessel, what).Pressure("header", 1.2, what);
-      net.Line("vessel", "disk", 1, 100).Line("disk", "valve", 0.5, 100);
-      net.Line("valve", "header", 5, 150).Solve();
-      EXPECT_EQ(net.Result("valve", fmInternalFlow) > 1, vessel > 10) << fluid << vessel;
-    }
+    for (const double vessel : {9.0, 10.9})
+      for (const double height : {0.0, 5.0}) {  // by which the order of solving differs
+        const TPropertyValues what{{fmFluid, fluid}};
+        TElementFixture net;
+        net.Equipment("disk", ekBurstingDisk, TAddInfoReliefValve(), SetAt(10));
+        net.Equipment("valve", ekReliefValve, TAddInfoReliefValve(),
+                      SetAt(10, {{fmReliefValveOrificeLetter, 5}}) + At(height));
+        net.Pressure("vessel", vessel, what).Pressure("header", 1.2, what + At(height));
+        net.Line("vessel", "disk", 1, 100).Line("disk", "valve", 0.5 + height, 100);
+        net.Line("valve", "header", 5, 150).Solve();
+        EXPECT_EQ(net.Result("valve", fmInternalFlow) > 1, vessel > 10) << fluid << vessel;
+        if (vessel > 10) continue;
+        EXPECT_NEAR(net.Bar("disk"), vessel, 1e-3) << fluid << height;
+        EXPECT_NEAR(net.Result("disk", fmOutStagnationPressure), 1e5 * Atmosphere, 1) << fluid;
+      }
 }
 
 // The steam would condense at the pressure that drives all of it through the first one.

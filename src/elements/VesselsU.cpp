@@ -177,6 +177,12 @@ int TReservoir::WarningOfLevel() const {
   return swNone;
 }
 
+int TReservoir::WarningOfDrain() const {
+  return std::ranges::any_of(FConnections, &TVirtualReservoirBoundary::HoldsBackLiquid)
+             ? swHoldsFluidOfNetwork
+             : swNone;
+}
+
 void TVirtualReservoirBoundary::Join(TReservoir& vessel, TResistancePipe& pipe, double height,
                                      double level, TSolverNetwork& network) {
   FVessel = &vessel;
@@ -281,8 +287,25 @@ void TVirtualReservoirBoundary::AddEntrance(double k, TSolverNetwork& network) {
   network.New<TVirtualTankKNode>().Join(*this, k, network);
 }
 
+bool TVirtualReservoirBoundary::HoldsBackLiquid() const {
+  if (FAttachedPipes.empty() || OnlySupplies() || !IsGasPhase(FAttachedPipes[0]->FOut.PhaseState) ||
+      IsGasPhase(FContents.PhaseState))
+    return false;
+  // What is blown into vessels alone is meant to bubble through their liquid.
+  const TWayIn way = FollowWay(*FAttachedPipes[0]);
+  const auto leadsToOthers = [&way](const TResistancePipe* link) {
+    return link != way.Last && link->FSupplyNode == way.End && !link->PassesNothing() &&
+           std::ranges::any_of(link->GetDownstreamBoundaryNodes(), [](const TBaseNode* end) {
+             return end->FOriginalKind != ekAccumulator;
+           });
+  };
+  return std::ranges::any_of(way.End->FAttachedPipes, leadsToOthers) &&
+         DrivingPressure(FContents.Density) > 0;
+}
+
 void TVirtualReservoirBoundary::AssignResults(const TElementRow& element) {
-  for (const int warning : {FVessel->WarningOfGas(), FVessel->WarningOfLevel()})
+  for (const int warning :
+       {FVessel->WarningOfGas(), FVessel->WarningOfLevel(), FVessel->WarningOfDrain()})
     if (warning != swNone) AddWarning(warning);
   TBoundaryNode::AssignResults(element);
   AssignFlows(element);

@@ -32,6 +32,7 @@ class TReservoir final : public TBoundaryNode {
   // Where a line begins above the level, it gets what is there, and not what the user may expect.
   int WarningOfGas() const;
   int WarningOfLevel() const;  // which overflows or runs dry by the flows found
+  int WarningOfDrain() const;  // through which a gas comes in place of the liquid that leaves
 
  private:
   double FFluidLevel = 0;
@@ -52,6 +53,8 @@ class TVirtualReservoirBoundary final : public TBoundaryNode {
   QString PressureToEnter(double more) const override { return FVessel->PressureToEnter(more); }
   void AssignResults(const TElementRow& element) override;
   void AssignRestResults(const TElementRow& element) const override;
+  // Whether a gas comes up a line in which the liquid would run down to others.
+  bool HoldsBackLiquid() const;
   bool FReportsVessel = false;
   bool FGivesAir = false;  // which is there when the liquid does not boil
 

@@ -97,14 +97,6 @@ class TBoundaryNode : public TBaseNode {
  protected:
   void RestoreSupplyFluid() override;
   const TExternalInflow* ExternalInflow() override;
-
- private:
-  bool FIsWarmed = false;  // by what others bring
-  int FTimesReleased = 0;  // from a pressure at which his flow choked
-  // The velocity pressure that was reckoned with, what it led to, and how that changes with it.
-  struct TVelocityStep {
-    double Taken = 0, Found = 0, Slope = 0;
-  } FVelocityStep;
   // Where its pipes lead without branching.
   struct TWayIn {
     const TResistancePipe* Last;
@@ -114,6 +106,14 @@ class TBoundaryNode : public TBaseNode {
   // By which a fluid of this density would feed the network, as far as its pipes lead without
   // branching; of what stands there if none is given.
   double DrivingPressure(std::optional<double> density = {}) const;
+
+ private:
+  bool FIsWarmed = false;  // by what others bring
+  int FTimesReleased = 0;  // from a pressure at which his flow choked
+  // The velocity pressure that was reckoned with, what it led to, and how that changes with it.
+  struct TVelocityStep {
+    double Taken = 0, Found = 0, Slope = 0;
+  } FVelocityStep;
   bool Feeds() const;
   bool HoldsOtherFluid() const;         // or steam in place of water
   double MeanVelocityPressure() const;  // of all that flows there

@@ -254,6 +254,23 @@ TEST(Reservoirs, TellWhenTheyOverflowOrRunDry) {
   }
 }
 
+// It may be meant to heat what drains to the user. What only goes into the vessel heats that.
+TEST(Reservoirs, TellOfSteamThatComesUpTheirDrain) {
+  for (const auto& [user, warnings] : {std::pair{0.0, ""}, {0.02, "136"}, {5.0, ""}}) {
+    TVesselNet net;
+    net.Vessel("v", 3, 1.013, At(5)).Flow("steam", -0.1, {{fmBoundaryTemperature, 150.0}});
+    net.Junction("j");
+    net.Line("v", "j", 10, 80).Line("steam", "j", 5, 50);
+    if (user > 0) {
+      net.Flow("u", user);
+      net.Line("j", "u", 10, 50);
+    }
+    EXPECT_EQ(net.TrySolve().Error, ceNone) << user;
+    EXPECT_EQ(net.FlowOf("v-j") > 0, user > 0.1) << user;
+    EXPECT_EQ(net.Warnings("v"), warnings) << user;
+  }
+}
+
 TEST(Circulators, TellWhenTheirCircuitIsNotClosed) {
   for (const auto& [flow, feed, warns] :
        {std::tuple{1.0, 0.0, false}, {1.0, 0.5, true}, {1e-3, 1e-5, true}, {20.0, 1e-4, false}}) {

@@ -6,7 +6,7 @@
 
 #include "datastore/FileStampU.h"
 #include "document/BusyGuardU.h"
-#include "document/DefaultFluidsU.h"
+#include "document/DefaultEntriesU.h"
 #include "document/DocumentFormatU.h"
 #include "document/DocumentObjectsU.h"
 #include "document/FileProgressU.h"
@@ -159,7 +159,7 @@ bool TDocument::Open(const QString& fileName, const TOpenRequest& request) {
   const TDocumentObjects& shared = AppDocumentObjects();
   if (const TFileFormat* format = shared.FileFormatOf(fileName))
     return Read(fileName, [&](TContent& content) {
-      ReplaceMissingDefaultFluids(content.Messages);
+      ReplaceMissingDefaults(content.Messages);
       return format->Read(content, FindPath(fileName), request);
     });
   return Read(fileName, [&](TContent& content) {

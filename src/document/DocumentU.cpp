@@ -6,7 +6,7 @@
 
 #include "dictionary/EditManagerU.h"
 #include "document/BusyGuardU.h"
-#include "document/DefaultFluidsU.h"
+#include "document/DefaultEntriesU.h"
 #include "document/DocumentObjectsU.h"
 #include "document/FileProgressU.h"
 #include "document/NetworkDataU.h"
@@ -82,7 +82,7 @@ bool KeepsWarnings(TUndoOp step) {
          step == TUndoOp::uoAddPipe || !ChangesResults(step);
 }
 
-bool MayAddFluidSource(TUndoOp step) {
+bool MayAddElement(TUndoOp step) {
   return step == TUndoOp::uoAddNode || step == TUndoOp::uoInsertNodeInPipe ||
          step == TUndoOp::uoChangeComponent;
 }
@@ -95,7 +95,7 @@ bool TDocument::Edit(TUndoOp step, const std::function<void(TNetwork&)>& edit, i
     edit(FNetwork);
     return true;
   }
-  if (MayAddFluidSource(step)) ReplaceMissingDefaultFluids(FMessages);
+  if (MayAddElement(step)) ReplaceMissingDefaults(FMessages);
   const quint64 editCount = FNetwork.EditCount();
   {
     FEditing = true;

@@ -20,7 +20,7 @@
 #include "datastore/TableLockU.h"
 #include "dictionary/EditManagerU.h"
 #include "dictionary/EnvironmentSetsU.h"
-#include "document/DefaultFluidsU.h"
+#include "document/DefaultEntriesU.h"
 #include "document/DocumentObjectsU.h"
 #include "document/ElementSettersU.h"
 #include "foundation/ElementKindIdsU.h"
@@ -701,46 +701,70 @@ TEST_F(DatabaseEditor, OnlyShowsATableThatSomebodyElseEdits) {
 }
 
 // Else none of them could be calculated.
-TEST_F(DatabaseEditor, LeavesNewElementsTheirFluid) {
-  const auto edit = [this](const std::function<void(TDatabaseEditorForm&)>& work) {
-    QTimer::singleShot(0, [&] {
-      auto& editor = dynamic_cast<TDatabaseEditorForm&>(*QApplication::activeModalWidget());
-      work(editor);
-      EXPECT_TRUE(editor.Save());
-      editor.close();
+TEST_F(DatabaseEditor, LeavesNewElementsWhatTheyBeginWith) {
+  const TEditorPlace editors{FFixture.DataServer};
+  const struct {
+    std::function<int()> Show;
+    TEntryPlace Place;
+    const char* Shipped;
+    int Kind;
+    int Property;
+  } cases[] = {
+      {[&] { return ShowFluidEditor(editors); }, {fkPPDataRDB}, "water", ekKnownPressure, fmFluid},
+      {[&] { return ShowSolidEditor(editors); },
+       {fkSlurrySolidRDB},
+       "sand",
+       ekKnownPressure,
+       fmNNSolid},
+      {[&] { return ShowDatabaseEditor(editors, "Booster", "Boosters"); },
+       {fkBoosterRDB, ekPump},
+       "8196 2x3x6",
+       ekPump,
+       fmComponentDBName}};
+  EXPECT_TRUE(ReplaceMissingDefaults().empty());
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.Shipped);
+    const auto edit = [&](const std::function<void(TDatabaseEditorForm&)>& work) {
+      QTimer::singleShot(0, [&] {
+        auto& editor = dynamic_cast<TDatabaseEditorForm&>(*QApplication::activeModalWidget());
+        work(editor);
+        EXPECT_TRUE(editor.Save());
+        editor.close();
+      });
+      test.Show();
+    };
+    const auto first = [&] {
+      return GetDefaultElementText(AppEnvironmentSet(), test.Kind, test.Property);
+    };
+    edit([&](TDatabaseEditorForm& editor) {
+      EXPECT_TRUE(editor.SelectRow(test.Shipped));
+      Press(editor, "Copy");
+      Type(editor, "Name", "ours");
     });
-    ShowFluidEditor({FFixture.DataServer});
-  };
-  const auto defaultFluid = [] {
-    return GetDefaultElementText(AppEnvironmentSet(), ekKnownPressure, fmFluid);
-  };
-  edit([](TDatabaseEditorForm& editor) {
-    EXPECT_TRUE(editor.SelectRow("water"));
-    Press(editor, "Copy");
-    Type(editor, "Name", "our water");
-  });
-  EXPECT_EQ(defaultFluid(), "water");
-  ASSERT_TRUE(RenameDefaultFluid("water", "our water"));
-  edit([this](TDatabaseEditorForm& editor) {
-    EXPECT_TRUE(editor.SelectRow("our water"));
-    Type(editor, "Name", "river water");
-    EXPECT_TRUE(editor.Save());
-  });
-  EXPECT_EQ(defaultFluid(), "river water");
-  edit([this](TDatabaseEditorForm& editor) {
-    EXPECT_TRUE(editor.SelectRow("river water"));
-    Press(editor, "Delete");
-    EXPECT_TRUE(editor.SelectRow("river water"));
-  });
-  ASSERT_EQ(FDialogs.Messages.size(), 1);
-  EXPECT_TRUE(FDialogs.Messages[0].contains("Component Defaults"));
+    EXPECT_EQ(first(), test.Shipped);
+    ASSERT_TRUE(RenameDefaultEntry(test.Place, test.Shipped, "ours"));
+    edit([](TDatabaseEditorForm& editor) {
+      EXPECT_TRUE(editor.SelectRow("ours"));
+      Type(editor, "Name", "ours, renamed");
+      EXPECT_TRUE(editor.Save());
+    });
+    EXPECT_EQ(first(), "ours, renamed");
+    FDialogs.Messages.clear();
+    edit([](TDatabaseEditorForm& editor) {
+      EXPECT_TRUE(editor.SelectRow("ours, renamed"));
+      Press(editor, "Delete");
+      EXPECT_TRUE(editor.SelectRow("ours, renamed"));
+    });
+    ASSERT_EQ(FDialogs.Messages.size(), 1);
+    EXPECT_TRUE(FDialogs.Messages[0].contains("Component Defaults"));
 
-  // Somebody else may do both.
-  EXPECT_FALSE(ReplaceMissingDefaultFluids());
-  RenameDefaultFluid("river water", "their water");
-  EXPECT_TRUE(ReplaceMissingDefaultFluids());
-  EXPECT_EQ(defaultFluid(), "water");
-  EXPECT_FALSE(ReplaceMissingDefaultFluids());
+    // Somebody else may do both.
+    EXPECT_TRUE(ReplaceMissingDefaults().empty());
+    RenameDefaultEntry(test.Place, "ours, renamed", "theirs");
+    EXPECT_EQ(ReplaceMissingDefaults().size(), 1u);
+    EXPECT_EQ(first(), test.Shipped);
+    EXPECT_TRUE(ReplaceMissingDefaults().empty());
+  }
 }
 
 TEST_F(DatabaseEditor, LeavesNoTraceWhenItIsCancelled) {

@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "dictionary/EditManagerU.h"
-#include "document/DefaultFluidsU.h"
+#include "document/DefaultEntriesU.h"
 #include "document/ElementSettersU.h"
 #include "document/ElementTextsU.h"
 #include "document/FlowsheetEditsU.h"
@@ -129,7 +129,7 @@ TEST_F(TJSONFiles, WrittenByHandTakeTheirDefaults) {
   EXPECT_EQ(document.Calculate(), crSolved) << MessagesOf(document).toStdString();
 
   // A colleague has renamed the fluid of Component Defaults.
-  RenameDefaultFluid("water", "river water");
+  RenameDefaultEntry({fkPPDataRDB}, "water", "river water");
   ReplaceFile(Path("hand.json"), R"({"network": {"nodes": [{"id": 1, "kind": 301}]}})");
   TDocument withoutFluid;
   ASSERT_TRUE(withoutFluid.Open(Path("hand.json")));

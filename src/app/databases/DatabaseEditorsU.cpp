@@ -1,9 +1,12 @@
 #include "app/databases/DatabaseEditorsU.h"
 
+#include <map>
+
 #include "app/databases/DatabaseEditorF.h"
 #include "datastore/DataServerU.h"
+#include "datastore/RDBDatabaseU.h"
 #include "dictionary/EnvironmentSetsU.h"
-#include "document/DefaultFluidsU.h"
+#include "document/DefaultEntriesU.h"
 #include "document/DocumentObjectsU.h"
 #include "foundation/TextsU.h"
 #include "platform/ErrorU.h"
@@ -28,6 +31,30 @@ static QString* LastEntryOf(TRDBFileKind kind) {
   for (const auto& [table, entry] : entries)
     if (table == kind) return &(AppSettings().Environment.*entry);
   return nullptr;
+}
+
+// By what stays when an entry is renamed.
+using TEntryNames = std::map<std::pair<TEntryPlace, int>, QString>;
+
+static TEntryNames NamesIn(const std::vector<TTableForm>& forms) {
+  TEntryNames names;
+  for (const TTableForm& form : forms) {
+    const auto table = AppDocumentObjects().Database.Get(form.Kind);
+    for (int i = 0; table && i < table->Count(); ++i)
+      names[{TEntryPlace::Of(form.Kind, table->GetItem(i)), table->GetId(i)}] = table->GetName(i);
+  }
+  return names;
+}
+
+// New elements go on with what they began with, under its new name.
+static void FollowRenamedEntries(const TEntryNames& before, const TEntryNames& now) {
+  bool isDefaultRenamed = false;
+  for (const auto& [entry, name] : now)
+    if (const auto old = before.find(entry); old != before.end() && old->second != name)
+      isDefaultRenamed |= RenameDefaultEntry(entry.first, old->second, name);
+  if (isDefaultRenamed)
+    SaveEnvironmentSet(AppSettings().Environment, AppEnvironmentSet(),
+                       AppSettings().GetPreferencesPathWithVersion());
 }
 
 static int Edit(const TEditorPlace& place, const QString& caption,
@@ -61,7 +88,9 @@ static int Edit(const TEditorPlace& place, const QString& caption,
   else if (last)
     form.SelectRow(*last);
   if (!entry.isEmpty()) form.SelectRow(entry);
+  const TEntryNames before = NamesIn(forms);
   form.exec();
+  if (form.Outcome().Saved > 0) FollowRenamedEntries(before, NamesIn(forms));
   if (const QString name = form.CurrentName(); last && !name.isEmpty()) *last = name;
   if (imported) *imported = form.Outcome().Imported;
   if (readOnly) return 0;
@@ -107,29 +136,8 @@ int ShowInsulationEditor(const TEditorPlace& place, bool pipeMaterials) {
               {InsulationTableForm(pipeMaterials)});
 }
 
-static QHash<int, QString> FluidNames(TDataServer& server) {
-  const auto fluids = server.GetFluids();
-  const int id = fluids->FieldIndexOrThrow(u"Id"), name = fluids->FieldIndexOrThrow(u"Name");
-  QHash<int, QString> names;
-  const auto rows = fluids->Rows();
-  for (const TClientDataSet::TRow row : rows)
-    names[fluids->RowInteger(row, id)] = fluids->RowString(row, name);
-  return names;
-}
-
 int ShowFluidEditor(const TEditorPlace& place) {
-  const QHash<int, QString> before = FluidNames(place.Server);
-  const int saved = Edit(place, Text("_DBFluidsCaption", "Fluids Database"), {FluidTableForm()});
-  if (saved <= 0) return saved;
-  bool isDefaultRenamed = false;
-  const QHash<int, QString> now = FluidNames(place.Server);
-  for (auto fluid = now.begin(); fluid != now.end(); ++fluid)
-    if (const QString old = before.value(fluid.key()); !old.isEmpty() && old != *fluid)
-      isDefaultRenamed |= RenameDefaultFluid(old, *fluid);
-  if (isDefaultRenamed)
-    SaveEnvironmentSet(AppSettings().Environment, AppEnvironmentSet(),
-                       AppSettings().GetPreferencesPathWithVersion());
-  return saved;
+  return Edit(place, Text("_DBFluidsCaption", "Fluids Database"), {FluidTableForm()});
 }
 
 int ShowSolidEditor(const TEditorPlace& place) {

@@ -6,6 +6,7 @@
 #include "datastore/DataServerU.h"
 #include "datastore/RDBConvertU.h"
 #include "datastore/TableLockU.h"
+#include "document/DefaultEntriesU.h"
 #include "foundation/JsonValueU.h"
 #include "foundation/ProgramVersionU.h"
 #include "foundation/TextsU.h"
@@ -270,6 +271,14 @@ TJson& TEditedTable::Copy(const TJson& row) {
   JsonWrite(added, "name", FreeName(added, TextAt(row, "/name")));
   RowsChanged();
   return added;
+}
+
+QString TEditedTable::FindUse(const TJson& row) const {
+  if (IsDefaultEntry(TEntryPlace::Of(FForm.Kind, row), NameOf(row)))
+    return Text("_DBDefaultEntry",
+                "New elements begin with \"%1\". Choose another one in Component Defaults first.")
+        .arg(NameOf(row));
+  return FForm.FindUse ? FForm.FindUse(FRows, row) : QString();
 }
 
 void TEditedTable::Remove(const TJson& row) {

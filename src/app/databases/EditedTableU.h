@@ -31,9 +31,7 @@ class TEditedTable {
   // What came with the program stays: new elements begin with it.
   static bool CanRemove(const TJson& row) { return IntegerAt(row, "/canDelete") != 0; }
   // Why others need it; "" when none does.
-  QString FindUse(const TJson& row) const {
-    return FForm.FindUse ? FForm.FindUse(FRows, row) : QString();
-  }
+  QString FindUse(const TJson& row) const;
   void Remove(const TJson& row);
 
   void Touch(const TJson& row);  // it was edited

@@ -15,7 +15,6 @@
 #include "datastore/AddInfoU.h"
 #include "datastore/DataServerU.h"
 #include "dictionary/EditManagerU.h"
-#include "document/DefaultFluidsU.h"
 #include "document/DocumentObjectsU.h"
 #include "foundation/JsonValueU.h"
 #include "foundation/PhysicalConstantsU.h"
@@ -855,11 +854,6 @@ void LinkMixtures(std::list<TJson>& rows, TStringIntList& names) {
 
 QString FindUseOfFluid(const std::list<TJson>& rows, const TJson& fluid) {
   const QString name = TextAt(fluid, "/name");
-  if (IsDefaultFluid(name))
-    return Text("_DBDefaultFluid",
-                "New elements begin with the fluid \"%1\". Choose another one in Component "
-                "Defaults first.")
-        .arg(name);
   for (const TJson& row : rows)
     if (&row != &fluid && ComponentNames(row).contains(name, Qt::CaseInsensitive))
       return Text("_DBFluidInUse",

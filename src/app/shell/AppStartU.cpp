@@ -11,7 +11,7 @@
 #include "app/shell/PCFCommandsU.h"
 #include "datastore/JSONDataServerU.h"
 #include "dictionary/EnvironmentSetsU.h"
-#include "document/DefaultFluidsU.h"
+#include "document/DefaultEntriesU.h"
 #include "document/DocumentObjectsU.h"
 #include "exchange/FileFormatsU.h"
 #include "foundation/FileUtilsU.h"
@@ -85,7 +85,7 @@ TAppObjects::TAppObjects(const QStringList& arguments, TUserDialogs& dialogs) {
   RegisterFileFormats(*FDocumentObjects);
   RegisterPCFFormat(*FDocumentObjects);
   Note(FDocumentObjects->Problems());
-  CheckDefaultFluids();
+  CheckDefaultEntries();
 
   for (const QString& folder :
        {FSettings->GetPreferencesPathWithVersion(), FSettings->GetPreferencesPath(),
@@ -122,16 +122,16 @@ void TAppObjects::ReadUnits() {
   }
 }
 
-void TAppObjects::CheckDefaultFluids() {
-  std::optional<TError> replaced;
+void TAppObjects::CheckDefaultEntries() {
+  std::vector<TError> replaced;
   try {
-    replaced = ReplaceMissingDefaultFluids();
+    replaced = ReplaceMissingDefaults();
   } catch (const TError&) {
     // A damaged table, which is offered for repair when the window is there.
   }
-  if (!replaced) return;
-  FProblems.push_back(*replaced);
-  // While other data stands in for that of the user, his fluid is not gone for good.
+  if (replaced.empty()) return;
+  Note(replaced);
+  // While other data stands in for that of the user, his entries are not gone for good.
   if (!QFileInfo(FindPath(FSettings->GetByIndex(siDataPath))).isDir() || !FSavesPreferences) return;
   try {
     SaveEnvironmentSet(FSettings->Environment, FDocumentObjects->EnvironmentSet(),

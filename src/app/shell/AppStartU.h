@@ -27,7 +27,7 @@ class TAppObjects {
 
  private:
   void ReadUnits();
-  void CheckDefaultFluids();
+  void CheckDefaultEntries();
   void Note(const std::vector<TError>& problems);
 
   std::vector<TError> FProblems;

@@ -94,6 +94,16 @@ TEST(FlowsheetPainter, ColoursWhatIsSelectedOnTheScreenOnly) {
   EXPECT_EQ(CountOf(net.Draw({.IsPrint = true}), pump, Highlight), 0);
 }
 
+TEST(FlowsheetPainter, ColoursWarningsOnPaperToo) {
+  TDrawnNetwork net;
+  const QRect pump = net.PlaceOf(net.Pump);
+  const QRgb warning = ToQColor(net.Settings.WarningColor).rgb();
+  net.Network.Row(net.Pump).SetText(fmComponentWarnings, "1");
+  net.Painter.OnHasMessage = [](int) { return true; };
+  for (const bool isPrint : {false, true})
+    EXPECT_GT(CountOf(net.Draw({.IsPrint = isPrint}), pump, warning), 0) << isPrint;
+}
+
 // Another document may be the active one, at a place with other air.
 TEST(FlowsheetPainter, ColoursPipesByTheAirOfTheirOwnNetwork) {
   TDrawnNetwork net;

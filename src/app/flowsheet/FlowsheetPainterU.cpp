@@ -111,8 +111,8 @@ struct TFlowsheetPainter::TPass {
                            : QStringLiteral("%1 (%2)").arg(shown, QString::number(id));
   }
   bool HasWarning(int id, TVisibleElementFlags flags) const {
-    return flags.testFlag(vfWarnings) && Settings().ShowWarningsHighlight && !Drawing.IsPrint &&
-           !Drawing.HidesLabels && Owner.OnHasMessage && Owner.OnHasMessage(id);
+    return flags.testFlag(vfWarnings) && Settings().ShowWarningsHighlight && !Drawing.HidesLabels &&
+           Owner.OnHasMessage && Owner.OnHasMessage(id);
   }
 
   // --- Nodes

@@ -33,7 +33,7 @@ struct TElementPropertyBoxes {
 };
 
 struct TFlowsheetDrawing {
-  bool IsPrint = false;      // without grid, selection and warnings
+  bool IsPrint = false;      // without grid and selection
   bool HidesLabels = false;  // and property boxes and warnings, while elements are dragged
   bool SelectedOnly = false;
   int SmallestFont = 0;       // points on paper, 0 for any

@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "exchange/XlsReaderU.h"
+#include "platform/FilesU.h"
 #include "platform/VariantU.h"
 
 namespace {
@@ -179,4 +180,8 @@ TPicture WorkbookPicture(const QByteArray& workbook, const QString& name) {
   for (int i = 0; i < std::min<int>(MostSheets, book.SheetNames().size()) && picture.IsEmpty(); ++i)
     picture = PictureOf(book.Read(i));
   return picture;
+}
+
+TPicture ReadWorkbookPicture(const QString& fileName) {
+  return WorkbookPicture(ReadWholeFile(fileName, LargestPictureFile), fileName);
 }

@@ -286,6 +286,12 @@ TEST_F(MainWindowTest, DroppedFilesStandWhereTheyWereDropped) {
   EXPECT_EQ(drop("Plan.png", {sheet->width() + 50, 100}), 0);
   ReplaceFile(File("Letter.doc"), "text");
   EXPECT_EQ(drop("Letter.doc", {300, 200}), 0);
+  const int before = network.ElementCount();
+  for (const char* damaged : {"Damaged.png", "Damaged.xls", "Damaged.xlsx"}) {
+    ReplaceFile(File(damaged), "text");
+    EXPECT_THROW(drop(damaged, {300, 200}), TError) << damaged;
+  }
+  EXPECT_EQ(network.ElementCount(), before);
 }
 
 TEST_F(MainWindowTest, ClickSelectsOneOfSeveralAndDragMovesAll) {

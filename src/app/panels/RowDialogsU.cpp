@@ -23,7 +23,6 @@
 #include "exchange/SheetPictureU.h"
 #include "foundation/TextsU.h"
 #include "network/UserDefinedFieldsU.h"
-#include "platform/FilesU.h"
 #include "platform/PictureU.h"
 #include "platform/VariantU.h"
 #include "program/AppObjectsU.h"
@@ -223,10 +222,6 @@ bool EditText(const TRowEdit& edit) {
   });
 }
 
-TPicture ReadWorkbook(const QString& fileName) {
-  return WorkbookPicture(ReadWholeFile(fileName, LargestPictureFile), fileName);
-}
-
 bool EditPicture(const TRowEdit& edit, const QString& fileName, TPicture (*read)(const QString&),
                  bool (*set)(TNetwork&, int, const QString&, bool)) {
   if (fileName.isEmpty()) return false;
@@ -314,7 +309,7 @@ bool EditRowWithDialog(TPanelHost& host, TDocument& document, TRVInputRow& row) 
              edit.Take(EditChartProperties(document, edit.Text(), &host.Window()));
     case fmSheetFilenameOrURI:
       return EditPicture(edit, LanguageMgr().GetOpenFilename(TOpenFileKind::ofkSheet, edit.Text()),
-                         ReadWorkbook, SetWorkbook);
+                         ReadWorkbookPicture, SetWorkbook);
     case fmJunctionNomenclature:
       ShowJunctionNomenclatureForm(&host.Window());
       return false;

@@ -17,6 +17,7 @@
 #include "document/DocumentObjectsU.h"
 #include "document/ElementEditingU.h"
 #include "document/ElementSettersU.h"
+#include "exchange/SheetPictureU.h"
 #include "foundation/FileUtilsU.h"
 #include "foundation/TextsU.h"
 #include "network/FilePropertiesU.h"
@@ -280,6 +281,7 @@ void DropFile(TRVMain& main, const QString& fileName, QPoint onScreen) {
       return AddFittedText(network, point, flowsheet->Settings().TextFont, text);
     });
   } else if (is({"XLS", "XLSX"})) {
+    ReadWorkbookPicture(fileName);  // likewise
     add([&](TNetwork& network) {
       const int id = network.AddSheetGraphicObject(box(128), 1, fileName);
       if (id != 0) SetSheetElementFile(network, id, fileName, true);

@@ -222,9 +222,11 @@ void TRVScriptResultsWrapperLibrary::AddGraph(TScriptClass& type) {
     result->MaxY = call.Float(2);
     MarkModified();
   });
-  type.Method("SetXAxis(NameOrFieldNo, ResultNameOrFieldNo)", [](TScriptCall& call) {
-    if (TRVScriptResult* result = ResultOf(call))
-      result->XAxis = IndexOf(call.Self<TRVScriptResultList>(), call.Argument(1));
+  type.Method("SetXAxis(NameOrFieldNo, ResultNameOrFieldNo)", [this](TScriptCall& call) {
+    TRVScriptResult* result = ResultOf(call);
+    if (!result) return;
+    result->XAxis = IndexOf(call.Self<TRVScriptResultList>(), call.Argument(1));
+    MarkModified();
   });
   type.Method("Refresh()", [this](TScriptCall&) { Refresh(); });
 }

@@ -50,6 +50,7 @@ TEST(ScriptResults, AreSomethingToSave) {
        false},
       {"Result := Results.Get(0, 0) + Results.DataCount;", false},
       {"Results.SetMinMaxY(0, 1, 2);", true},
+      {"Results.SetXAxis(0, 'none');", true},
       {"Results.Clear;", true},
       {"Results.DeleteFields;", true},
   };

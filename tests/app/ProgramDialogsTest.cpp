@@ -303,6 +303,7 @@ TEST_F(ProgramDialogs, EnvironmentSetsAreOpenedSavedAndDeleted) {
             "Mine 1.2");
   WithDialog([&] { ShowSaveOpenEnvironmentForm(true, "Mine 1.2", nullptr); },
              [&](QDialog& form) {
+               EXPECT_EQ(QApplication::focusWidget(), form.findChild<QListWidget*>());
                Button(form, "Delete").click();
                EXPECT_FALSE(Button(form, "&Open").isEnabled());
              });

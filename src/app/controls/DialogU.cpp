@@ -182,11 +182,12 @@ void TDialog::SetButtons(const QString& ok, const QString& cancel) {
   (ok.isEmpty() ? FCancel : FOk)->setDefault(true);
 }
 
-// The content first, in the order in which it was made, then the buttons from left to right.
+// The content first, in the order in which it was made, then the buttons from left to right. Not
+// what takes the focus only when it is clicked, such as a text to copy.
 void TDialog::OrderKeys() {
   QList<QWidget*> order;
   for (QWidget* widget = nextInFocusChain(); widget != this; widget = widget->nextInFocusChain())
-    if (FPanel->isAncestorOf(widget) && widget->focusPolicy() != Qt::NoFocus) order += widget;
+    if (FPanel->isAncestorOf(widget) && (widget->focusPolicy() & Qt::TabFocus)) order += widget;
   QWidget* first = order.isEmpty() ? nullptr : order.first();
   for (int i = 0; i < FButtons->count(); ++i)
     if (QWidget* button = FButtons->itemAt(i)->widget()) order += button;

@@ -109,6 +109,11 @@ TEST_F(ProgramDialogs, ADefaultFromADatabaseBringsWhatAnElementTakes) {
   EXPECT_EQ(DefaultOf(301, fmFluid), "natural gas");
   EXPECT_EQ(DefaultOf(301, fmFluidType), 1);
   const QVariant speed = DefaultOf(501, fmBoosterOperatingSpeed);
+  WithDialog([&] { ShowComponentDefaultsForm(nullptr); },
+             [&](QDialog& form) {
+               SelectKind(form, ekPump);
+               EXPECT_EQ(Enter(form, "Impeller Diameter").CurrentRow()->Unit(), "in");
+             });
   choose(501, "Operating Speed (RPM)", [](QDialog& form) {
     At<TNumberField>(form, "Operating Speed:").setFocus();
     Type("2000");

@@ -18,6 +18,7 @@
 #include "app/dialogs/SetPumpChangesF.h"
 #include "app/dialogs/SetTextF.h"
 #include "app/dialogs/UserDefinedFieldsF.h"
+#include "datastore/AddInfoU.h"
 #include "datastore/DataServerU.h"
 #include "datastore/PaletteU.h"
 #include "dictionary/EnvironmentSetsU.h"
@@ -25,6 +26,7 @@
 #include "document/ElementSettersU.h"
 #include "document/ElementTextsU.h"
 #include "foundation/TextsU.h"
+#include "foundation/UnitServerU.h"
 #include "program/AppObjectsU.h"
 #include "program/ComponentDataU.h"
 #include "program/LanguageDM.h"
@@ -51,6 +53,9 @@ class TComponentDefaultsForm : public TDialog {
       Store();
     };
     FEditor->OnDialogButtonClick = [this](TRVInputRow& row) { return PressButton(row); };
+    FEditor->OnGetUnit = [this](const TRVInputRow& row) {
+      return row.PropertyId == fmBoosterImpellerDiameter ? ImpellerUnit() : QString();
+    };
 
     QFont bold = FCaption->font();
     bold.setBold(true);
@@ -106,6 +111,17 @@ class TComponentDefaultsForm : public TDialog {
   QVariant ValueOf(int property) const {
     const TRVInputRow* row = FEditor->InputRows().FindRow(property);
     return row ? row->Value : QVariant();
+  }
+
+  QByteArray EquipmentData() const {
+    return AppDataServer().GetEquipmentData(FKinds->Kind(), VarToText(ValueOf(fmComponentDBName)));
+  }
+  QString ImpellerUnit() const {
+    const QByteArray data = EquipmentData();
+    if (data.isEmpty()) return {};
+    TAddInfoPump pump(FKinds->Kind());
+    pump.FromBytes(data);
+    return AppUnitServer().GetUnitName(pump.ImpellerUnit);
   }
 
   // Inputs that share a place in an element, each for another form of it, have defaults of their
@@ -191,9 +207,7 @@ class TComponentDefaultsForm : public TDialog {
         const TBoosterSettings present = {VarToFloatDef(ValueOf(fmBoosterImpellerDiameter), 0),
                                           VarToFloatDef(ValueOf(fmBoosterOperatingSpeed), 0),
                                           row.PropertyId == fmBoosterOperatingSpeed};
-        const auto changes = ShowSetPumpChangesForm(
-            kind, AppDataServer().GetEquipmentData(kind, VarToText(ValueOf(fmComponentDBName))),
-            present, this);
+        const auto changes = ShowSetPumpChangesForm(kind, EquipmentData(), present, this);
         return changes && Choose([&](TNetwork& network, int id) {
                  if (changes->Impeller) SetPumpImpellerDiameter(network, id, *changes->Impeller);
                  if (changes->Speed) SetPumpOperatingSpeed(network, id, *changes->Speed);

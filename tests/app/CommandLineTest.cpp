@@ -78,6 +78,15 @@ TEST(CommandLine, EndsAJobWithoutItsDataWithoutAClick) {
   EXPECT_NE(missing.Errors.find("PALETTE.RDB"), std::string::npos) << missing.Errors;
 }
 
+TEST(CommandLine, EndsAJobWithADamagedNetworkOfThePreviousVersion) {
+  const TDocumentFixture home;
+  ReplaceFile(home.Path("Old.RVL"), "damaged");
+  ReplaceFile(home.Path("Job.PSC"), "begin\nend;");
+  const TOutcome outcome = RunJob({home.Path("Old.RVL"), "/RUNQUIT=" + home.Path("Job.PSC")});
+  EXPECT_EQ(outcome.ExitCode, 1);
+  EXPECT_NE(outcome.Errors.find("Old.RVL"), std::string::npos) << outcome.Errors;
+}
+
 TEST(CommandLine, TellsNoJobOfAnUpdate) {
   const TDocumentFixture home;
   ReplaceFile(home.Path("Latest.txt"), "[Rivulet]\nLatestVersion=9999\n");

@@ -151,11 +151,11 @@ void LoadTemplate(const QString& fileName) {
 
 }  // namespace
 
-bool OpenFile(TRVMain& main, const QString& fileName) {
+bool OpenFile(TRVMain& main, const QString& fileName, bool isWatched) {
   main.ResetToSelector();
   try {
     TDocument* document = nullptr;
-    if (HasExtension(fileName, {"RVL", "RVG"})) {
+    if (isWatched && HasExtension(fileName, {"RVL", "RVG"})) {
       document = OpenPreviousVersionFile(main.Documents(), fileName, &main);
     } else {
       const TWaitCursor wait;

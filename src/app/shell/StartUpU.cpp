@@ -70,12 +70,12 @@ bool IsSwitch(const QString& argument) {
 }
 
 // The files that the command line names; a new document when there is none to show.
-void OpenFirstDocuments(TRVMain& window, const QStringList& arguments) {
+void OpenFirstDocuments(TRVMain& window, const QStringList& arguments, bool isWatched) {
   bool isOpen = false;
   // The list of recent files must find them from any folder.
   for (const QString& argument : arguments)
     if (!IsSwitch(argument))
-      isOpen = OpenFile(window, QFileInfo(argument).absoluteFilePath()) || isOpen;
+      isOpen = OpenFile(window, QFileInfo(argument).absoluteFilePath(), isWatched) || isOpen;
   if (!isOpen) window.Commands().Run("mFileNew");
 }
 
@@ -130,7 +130,7 @@ int Run(QApplication& app, TUserDialogs& dialogs, const std::function<int()>& ex
   }
 
   ApplyResources(window, true);  // behind the documents
-  OpenFirstDocuments(window, app.arguments().mid(1));
+  OpenFirstDocuments(window, app.arguments().mid(1), !request.Quits);
   // When the window is there: the script may ask something or take its time.
   QTimer::singleShot(0, &window, [&] {
     const bool isDone = request.Execute(window);

@@ -108,6 +108,7 @@ class TVirtualFlowControlValve final : public TVirtualControlValve {
   bool HasTurned() const override { return Range() == TRange::Shut; }
   double LargestFlow() const override;
   void Yield() override { FHasYielded = true; }
+  void PassMore(double factor) override { FSetValue *= factor; }
   void AssignResults(const TElementRow& element) override;
   void AssignDefaultResults(const TElementRow& element) override;
 

@@ -64,6 +64,8 @@ class TControllerLink : public TResistancePipe {
   // Whether it would rather pass more, or a machine nothing, than leave users without.
   virtual bool YieldsToUsers() const { return false; }
   virtual void Yield() {}
+  // Raises the flow that it is set to by this factor.
+  virtual void PassMore(double /*factor*/) {}
 
   // Whether others would send more through it than it lets pass at that pressure, and have to give
   // way.

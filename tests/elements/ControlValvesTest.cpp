@@ -854,14 +854,10 @@ TEST(SetFlows, AreNotSentAgainstControlValves) {
 
 // Then one of them has nothing to do, and neither a size nor too little pressure.
 TEST(SetFlows, MayAddUpToThatOfThePump) {
-  const auto sized = [](double flow) {
-    return TPropertyValues{{fmAutoSize, 1},
-                           {fmSelectionDesignFlow, flow},
-                           {fmSelectionDesignFlowUnit, utKilogramPerSecond}};
-  };
   TElementFixture net;
-  net.Element("p", ekPump, sized(8)).Node("h", ekConnector);
-  net.Element("v", ekFlowControlValve, sized(3)).Element("w", ekFlowControlValve, sized(5));
+  net.Element("p", ekPump, Passes(8) + ToBeSized).Node("h", ekConnector);
+  net.Element("v", ekFlowControlValve, Passes(3) + ToBeSized);
+  net.Element("w", ekFlowControlValve, Passes(5) + ToBeSized);
   net.Pressure("s", 1).Pressure("t", 2).Pressure("u", 2);
   net.Line("s", "p", 5, 80).Line("p", "h", 10, 80);
   net.Line("h", "v", 10, 50).Line("v", "t", 30, 50).Line("h", "w", 10, 50).Line("w", "u", 30, 50);
@@ -869,6 +865,31 @@ TEST(SetFlows, MayAddUpToThatOfThePump) {
   EXPECT_GT(net.Result("v", fmCalculatedSize), 0);
   EXPECT_TRUE(net["w"].IsNull(fmCalculatedSize));
   EXPECT_EQ(net["w"].Text(fmComponentWarnings).toInt(), swCannotControlFlow);
+}
+
+// A third of 10 is entered as 3.33.
+TEST(SetFlows, MayAddUpToALittleLessThanThatOfThePump) {
+  for (const bool isBehind : {true, false})
+    for (const double each : {3.33, 3.2}) {
+      TElementFixture net;
+      net.Element("p", ekPump, Passes(10) + ToBeSized).Pressure("t", 1).Node("h", ekConnector);
+      const auto line = [&net, isBehind](const std::string& first, const std::string& second) {
+        net.Line(isBehind ? first : second, isBehind ? second : first, 10, 80);
+      };
+      line("t", "p");
+      line("p", "h");
+      for (int i = 0; i < 3; ++i) {
+        const std::string valve = "v" + std::to_string(i), end = "e" + std::to_string(i);
+        net.Element(valve, ekFlowControlValve, Passes(each) + ToBeSized).Pressure(end, 2 + 0.2 * i);
+        line("h", valve);
+        line(valve, end);
+      }
+      const bool isRounded = each > 3.3;
+      EXPECT_EQ(net.TrySolve().Error, isRounded ? ceNone : ceMultipleSolutions) << each;
+      EXPECT_NEAR(net.Result("p", fmInternalFlow), isRounded ? 10 : 0, 1e-3) << each;
+      for (const char* valve : {"v0", "v1", "v2"})
+        EXPECT_NEAR(net.Result(valve, fmInternalFlow), isRounded ? 10 / 3.0 : 0, 1e-3) << each;
+    }
 }
 
 // By volume the same flow has a little more mass where the pressure is higher. Two valves would

@@ -21,7 +21,6 @@
 #include "foundation/TextsU.h"
 #include "foundation/UnitServerU.h"
 #include "losses/PipeTypesU.h"
-#include "network/ElementCaptionsU.h"
 #include "platform/StringListU.h"
 #include "program/RVSettingsU.h"
 #include "solver/ClosedWaysU.h"
@@ -158,17 +157,6 @@ void AddHints(TNetwork& network, const TNetworkPreparation& prepared, TDocumentM
   }
 }
 
-QString ClosedText(TNetwork& network, int elementId) {
-  const TElementRow element = network.Row(elementId);
-  const QString name = element.Text(fmUniqueName);
-  const QString closed =
-      TClosedWays::IsTooNarrow(element)
-          ? Text("_ElementIsTooNarrow", "%1 [%2] lets less through than is asked for")
-          : Text("_ElementIsClosed", "%1 [%2] is off or closed");
-  return closed.arg(name.isEmpty() ? GetPaletteCaption(element.Kind()) : name,
-                    QString::number(elementId));
-}
-
 // A pump that works against a closed valve has no other result than a flow of 0.
 void AddBlockedBoosters(TNetwork& network, TDocumentMessages& messages) {
   TClosedWays closedWays(network);
@@ -183,9 +171,9 @@ void AddBlockedBoosters(TNetwork& network, TDocumentMessages& messages) {
     if (cause == 0 || isTold) continue;
     // That its flow is low, of which some warn, follows from this.
     network.Row(id).SetText(fmComponentWarnings, {});
-    messages.Add(
-        {CalculationHint, TMessageKind::mkHint,
-         Text("_BoosterIsBlocked", "Nothing flows here: %1").arg(ClosedText(network, cause)), id});
+    messages.Add({CalculationHint, TMessageKind::mkHint,
+                  Text("_BoosterIsBlocked", "Nothing flows here: %1").arg(closedWays.TextOf(cause)),
+                  id});
   }
 }
 
@@ -211,7 +199,7 @@ int AddErrors(TNetwork& network, TPhysicalPropertiesServer& server, std::vector<
           !missing.isEmpty())
         message.Text += ": " + missing.join(", ");
     if (const int cause = code == ceNoKnownPressure ? closedWays.CauseAt(elementId) : 0; cause != 0)
-      message.Text += ": " + ClosedText(network, cause);
+      message.Text += ": " + closedWays.TextOf(cause);
     messages.Add(message);
   }
   return worst;

@@ -1,6 +1,7 @@
 #include "elements/ControlValvesU.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "elements/EquipmentDataU.h"
@@ -18,6 +19,7 @@
 #include "physprops/PropertyCodesU.h"
 #include "platform/ErrorU.h"
 #include "platform/FloatGuardU.h"
+#include "solver/NetworkWalksU.h"
 #include "solver/SolverMixtureU.h"
 
 namespace {
@@ -471,6 +473,19 @@ void TVirtualFlowControlValve::AssignDefaultResults(const TElementRow& element) 
   TVirtualControlValve::AssignDefaultResults(element);
 }
 
+bool TVirtualFlowControlValve::OthersSetFlow() const {
+  constexpr double tolerance = 0.01;
+  if (FHasYielded || FMassFlow > (1 - tolerance) * SetFlow()) return true;
+  const auto leadsOn = [this](const TResistancePipe& link, const TBaseNode& from) {
+    return &link != this && FollowsPressures(link, from);
+  };
+  return std::ranges::any_of(std::array{FSupplyNode, FDemandNode}, [&](const TBaseNode* side) {
+    return std::ranges::none_of(ReachedFrom({side}, leadsOn), [](const TBaseNode* node) {
+      return node->FKind == ekKnownPressure;
+    });
+  });
+}
+
 void TVirtualFlowControlValve::AssignResults(const TElementRow& element) {
   TResistancePipe::AssignResults(element);
   if (IsIdle()) return;
@@ -480,10 +495,7 @@ void TVirtualFlowControlValve::AssignResults(const TElementRow& element) {
       AddWarning(swValveSeatMayChoke);
   } else if (IsSized()) {
     AssignOpenSize(element);
-    // No pressure would bring more than others send or take.
-    constexpr double tolerance = 0.01;
-    const bool hasItsFlow = FHasYielded || FMassFlow > (1 - tolerance) * SetFlow();
-    AddWarning(hasItsFlow ? swCannotControlFlow : swInsufficientSupplyPressure);
+    AddWarning(OthersSetFlow() ? swCannotControlFlow : swInsufficientSupplyPressure);
   } else {
     if (ChokesLiquid()) AddWarning(swValveSeatMayChoke);
     AssignOpenSize(element);

@@ -117,6 +117,8 @@ class TVirtualFlowControlValve final : public TVirtualControlValve {
 
  private:
   double SetFlow() const;  // kg/s
+  // Whether users and machines decide what passes, so that no pressure would bring more.
+  bool OthersSetFlow() const;
 
   bool FHasYielded = false;  // to a machine that sets the flow
   double FSetValue = 0;

@@ -304,12 +304,20 @@ bool TAllotment::CutOffGreediest(bool isFed, const std::function<void()>& remove
   removeClosed();
   // What led to nobody else was asked for more than it lets through, and tells so.
   for (TResistancePipe* pipe : tooSmall) {
-    if (pipe->FStatus != esClosed) continue;
+    if (pipe->FStatus != esClosed) {
+      FNarrowElements.emplace(greediest, pipe->ElementId());
+      continue;
+    }
     auto* link = static_cast<TControllerLink*>(pipe);
     link->Enter(TControllerLink::TRange::Shut);
     link->FOldFlow = link->LargestFlow();
   }
   return true;
+}
+
+int TAllotment::NarrowElementBefore(const TBaseNode& user) const {
+  const auto found = FNarrowElements.find(&user);
+  return found == FNarrowElements.end() ? 0 : found->second;
 }
 
 void TAllotment::AskAgainBehind(const TResistancePipe& device) {

@@ -18,6 +18,7 @@
 #pragma once
 
 #include <functional>
+#include <map>
 #include <vector>
 
 #include "solver/ControllerLinkU.h"
@@ -42,6 +43,9 @@ class TAllotment {
   // the others may have enough then. Whether there was one. removeClosed is to take out what led to
   // nobody else.
   bool CutOffGreediest(const std::function<void()>& removeClosed);
+  // What let too little through for one who was cut off so, though others get their flow by it; or
+  // 0.
+  int NarrowElementBefore(const TBaseNode& user) const;
   // Of two that set the flow of a line, a machine that is sized for its flow and a control valve,
   // the machine does, and the valve stands open. Where the valve should pass less, the machine
   // stands still.
@@ -84,4 +88,5 @@ class TAllotment {
   const TSolverNetwork& FNetwork;
   const std::vector<TNetworkPart>& FParts;
   const std::vector<TBoundaryNode*>& FUsers;
+  std::map<const TBaseNode*, int> FNarrowElements;  // before users
 };

@@ -4,6 +4,8 @@
 
 #include "foundation/ElementKindsU.h"
 #include "foundation/SolverWarningIdsU.h"
+#include "foundation/TextsU.h"
+#include "network/ElementCaptionsU.h"
 #include "network/NetworkIntf.h"
 #include "solver/SolverTypesU.h"
 
@@ -73,6 +75,18 @@ int TClosedWays::Find(int elementId, const QVector<int>& pipes, bool mayReturn) 
     }
   }
   return answer(beforeEnd);
+}
+
+QString TClosedWays::TextOf(int cause) const {
+  const TElementRow element = FNetwork.Row(cause);
+  const QString name = element.Text(fmUniqueName);
+  const bool isOpen = element.Float(fmInternalFlow) != 0;
+  const QString text =
+      isOpen || IsTooNarrow(element)
+          ? Text("_ElementIsTooNarrow", "%1 [%2] lets less through than is asked for")
+          : Text("_ElementIsClosed", "%1 [%2] is off or closed");
+  return text.arg(name.isEmpty() ? GetPaletteCaption(element.Kind()) : name,
+                  QString::number(cause));
 }
 
 bool TClosedWays::IsClosed(int elementId) const {

@@ -16,13 +16,15 @@ class TClosedWays {
   // Of a pump or the like it bars the way of its flow, which may go round in a circuit; of others
   // the way to a pressure. 0 when it is something else.
   int CauseAt(int elementId);
+  // What is wrong with a cause, or with what lets too little through.
+  QString TextOf(int cause) const;
   static bool IsBooster(int kind);
-  // Whether it is a valve that is shut since users ask for more than it lets through.
-  static bool IsTooNarrow(const TElementRow& element);
 
  private:
   // What it was that ended a search: a closed element, or 0 for something else.
   int Find(int elementId, const QVector<int>& pipes, bool mayReturn);
+  // Whether it is a valve that is shut since users ask for more than it lets through.
+  static bool IsTooNarrow(const TElementRow& element);
   bool IsClosed(int elementId) const;
   bool IsEnd(int nodeId) const;     // a known pressure or the like
   bool IsSupply(int nodeId) const;  // of these, what may have a pressure to give

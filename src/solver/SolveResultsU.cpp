@@ -148,6 +148,7 @@ void TSolveRun::ReportUnmetFlows() {
   // Those whose way chokes come first: others may get nothing for it.
   std::vector<int> cutOff, choked;
   std::map<int, int> firstBehind;  // what is shut
+  std::map<int, QString> reasons;
   TClosedWays closedWays(FNetwork);
   for (TBoundaryNode* boundary : FKnownFlows) {
     if (boundary->IsCutOff()) {
@@ -159,6 +160,8 @@ void TSolveRun::ReportUnmetFlows() {
       const int id = boundary->ElementId();
       if (cause == 0) {
         cutOff.push_back(id);
+        if (const int narrow = FAllotment.NarrowElementBefore(*boundary); narrow != 0)
+          reasons[id] = closedWays.TextOf(narrow);
       } else {
         int& first = firstBehind.try_emplace(cause, id).first->second;
         first = std::min(first, id);
@@ -176,7 +179,7 @@ void TSolveRun::ReportUnmetFlows() {
   cutOff.erase(std::unique(cutOff.begin(), cutOff.end()), cutOff.end());
   std::ranges::sort(choked);
   for (const int element : choked) ReportError(ceChokedFlow, element);
-  for (const int element : cutOff) ReportError(ceNoKnownPressure, element);
+  for (const int element : cutOff) ReportError(ceNoKnownPressure, element, reasons[element]);
 }
 
 void TSolveRun::ReportFluidErrors() {

@@ -409,16 +409,19 @@ TEST(ControlValves, LetAUserBehindAGreedyOneHaveHisFlow) {
         SCOPED_TRACE(fluid + std::to_string(direction * greedy));
         const TPropertyValues what{{fmFluid, fluid}};
         TElementFixture net;
-        net.Equipment("v", 707, Kv(1000), Passes(2)).Pressure("s", 6, what);
+        net.Element("v", 707, Passes(2) + ToBeSized).Pressure("s", 6, what);
         net.Flow("a", direction * greedy, what).Flow("b", direction, what);
         if (direction > 0) {
           net.Line("s", "v", 10, 150).Line("v", "a", 10, 150).Line("a", "b", 10, 150);
         } else {
           net.Line("b", "a", 10, 150).Line("a", "v", 10, 150).Line("v", "s", 10, 150);
         }
-        EXPECT_EQ(net.TrySolve().Error, ceNoKnownPressure);
+        const TSolveResult result = net.TrySolve();
+        EXPECT_EQ(result.Error, ceNoKnownPressure);
+        EXPECT_TRUE(result.Errors[0].Reason.endsWith("lets less through than is asked for"));
         EXPECT_EQ(net.Warnings("a"), "48");
         EXPECT_EQ(net.Warnings("b"), "");
+        EXPECT_EQ(net.Warnings("v"), "7");
         EXPECT_NEAR(net.Result("a", fmInternalFlow), 0, 1e-6);
         EXPECT_NEAR(net.Result("b", fmInternalFlow), 1, 1e-3);
         EXPECT_NEAR(net.Result("v", fmInternalFlow), 1, 1e-3);

@@ -39,8 +39,8 @@ constexpr TWarningNote Notes[] = {
      "The valve is fully open and still passes less than the flow it is set to: lower the set "
      "flow, choose a larger valve, or make more pressure available upstream. Or the users behind "
      "it take more than that and have no other supply: raise the set flow. Or others set the same "
-     "flow, and the valve has nothing to do: size a pump in its line for a pressure rise, or enter "
-     "a pressure in place of a known flow."},
+     "flow or a smaller one, and the valve has nothing to do: size a pump in its line for a "
+     "pressure rise, or enter a pressure in place of a known flow."},
     {swCannotControlPressure,
      "The controller cannot hold its set pressure at any valve position. Check that the set "
      "pressure lies between the pressures upstream and downstream, and that the valve is large "
@@ -200,8 +200,7 @@ constexpr TWarningNote Notes[] = {
      "the entered loss, or raise the supply pressure."},
     {swInsufficientSupplyPressure,
      "The pressure upstream is not enough for what this valve is to control. Raise the supply "
-     "pressure, or lower the set pressure or flow. Or others set a smaller flow, and the valve has "
-     "nothing to do: size a pump in its line for a pressure rise."},
+     "pressure, or lower the set pressure or flow."},
     {swControlValveFullyClosed,
      "The valve had to close to hold its set value. Check the set value, and whether the pressure "
      "downstream is above it anyway, as it should be behind the reducer that fills a circuit."},

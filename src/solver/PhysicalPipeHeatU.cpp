@@ -69,8 +69,9 @@ TResistancePipe::TOutletSlopes TPhysicalPipe::OutletSlopes() const {
   const double entering = Inlet().Temperature - ambient;
   const double left = FOut.Temperature - ambient;
   // Next to none tells nothing of that, and a circuit as warm as its surroundings might then take
-  // any temperature. The coefficient of the last difference does.
-  constexpr double leastDifference = 0.01;
+  // any temperature. The coefficient of the last difference does. A gas gets warmer or colder by
+  // its pressure, too.
+  const double leastDifference = IsGasPhase(Inlet().PhaseState) ? 5 : 0.01;
   const double conductance =
       last.OverallHeatTransferCoefficient * surroundings.OutsideAreaPerLength * FLength;
   const double share =

@@ -87,12 +87,20 @@ void TWarmFlows::Begin() {
   struct TContents {
     bool IsOneLiquid = true;
     bool HasDifference = false;  // of temperatures
+    bool HasStandingGas = false;
+    bool IsRing = true;  // that nothing enters or leaves
   };
   std::vector<TContents> contents(FParts.size());
   for (const TResistancePipe* pipe : FNetwork.Pipes) {
     const TBaseNode& supply = *pipe->FSupplyNode;
     const TBaseNode& demand = *pipe->FDemandNode;
     TContents& part = contents[pipe->FSubnetNumber];
+    if (!pipe->PassesNothing()) {
+      part.IsRing = part.IsRing && !supply.EndsNetwork() && !demand.EndsNetwork();
+    } else if (!pipe->CarriesLiquid() && FContext.CanConverge()) {
+      part.HasStandingGas = true;
+      continue;
+    }
     // A set flow may ask for such a one at first. The temperatures would hold up its way back.
     const bool isFarOff = demand.FState.StagnationPressure < LeastPressure;
     if (!pipe->CarriesLiquid() || !supply.HasFluidOf(demand) || isFarOff) part.IsOneLiquid = false;
@@ -107,9 +115,11 @@ void TWarmFlows::Begin() {
   for (int number = 0; number < int(FParts.size()); ++number) {
     if (FNetworkParts[number].IsSolved) continue;
     TPart& part = FParts[number];
-    if (!contents[number].IsOneLiquid) {
+    const TContents& content = contents[number];
+    // Vapour in the line from its vessel does not go round in a ring of liquid.
+    if (!content.IsOneLiquid || (content.HasStandingGas && !content.IsRing)) {
       LetGo(number);
-    } else if (contents[number].HasDifference && !Holds(number) &&
+    } else if (content.HasDifference && !Holds(number) &&
                FContext.IterationCount >= part.FreeUntil) {
       if (!IsActive()) Prepare();
       part.Stage = TStage::Direct;

@@ -109,6 +109,11 @@ void TResistancePipe::AssignResults(const TElementRow& element) {
   AssignTexts(element, *FSupplyNode);
 }
 
+bool TResistancePipe::RunsDry() {
+  return FHeatLossModel == hlFixedHeat &&
+         ::RunsDry(HeatedFlow(), FHeatTransferred / std::abs(FMassFlow));
+}
+
 void TResistancePipe::WarnOfPhases(const TPassage& passage) {
   const TFluidState& in = Inlet();
   // Where it is fast, a liquid may boil that would not at rest.
@@ -129,8 +134,7 @@ void TResistancePipe::WarnOfPhases(const TPassage& passage) {
   if (hasBoiled && !IsSupercriticalPhase(in.PhaseState) &&
       (IsPhysicalPipe() || FHeatLossModel != hlNone))
     AddWarning(swPhaseChange);
-  if (FHeatLossModel == hlFixedHeat && RunsDry(HeatedFlow(), FHeatTransferred / passage.MassFlow))
-    AddWarning(swRunsDry);
+  if (RunsDry()) AddWarning(swRunsDry);
   if (FHeatLossModel != hlNone && IsGasPhase(FOut.PhaseState) &&
       FOut.Temperature > HottestKnownGas(FSupplyNode->FFluid->Mixture()))
     AddWarning(swPropertyAboveMaxTemperature);

@@ -51,6 +51,7 @@ void TSolveRun::CheckOutcome() {
       vessel->AddWarning(swClosedCircuitMismatch);
   // Nothing else can be expected of a fluid that is frozen, nor of its way that was closed for it.
   ReportFluidErrors();
+  if (hasSettled && FIsHeated) ReportDryCircuits();
   const auto frozen = std::ranges::find_if(
       FIdle.All(), [](const TResistancePipe* link) { return link->FOut.IsBelowAbsoluteZero; });
   if (FConverged && !hasSettled && frozen != FIdle.All().end()) {
@@ -136,6 +137,16 @@ bool TSolveRun::ReportLowCircuit(int element) {
                   .arg(element)
                   .arg(circuit->Vessel->PressureToEnter(circuit->Missing + reserve)));
   return true;
+}
+
+// Steam heating is pumped, too, but gets no such vapour.
+void TSolveRun::ReportDryCircuits() {
+  for (const TDryCircuit& circuit : FindDryCircuits(FObjects))
+    ReportError(ceNegativePressure, circuit.Vessel->ElementId(),
+                Text("_CircuitBoilsDry",
+                     "all that [%1] heats in this closed circuit boils away. Enter a higher "
+                     "pressure here, or less heat there")
+                    .arg(circuit.Heater->ElementId()));
 }
 
 void TSolveRun::ReportUnsettled() {

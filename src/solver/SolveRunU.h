@@ -216,6 +216,7 @@ class TSolveRun {
   void ReportFlaws();
   // Whether the element lies in a closed circuit whose vessel has too little pressure for it.
   bool ReportLowCircuit(int element);
+  void ReportDryCircuits();
   void ReportUnsettled();
   void ReportFluidErrors();
   // Tells of the boundaries whose flow was not to be had, whatever the reason.

@@ -169,6 +169,8 @@ class TResistancePipe : public TSolverAbstractBase {
   // Less than counts as a flow.
   bool PassesNothing() const { return std::abs(FMassFlow) < Context().Options.AssumedZeroFlow; }
   bool CarriesLiquid() const { return FSupplyNode->IsLiquid() && FDemandNode->IsLiquid(); }
+  // Whether what it heats has boiled long before it leaves.
+  bool RunsDry();
   // Whether the fluid from either end may drive the flow of a pipe back. With liquids only where a
   // node has no other way to go, since it then changes all at once when the flow turns.
   bool MayLackDirection() const;

@@ -4,8 +4,10 @@
 #include <cmath>
 #include <vector>
 
+#include "foundation/PhysicalConstantsU.h"
 #include "solver/ControllerLinkU.h"
 #include "solver/NetworkWalksU.h"
+#include "solver/SolverMixtureU.h"
 #include "solver/SolverNetworkU.h"
 
 namespace {
@@ -69,6 +71,13 @@ std::vector<TCircuit> FindCircuits(const TSolverNetwork& network, const TPlaces&
     if (pipe->FHeatLossModel != hlNone) circuit.MayBeOfGas = false;
   }
   return circuits;
+}
+
+// Whether pressure can make a liquid of it.
+bool WouldCondense(const TBoundaryNode::TOriginal& gas) {
+  if (!gas.Fluid) return false;
+  const double critical = gas.Fluid->Mixture().Constants().MeanCriticalTemperature;
+  return gas.Temperature + KelvinAtZeroC < critical;
 }
 
 // A vessel may stand at the end of a line that carries nothing.
@@ -151,6 +160,38 @@ std::optional<TLowCircuit> FindLowCircuit(const TSolverNetwork& network, int ele
     if (places.Of(*node) == place)
       missing = std::max(missing, node->FState.VaporPressure - node->FState.StagnationPressure);
   return TLowCircuit{vessel, missing};
+}
+
+std::vector<TDryCircuit> FindDryCircuits(const TSolverNetwork& network) {
+  struct TContents {
+    TResistancePipe* Heater = nullptr;  // with the hottest vapour
+    bool HasPump = false;
+    bool HasLiquid = false;
+  };
+  const TPlaces places = FindPlaces(network, HoldsBack);
+  std::vector<TContents> contents(places.Count);
+  for (TResistancePipe* link : network.Pipes) {
+    if (link->PassesNothing()) continue;
+    TContents& circuit = contents[places.Of(*link->FSupplyNode)];
+    const int kind = link->FKind;
+    if (kind == ekPump || kind == ekPDPump || kind == ekGearPump) circuit.HasPump = true;
+    if (link->Inlet().PhaseState != psGas) circuit.HasLiquid = true;
+    const bool givesVapour = link->FHeatLossModel == hlFixedHeat && link->FHeatDirection > 0 &&
+                             link->FOut.PhaseState == psGas;
+    if (givesVapour &&
+        (!circuit.Heater || link->FOut.Temperature > circuit.Heater->FOut.Temperature))
+      circuit.Heater = link;
+  }
+  std::vector<TDryCircuit> found;
+  const std::vector<TCircuit> circuits = FindCircuits(network, places);
+  for (size_t i = 0; i < circuits.size(); ++i) {
+    const auto& [heater, hasPump, hasLiquid] = contents[i];
+    const auto* vessel = dynamic_cast<const TBoundaryNode*>(circuits[i].Boundary);
+    if (vessel && circuits[i].IsClosed && hasPump && heater &&
+        (heater->RunsDry() || (!hasLiquid && WouldCondense(vessel->FOriginal))))
+      found.push_back({vessel, heater});
+  }
+  return found;
 }
 
 void WarmStandingLegs(const TSolverNetwork& network,

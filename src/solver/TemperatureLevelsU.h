@@ -9,6 +9,7 @@
 
 class TBaseNode;
 class TBoundaryNode;
+class TResistancePipe;
 class TSolverNetwork;
 
 // Marks these nodes (FSetsLevel, FSetsGasLevel) and gives them their temperature. isHeated: some
@@ -27,6 +28,13 @@ struct TLowCircuit {
 };
 // That of the element, if it lies in one.
 std::optional<TLowCircuit> FindLowCircuit(const TSolverNetwork& network, int elementId);
+
+// A closed circuit that is pumped round, and whose heater makes hot vapour of all that comes.
+struct TDryCircuit {
+  const TBoundaryNode* Vessel = nullptr;
+  const TResistancePipe* Heater = nullptr;
+};
+std::vector<TDryCircuit> FindDryCircuits(const TSolverNetwork& network);
 
 // Makes what stands in lines that carry nothing as warm as what flows past, from the nodes on where
 // that may be done.

@@ -31,6 +31,26 @@ class TPumpCircuits : public ::testing::Test, protected TDocumentFixture {
       Document.Network().Row(pipe).SetProperties(values);
   }
 
+  struct THeating {
+    int Vessel, Pump, Boiler, Radiator;
+  };
+  THeating PlaceHeating(double watt) {
+    const int vessel = Place(ekKnownPressure), join = Place(ekConnector), pump = Place(ekPump);
+    const int boiler = Place(ekPlateExchanger), radiator = Place(ekPlateExchanger);
+    Join({vessel, join, pump, boiler, radiator, join});
+    SetPipes({{fmPipeLength, 15.0}});
+    TNetwork& network = Document.Network();
+    network.Row(pump).SetProperties({{fmAutoSize, 1},
+                                     {fmAutoSizeType, 1},
+                                     {fmSelectionDesignPressureLossUnit, utBar},
+                                     {fmSelectionDesignPressureLoss, 0.3}});
+    for (const int exchanger : {boiler, radiator})
+      network.Row(exchanger).SetProperties({{fmHeatLossModel, hlFixedHeat},
+                                            {fmHeatDirection, exchanger == boiler ? -1 : 1},
+                                            {fmHeatTransferred, watt}});
+    return {vessel, pump, boiler, radiator};
+  }
+
   TDocument Document;
 
  private:
@@ -90,20 +110,9 @@ TEST_F(TPumpCircuits, BecomeAsWarmAsTheRoomHoweverLittleTheyExchange) {
 // With a vessel that was left at the pressure of the air, their top is full of vapour for any
 // search that lets it boil on its way.
 TEST_F(TPumpCircuits, AreFullOfWaterOrTellThePressureThatTheyNeed) {
-  const int vessel = Place(ekKnownPressure), join = Place(ekConnector), pump = Place(ekPump);
-  const int boiler = Place(ekPlateExchanger), radiator = Place(ekPlateExchanger);
-  Join({vessel, join, pump, boiler, radiator, join});
-  SetPipes({{fmPipeLength, 15.0}});
+  const auto [vessel, pump, boiler, radiator] = PlaceHeating(240e3);
   TNetwork& network = Document.Network();
   network.Row(vessel).SetProperty(fmBoundaryTemperature, 70.0);
-  network.Row(pump).SetProperties({{fmAutoSize, 1},
-                                   {fmAutoSizeType, 1},
-                                   {fmSelectionDesignPressureLossUnit, utBar},
-                                   {fmSelectionDesignPressureLoss, 0.3}});
-  for (const int exchanger : {boiler, radiator})
-    network.Row(exchanger).SetProperties({{fmHeatLossModel, hlFixedHeat},
-                                          {fmHeatDirection, exchanger == boiler ? -1 : 1},
-                                          {fmHeatTransferred, 240e3}});
   for (const double height : {0.0, 8.0}) {
     network.Row(radiator).SetProperty(fmElevation, height);
     EXPECT_EQ(Document.Calculate(), crSolved);
@@ -121,6 +130,28 @@ TEST_F(TPumpCircuits, AreFullOfWaterOrTellThePressureThatTheyNeed) {
   network.Row(vessel).SetProperty(fmBoundaryPressure, 2.0);
   EXPECT_EQ(Document.Calculate(), crSolved);
   EXPECT_EQ(Document.Messages().Count(), 0);
+}
+
+// Steam heating is pumped round, too. But what leaves a boiler as nothing but hot vapour was to be
+// water.
+TEST_F(TPumpCircuits, NeedMorePressureWhereTheyBoilDry) {
+  const auto [vessel, pump, boiler, radiator] = PlaceHeating(120e3);
+  const TElementRow filled = Document.Network().Row(vessel);
+  const struct {
+    double Pressure, Temperature;
+    int Outcome;
+    double Heated;
+  } cases[] = {
+      {1, 95, crSolved, 107.3}, {1, 102, ceNegativePressure, 0}, {2, 102, crSolved, 111.8}};
+  for (const auto& [pressure, temperature, outcome, heated] : cases) {
+    filled.SetProperties({{fmBoundaryPressure, pressure}, {fmBoundaryTemperature, temperature}});
+    EXPECT_EQ(Document.Calculate(), outcome);
+    if (outcome == crSolved) {
+      EXPECT_NEAR(Document.Network().Row(boiler).Float(fmOutTemperature), heated, 0.2);
+    } else {
+      EXPECT_EQ(Document.Messages().Items()[0].ElementId, vessel);
+    }
+  }
 }
 
 // Fifty times round and more: each round changes next to nothing, and they hold all of it in the

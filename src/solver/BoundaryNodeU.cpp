@@ -533,8 +533,10 @@ void TBoundaryNode::ReleaseChoked() {
 bool TBoundaryNode::MayBeReleased() const {
   constexpr int mostTimes = 10;
   constexpr double rounding = 1e-3;
+  // What has yet to boil passes more than its vapour will.
   return FTimesReleased < mostTimes ||
-         std::abs(MainPipe().FMassFlow) > (1 + rounding) * EnteredFlow();
+         (std::abs(MainPipe().FMassFlow) > (1 + rounding) * EnteredFlow() &&
+          !Context().IsHeatSpreading());
 }
 
 void TBoundaryNode::TakeEnteredFlow() {

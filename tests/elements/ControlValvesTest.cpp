@@ -203,6 +203,25 @@ TEST(ControlValves, PassTheSameFlowOnceItBoils) {
   }
 }
 
+// Before its heat begins, the liquid passes a valve that is too small for its vapour.
+TEST(ControlValves, TellThatTheyAreTooSmallForWhatBoilsBeforeThem) {
+  const TPropertyValues propane{{fmFluid, "propane"}, {fmBoundaryTemperature, 20.0}};
+  constexpr int fixedHeat = 2, intoNetwork = -1;
+  for (const double cv : {5.80, 5.85}) {
+    TElementFixture net;
+    net.Properties.Fluids().AddFluid(ShippedFluid("propane"));
+    net.Element(
+        "vaporizer", ekShellAndTubeExchanger,
+        {{fmHeatLossModel, fixedHeat}, {fmHeatDirection, intoNetwork}, {fmHeatTransferred, 1e5}});
+    net.Equipment("v", ekPressureReducer, Kv(cv / KvToCv), Holds(1.06325));
+    net.Pressure("s", 8.365, propane).Flow("user", 944 / 3600.0);
+    net.Line("s", "vaporizer", 5, 50).Line("vaporizer", "v", 5, 50).Line("v", "user", 10, 100);
+    const TSolveResult result = net.TrySolve();
+    ASSERT_FALSE(result.Errors.empty());
+    EXPECT_EQ(result.Errors[0].Code, ceChokedFlow) << cv;
+  }
+}
+
 // Valves that EPANET and a second solver agree on, with the pipes of Hazen and Williams.
 TEST(ControlValves, WorkTogether) {
   const TPropertyValues hazenWilliams{{fmPipeFrictionModel, 1},

@@ -56,6 +56,8 @@ class TPhysicalPipe final : public TResistancePipe {
   bool HasProfile() const;
   // Whether solids settle in it: it would lose less if more flowed.
   bool IsSilted() const;
+  // The largest that the pressures at its ends could keep moving; 0 where solids settle with any.
+  double FlowThatMovesSolids();
   TAddInfoPipeDisplay ProfileCurves() const;
   // The smallest round pipe that loses no more for each metre, Pa/m; not a number when none does,
   // as where solids would settle first.

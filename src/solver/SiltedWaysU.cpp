@@ -8,6 +8,33 @@
 #include "solver/PhysicalPipeU.h"
 #include "solver/SolverNetworkU.h"
 
+namespace {
+
+bool LiesStill(const TResistancePipe* pipe) {
+  return pipe->FStatus == esClosed || pipe->Velocity() < CreepVelocity;
+}
+
+}  // namespace
+
+bool TSiltedWays::MoveSolids() {
+  if (FHasMoved) return false;
+  FMoving.clear();
+  for (TResistancePipe* link : FNetwork.Pipes) {
+    if (!link->IsPhysicalPipe()) continue;
+    if (!LiesStill(link)) {
+      FMoving.push_back(link);
+    } else if (const double flow = static_cast<TPhysicalPipe*>(link)->FlowThatMovesSolids()) {
+      link->FMassFlow = flow;
+      FHasMoved = true;
+    }
+  }
+  return FHasMoved;
+}
+
+bool TSiltedWays::HasMovedInVain(bool hasSolution) const {
+  return FHasMoved && (!hasSolution || std::ranges::any_of(FMoving, LiesStill));
+}
+
 TResistancePipe* TSiltedWays::FindFailed(std::ptrdiff_t cutOff) {
   double pressure = std::numeric_limits<double>::max();
   for (const TBaseNode* node : FNetwork.Nodes) {

@@ -64,7 +64,8 @@ constexpr bool IsLiquidOutflow(int phase) {
 // - Then entered heat begins, and after it fluids part at tanks, as light and heavy as it makes
 //   them, and receivers that were filled with something warm stop giving back cold.
 // - Tees get their losses once the flows are near their end, since these change them little.
-// - What is shut opens again, or silts up on trial, only when nothing else changes any more.
+// - What is shut opens again, solids at rest move on, and pipes silt up on trial, only when nothing
+//   else changes any more.
 void TSolveRun::Iterate() {
   // Each change of the network starts the count of iterations again. They come to an end by
   // themselves; the limit is for a network that finds a way round. Relief devices lift one by one.
@@ -117,8 +118,9 @@ void TSolveRun::Iterate() {
       return;
     }
     FConverged = FConverged && !hasChanged;
-    if (FConverged && (Changes("ways open again", ReopenWays()) ||
-                       Changes("a pipe silts up on trial", TrySiltedWays())))
+    if (FConverged &&
+        (Changes("ways open again", ReopenWays()) || Changes("solids move on", MoveSolids()) ||
+         Changes("a pipe silts up on trial", TrySiltedWays())))
       continue;
     return;
   }

@@ -213,6 +213,10 @@ bool TSolveRun::GiveUpTasks() {
   return hasChanged;
 }
 
+bool TSolveRun::MoveSolids() {
+  return MovesSolids && !FCarriesOneLiquid && FSiltedWays.MoveSolids();
+}
+
 bool TSolveRun::TrySiltedWays() {
   if (FCarriesOneLiquid) return false;
   TResistancePipe* failed =

@@ -110,6 +110,10 @@ void TSolveRun::Run(int trial) {
       FResult.WithoutResults.insert(FResult.WithoutResults.end(), ids.begin(), ids.end());
 }
 
+bool TSolveRun::HasMovedInVain() const {
+  return !IsCancelled && !FHasFoundFeeders && FSiltedWays.HasMovedInVain(HasSolution());
+}
+
 bool TSolveRun::HasSolution() const {
   return FResult.Converged && FResult.NonConverged.empty() && !FSeparatorGaveUp &&
          (FResult.Error == ceNone || FResult.Error == ceTolerancesRelaxed);

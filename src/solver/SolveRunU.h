@@ -48,6 +48,10 @@ class TSolveRun {
   // fluids. Whoever is found in Run begins another one, which knows of him from the start.
   std::set<int> Feeders;
   bool HasFoundFeeders() const { return FHasFoundFeeders; }
+  // Whether solids that came to rest may move on. Where that was in vain, another search is begun
+  // that leaves them.
+  bool MovesSolids = true;
+  bool HasMovedInVain() const;
   // And nothing to tell but that it took wider tolerances.
   bool HasSolution() const;
   // Whether one may be found from elsewhere, and the search was quick enough to try again.
@@ -204,6 +208,7 @@ class TSolveRun {
   bool ReopenWays();
   void Reopen(std::vector<TResistancePipe*> links);
   bool GiveUpTasks();
+  bool MoveSolids();
   bool TrySiltedWays();
   bool CloseReversedControlValves();
   void ChangeDone();  // closes what the change left without flow, and rebuilds

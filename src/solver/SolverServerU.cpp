@@ -109,10 +109,13 @@ class TNetworkSolve {
       part->Supply = FSupply;
       part->IsCancelled = FIsCancelled;
       part->Run(trial);
-      if (!part->HasFoundFeeders()) return;
+      const bool isInVain = part->HasMovedInVain();
+      if (!part->HasFoundFeeders() && !isInVain) return;
       std::set<int> feeders = std::move(part->Feeders);
+      const bool movesSolids = part->MovesSolids && !isInVain;
       BeginAnew(part, part->Order());
       part->Feeders = std::move(feeders);
+      part->MovesSolids = movesSolids;
     }
   }
 

@@ -439,6 +439,27 @@ TEST(FluidKinds, BranchesOfSolidsSettle) {
   }
 }
 
+// The search may leave a branch at rest that the pressures could keep moving. It moves unless that
+// takes the others so much pressure that they stop.
+TEST(FluidKinds, SolidsMoveWhereThePressuresAreEnough) {
+  struct TCase {
+    double Pressure, Side;  // bar
+    double ToJoint, ToEnd;  // m
+    double SideFlow;        // kg/s
+  };
+  for (const TCase& known : {TCase{3, 2, 10, 50, -14.7}, {2, 1.25, 50, 100, 0}}) {
+    TSlurryFixture net;
+    net.Pressure("in", known.Pressure, Slurry()).Junction("joint").Pressure("end", 1, Slurry());
+    net.Pressure("side", known.Side, Slurry());
+    net.Pipe("in", "joint", {{fmPipeDiameter, 100.0}, {fmPipeLength, known.ToJoint}});
+    net.Pipe("joint", "end", {{fmPipeDiameter, 150.0}, {fmPipeLength, known.ToEnd}});
+    net.Pipe("joint", "side", {{fmPipeDiameter, 100.0}, {fmPipeLength, 20.0}});
+    net.Solve();
+    EXPECT_GT(net.FlowOf("in-joint"), 30) << known.Pressure;
+    EXPECT_NEAR(net.FlowOf("joint-side"), known.SideFlow, 0.1) << known.Pressure;
+  }
+}
+
 TEST(FluidKinds, PasteStandsWhereTheShorterWayIsEnough) {
   for (const double flow : {4.0, 7.0, 10.0}) {
     TSolverFixture net;

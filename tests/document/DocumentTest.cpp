@@ -241,6 +241,14 @@ TEST_F(TDocumentTest, SaysWhyItCannotBeCalculated) {
              {{fmPipeFrictionModel, 1}, {fmPipeHazenWilliamsCoefficient, 0.0}});
        },
        crCannotPrepare, csBuildError, "Hazen Williams Coeff cannot be 0 [-1]"},
+      {"solids",
+       [](auto& d, auto& line) {
+         d.Network().Row(line.Tank).SetProperties({{fmFluidType, 4},
+                                                   {fmNNSolid, "sand"},
+                                                   {fmNNSizeD50, 0.0},
+                                                   {fmNNSizeUnit, utMillimetre}});
+       },
+       crCannotPrepare, csBuildError, "d50 mean diameter cannot be 0 mm [1]"},
       {"orifice",
        [](auto& d, auto& line) {
          d.Network().InsertNodeInPipeById(line.Pipe, true, 300, 200, 1001);

@@ -198,6 +198,7 @@ class TVirtualAutoBoosterFlow final : public TVirtualFlowBooster {
 class TVirtualPDPump : public TVirtualFlowBooster {
  public:
   using TVirtualFlowBooster::TVirtualFlowBooster;
+  double LargestFlow() const override;
   double LeastFlow() const override;
 
  protected:

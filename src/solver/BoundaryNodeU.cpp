@@ -303,6 +303,17 @@ bool TBoundaryNode::StopsGivingBack() {
   return true;
 }
 
+double TBoundaryNode::PressureAgainstGas() const {
+  if (!FGetsOnlyGas || !FOwn || IsGasPhase(FOwn->PhaseState)) return 0;
+  const double ofLiquid = DrivingPressure(FOwn->Density);
+  return Feeds() ? std::max(ofLiquid, DrivingPressure()) : ofLiquid;
+}
+
+void TBoundaryNode::TakeBackOwnFluid() {
+  FOriginal = std::move(*FOwn);
+  FOwn.reset();
+}
+
 bool TBoundaryNode::Feeds() const {
   return FMassFlow < -Context().Options.AssumedZeroFlow;
 }
@@ -595,7 +606,7 @@ void TBoundaryNode::AssignResults(const TElementRow& element) {
   if (FeedsAtBoilingPoint()) AddWarning(swSourceAtBoilingPoint);
   if (HoldsUnlikelyWater()) {
     AddWarning(swHoldsWater);
-  } else if (HoldsOtherFluid() && DrivingPressure(FOwn->Density) > 0) {
+  } else if (!FGetsOnlyGas && HoldsOtherFluid() && DrivingPressure(FOwn->Density) > 0) {
     AddWarning(swHoldsFluidOfNetwork);  // its own would have fed the network
   }
   TBaseNode::AssignResults(element);

@@ -56,6 +56,7 @@ class TFluidSources {
     double Entering = 0;        // of the set flows, kg/s
     bool IsFed = false;         // by a source of its own: nothing else fills it
     bool HasPump = false;       // so that it carries a liquid
+    bool HasOnlyGas = false;    // that flows in; see TSolveRun::FindGasThatFeedsAlone
 
     void Add(const TBoundaryNode& boundary, const TRank& rank, bool feeds);
     void Choose();  // the source, once all are added

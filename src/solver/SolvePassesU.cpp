@@ -81,7 +81,7 @@ bool TSolveRun::SeparateFluidsAtTanks() {
     return pipe->IsDrivenByMixing() && IsAtTank(*pipe);
   });
   if (found == FObjects.Pipes.end()) return false;
-  (*found)->FHoldsOneFluid = true;
+  (*found)->FHoldsOneFluid = FHasPartedFluids = true;
   return true;
 }
 
@@ -94,6 +94,25 @@ bool TSolveRun::StopReceiversGivingBack() {
     if (mayReceive && end->StopsGivingBack()) hasChanged = true;
   }
   return hasChanged;
+}
+
+bool TSolveRun::ShutVesselAgainstGas() {
+  // One at a time, since the others get more then.
+  double highest = 0;
+  TBoundaryNode* found = nullptr;
+  for (TBaseNode* node : FObjects.Nodes) {
+    auto* end = dynamic_cast<TBoundaryNode*>(node);
+    if (!end || end->FKind != ekKnownPressure || end->FAttachedPipes.size() != 1) continue;
+    const double pressure = end->PressureAgainstGas();
+    if (pressure <= highest || !MayCloseTank(*end->FAttachedPipes[0])) continue;
+    highest = pressure;
+    found = end;
+  }
+  if (!found) return false;
+  found->TakeBackOwnFluid();
+  CloseForGood(*found->FAttachedPipes[0]);
+  Rebuild();
+  return true;
 }
 
 bool TSolveRun::HeatTransferIterationsDone() const {

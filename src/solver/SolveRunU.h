@@ -45,7 +45,8 @@ class TSolveRun {
   void Run(int trial);
   const TSolveResult& Result() const { return FResult; }
   // Those of known pressure that turned out to feed the network, by id, and so bring their own
-  // fluids. Whoever is found in Run begins another one, which knows of him from the start.
+  // fluids; or the gases that flow in, where nothing else turned out to come. Whoever is found in
+  // Run begins another one, which knows of him from the start.
   std::set<int> Feeders;
   bool HasFoundFeeders() const { return FHasFoundFeeders; }
   // Whether solids that came to rest may move on. Where that was in vain, another search is begun
@@ -97,6 +98,9 @@ class TSolveRun {
   // a component is solved without it, and a message tells so.
   void CheckSupplyFluids();
   bool FindFeeders();
+  // A line that began full of the liquid of its vessels finds only one of them for the gas that is
+  // blown into all.
+  bool FindGasThatFeedsAlone();
   void NumberSubNetworks();
   void FindElevations();  // above the lowest node of each
   // See TAllotment, and takes out of the equations what closed for it.
@@ -192,6 +196,8 @@ class TSolveRun {
   // Light fluid stands on top of the heavy one of a tank, and neither gets past the other. Links
   // that seemed to carry some of both have to do without, and close where the flow then turns.
   bool SeparateFluidsAtTanks();
+  // See TBoundaryNode::PressureAgainstGas.
+  bool ShutVesselAgainstGas();
   bool StopReceiversGivingBack();  // see TBoundaryNode::StopsGivingBack
   // Whether the pipe leads to a tank that the others can do without.
   bool MayCloseTank(const TResistancePipe& pipe) const;
@@ -251,6 +257,7 @@ class TSolveRun {
   std::vector<int> FErrors;  // found while iterating; any of them ends it
   bool FConverged = false;
   bool FHasFoundFeeders = false;
+  bool FHasPartedFluids = false;  // see SeparateFluidsAtTanks
   bool FSeparatorGaveUp = false;  // and may yet part its feed in a search that begins elsewhere
   bool FHasTee = false;
   bool FHasReliefDevice = false;

@@ -340,4 +340,39 @@ TEST_F(TTypicalPlants, KeepTheirLiquidWhereGasIsLetIn) {
   EXPECT_LT(TDrawn(steam, 0).Node(second).Float(fmInternalFlow), 1);
 }
 
+// Two basins are as deep as each other, the third one is deeper, and all pipes are equal.
+TEST_F(TTypicalPlants, ShareTheGasThatIsBlownIntoTheirBasins) {
+  struct TCase {
+    const char *Fluid, *Gas;
+    double Celsius;
+    int Valve;
+  };
+  constexpr TCase cases[] = {{"sewage sludge 4 wt%", "air", 40, ekButterflyValve},
+                             {"water", "air", 40, ekSwingCheckValve},
+                             {"milk", "water", 150, ekBallValve}};
+  for (const auto& [fluid, gas, celsius, valve] : cases) {
+    TPlant plant(0, fluid, 15);
+    const int header = plant.Joint(1);
+    plant.Pipe(plant.Inflow(gas, 0.2, celsius, 0), header, 10, 150);
+    std::vector<int> basins;
+    for (const double depth : {4.0, 4.0, 4.5}) {
+      const int behind = plant.Behind(header, valve, 80, {}, 2);
+      basins.push_back(plant.Supply(0.1 * depth, -depth));
+      plant.Leave(behind, basins.back(), 10, 80);
+    }
+    TDrawn drawn(plant, 0);
+    EXPECT_EQ(drawn.Result(), crSolved) << fluid << ": " << drawn.Messages();
+    for (int i = 0; i < 3; ++i)
+      EXPECT_NEAR(drawn.Node(basins[i]).Float(fmInternalFlow), i < 2 ? 0.1 : 0, 1e-5) << fluid;
+  }
+
+  // But a little gas does not keep one tank from running into another.
+  TPlant tanks(0, "diesel fuel", 15);
+  const int joint = tanks.Joint(0), upper = tanks.Supply(0, 5);
+  tanks.Pipe(upper, joint, 20, 100);
+  tanks.Pipe(tanks.Supply(0, 3), joint, 30, 100);
+  tanks.Pipe(tanks.Inflow("nitrogen", 0.02, 20, 6), joint, 10, 50);
+  EXPECT_NEAR(TDrawn(tanks, 0).Node(upper).Float(fmInternalFlow), 11.3, 0.1);
+}
+
 }  // namespace

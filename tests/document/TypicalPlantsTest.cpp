@@ -375,4 +375,29 @@ TEST_F(TTypicalPlants, ShareTheGasThatIsBlownIntoTheirBasins) {
   EXPECT_NEAR(TDrawn(tanks, 0).Node(upper).Float(fmInternalFlow), 11.3, 0.1);
 }
 
+// A holder that was left with the water of a new element, and tanks that are meant to have it.
+TEST_F(TTypicalPlants, TellGasHoldersFromWaterTanks) {
+  struct TCase {
+    double Bar, Height;
+    double Celsius;  // 15 of a new element
+    double Flow;     // to the user, kg/s
+    bool IsTold;
+  };
+  constexpr TCase cases[] = {{0.03, 0, 15, 0.0128, false},
+                             {0.03, 0, 12, 11.1, false},
+                             {0, 5, 12, 11.1, false},
+                             {0, 5, 15, 11.1, true}};
+  for (const auto& [bar, height, celsius, flow, isTold] : cases) {
+    TPlant plant(0, "water", celsius);
+    const int main = plant.Joint(0), end = plant.Supply(bar, height);
+    plant.Pipe(plant.Inflow("biogas", 0.08, 30, 0), main, 5, 150);
+    plant.Pipe(end, main, 10, 150);
+    const int user = plant.VolumeUser(40, 0);
+    plant.Pipe(main, user, 10, 150);
+    TDrawn drawn(plant, 0);
+    EXPECT_NEAR(drawn.Node(user).Float(fmInternalFlow), flow, 0.01 * flow) << celsius;
+    EXPECT_EQ(HasWarning(drawn.Node(end), swHoldsWater), isTold) << celsius;
+  }
+}
+
 }  // namespace

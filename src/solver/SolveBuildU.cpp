@@ -85,7 +85,20 @@ bool TSolveRun::BuildNetwork() {
   FIdle.BuildingIsDone();
   CutOffGreediest();
   FAllotment.StopMachines();
+  HoldGasBack();
   return FErrors.empty();
+}
+
+// Valves begin open, and one for steam or gas would first fill the whole line of the liquid that it
+// lets it into. Whoever asks for a volume there would then take next to nothing, for good.
+void TSolveRun::HoldGasBack() {
+  using TRange = TControllerLink::TRange;
+  for (TResistancePipe* link : FObjects.Pipes) {
+    const bool isFlowValve =
+        link->OneWay() == TResistancePipe::TOneWay::OpenControlValve && link->FStatus == esOpen;
+    if (isFlowValve && link->FSupplyNode->IsMostlyGas() && !link->FDemandNode->IsMostlyGas())
+      ControllerOf(*link)->Enter(TRange::Holding);
+  }
 }
 
 void TSolveRun::FindBoundaries() {

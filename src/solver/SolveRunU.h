@@ -94,6 +94,7 @@ class TSolveRun {
   void WarnOfIdleHeat(const TResistancePipe& pipe);
   // Gives every node the fluid, temperature and pressure that it starts with.
   bool PropagateFluids();
+  void HoldGasBack();  // by the set flows of valves, from the first iteration on
   // Nothing can be said about a network that is fed with a fluid nobody knows. One that only lacks
   // a component is solved without it, and a message tells so.
   void CheckSupplyFluids();

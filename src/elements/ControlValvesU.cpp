@@ -437,7 +437,11 @@ double TVirtualFlowControlValve::LargestFlow() const {
 }
 
 double TVirtualFlowControlValve::SetFlow() const {
-  return FSupplyNode->EnteredMassFlow(FSetValue, FSetUnit);
+  return SetFlowOf(*FSupplyNode);
+}
+
+double TVirtualFlowControlValve::SetFlowOf(const TBaseNode& fluid) const {
+  return fluid.EnteredMassFlow(FSetValue, FSetUnit);
 }
 
 TControllerLink::TCondition TVirtualFlowControlValve::HeldCondition() const {

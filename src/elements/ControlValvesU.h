@@ -105,6 +105,7 @@ class TVirtualFlowControlValve final : public TVirtualControlValve {
   void Replace(TBaseNode& node, const TElementRow& element, TSolverNetwork& network) override;
   TRange Next(TRange range, const TPoint& point, bool isKept) const override;
   TOneWay OneWay() const override { return TOneWay::OpenControlValve; }
+  double SetFlowOf(const TBaseNode& fluid) const override;
   bool HasTurned() const override { return Range() == TRange::Shut; }
   double LargestFlow() const override;
   void Yield() override { FHasYielded = true; }

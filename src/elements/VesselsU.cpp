@@ -199,6 +199,7 @@ void TVirtualReservoirBoundary::Join(TReservoir& vessel, TResistancePipe& pipe, 
   FLevelDecides = level > 0;
   const bool isBoiling = IsBoiling(FLevelDecides);
   FIsAboveLevel = height > level;
+  if (FIsAboveLevel && (isBoiling || !IsGasPhase(FState.PhaseState))) FLiquidBelow = FFluid;
   if (isBoiling) {
     // The vapour over a mixture is richer in what boils first.
     SeparateTwoPhaseMixture(vessel, FIsAboveLevel ? psGas : psLiquid);

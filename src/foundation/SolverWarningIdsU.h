@@ -142,5 +142,6 @@ enum TSolverWarningId : int {
   swHoldsFluidOfNetwork = 136,
   swHoldsWater = 137,
   swRunsDry = 138,
-  swLast = swRunsDry
+  swVentOrTank = 139,
+  swLast = swVentOrTank
 };

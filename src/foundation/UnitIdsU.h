@@ -52,6 +52,7 @@ enum TUnitId : int {
   utKilopascalAbsolute = 1156,
   utPsiAbsolute = 1158,
   utBarAbsolute = 1160,
+  utAtmosphereAbsolute = 1162,
   utPsiGauge = 1208,
   utBarGauge = 1210,
   utMetreFluidGauge = 1301,

@@ -58,6 +58,13 @@ bool ReadSieves(const TElementRow& element, TSieveAnalysis& analysis) {
   return isRising;
 }
 
+// In SI or in US units.
+bool HasTemperatureOfNewElement(const TElementRow& element) {
+  const double value = element.Float(fmBoundaryTemperature);
+  const int unit = element.Integer(fmBoundaryTemperatureUnit, utCelsius);
+  return (unit == utCelsius && value == 15) || (unit == utFahrenheit && value == 68);
+}
+
 }  // namespace
 
 void TBoundaryNode::Init(const TElementRow& element) {
@@ -69,6 +76,7 @@ void TBoundaryNode::Init(const TElementRow& element) {
     FState.Temperature =
         Context().Read(element, fmBoundaryTemperature, fmBoundaryTemperatureUnit, utCelsius);
     FOldTemperature = FState.Temperature;
+    FHasNewTemperature = HasTemperatureOfNewElement(element);
   }
   if (FKind == ekKnownFlow) {
     ReadKnownFlow(element);
@@ -319,8 +327,13 @@ bool TBoundaryNode::Feeds() const {
 }
 
 bool TBoundaryNode::HoldsOtherFluid() const {
-  return FOwn && (FOwn->Fluid != FOriginal.Fluid ||
-                  (IsLiquidPhase(FOwn->PhaseState) && IsGasPhase(FState.PhaseState)));
+  return FOwn && !FLiquidBelow &&
+         (FOwn->Fluid != FOriginal.Fluid ||
+          (IsLiquidPhase(FOwn->PhaseState) && IsGasPhase(FState.PhaseState)));
+}
+
+bool TBoundaryNode::HasNewPressure() const {
+  return FHeadUnit == utAtmosphereAbsolute && FHead == 1;
 }
 
 bool TBoundaryNode::BringsItsOwn() const {
@@ -604,7 +617,9 @@ void TBoundaryNode::AssignLargestSizes(const TElementRow& element) const {
 
 void TBoundaryNode::AssignResults(const TElementRow& element) {
   if (FeedsAtBoilingPoint()) AddWarning(swSourceAtBoilingPoint);
-  if (HoldsUnlikelyWater()) {
+  if (FMayBeVent) {
+    AddWarning(swVentOrTank);
+  } else if (HoldsUnlikelyWater()) {
     AddWarning(swHoldsWater);
   } else if (!FGetsOnlyGas && HoldsOtherFluid() && DrivingPressure(FOwn->Density) > 0) {
     AddWarning(swHoldsFluidOfNetwork);  // its own would have fed the network

@@ -58,6 +58,7 @@ class TFluidSources {
     double VesselPressure = 0;        // likewise, where its fluid comes from
     double Entering = 0;              // of the set flows, kg/s
     bool IsFed = false;               // by a source of its own: nothing else fills it
+    bool FillsVessels = false;        // from above their level
     bool HasPump = false;             // so that it carries a liquid
     bool HasOnlyGas = false;          // that flows in; see TSolveRun::FindGasThatFeedsAlone
 
@@ -73,6 +74,8 @@ class TFluidSources {
   const TArea& At(const TBaseNode& node) const { return FAreas[FAreaOf[node.FInternalNumber]]; }
   void FindAreas(std::span<TResistancePipe* const> links,
                  std::span<const TResistancePipe* const> heaters);
+  void FillVessels(std::span<TBoundaryNode* const> vessels, std::span<TBoundaryNode* const> tanks,
+                   const auto& rankOf);
   bool FillUnfed(std::span<TResistancePipe* const> barriers, const auto& isBetter);
   void FindOnlyFeeders(const TSolverNetwork& network);
 

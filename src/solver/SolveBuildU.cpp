@@ -251,8 +251,8 @@ bool TSolveRun::FindFeeders() {
   bool bringsOther = false;
   for (const TBaseNode* node : FObjects.Nodes) {
     const auto* boundary = dynamic_cast<const TBoundaryNode*>(node);
-    if (!boundary || boundary->FKind != ekKnownPressure || boundary->FVirtual ||
-        !boundary->BringsItsOwn())
+    if (!boundary || boundary->FKind != ekKnownPressure ||
+        (boundary->FVirtual && !boundary->HasBorrowed()) || !boundary->BringsItsOwn())
       continue;
     Feeders.insert(boundary->ElementId());
     if (!boundary->HasBorrowed()) continue;

@@ -366,7 +366,9 @@ void TSolveRun::CloseLinksAboveLevel() {
   std::vector<TResistancePipe*> firstPipes;
   for (size_t i = FUnknownCount; i < FObjects.Nodes.size(); ++i) {
     auto* boundary = dynamic_cast<TBoundaryNode*>(FObjects.Nodes[i]);
-    if (!boundary || !boundary->FIsAboveLevel || boundary->FAttachedPipes.empty()) continue;
+    if (!boundary || !boundary->FIsAboveLevel || boundary->FAttachedPipes.empty() ||
+        boundary->HasBorrowed())
+      continue;
     TResistancePipe* pipe = boundary->FAttachedPipes[0];
     // What has just turned still has the liquid that came.
     if (pipe->FSupplyNode != boundary || !IsLiquidOutflow(boundary->FOriginal.PhaseState)) continue;

@@ -148,6 +148,7 @@ constexpr TSolverWarning Warnings[] = {
     {swHoldsWater,
      "Injected or by mistake? Water presses into a network that carries another fluid"},
     {swRunsDry, "Runs dry: the flow is too small for its heat"},
+    {swVentOrTank, "Vent or tank? Enter air for a vent, or draw the tank as an Accumulator"},
 };
 
 }  // namespace

@@ -191,6 +191,58 @@ TEST(Reservoirs, LetNoLiquidOutAboveTheirLevel) {
   EXPECT_EQ(vent.Warnings("v"), "135");
 }
 
+// Out of a tank above them. A vent has the water of a new element, too, and so has an outlet of
+// their steam.
+TEST(Reservoirs, AreFilledFromAboveTheirLevel) {
+  constexpr int atmosphere = utAtmosphereAbsolute;
+  struct TCase {
+    const char* Name;
+    double Pressure;
+    int Unit;
+    double Celsius;
+    bool HasCheckValve;
+    double InVessel, CelsiusInVessel;  // bar
+    bool IsFilled;
+    const char* Warning;
+  };
+  constexpr double air = 1.01325;
+  for (const TCase& known :
+       {TCase{"tank", 0, utPsiGauge, 15, false, air, 15, true, "139"},
+        {"cold tank", 1, atmosphere, 8, false, air, 15, true, "139"},
+        {"check valve", 1, atmosphere, 15, true, air, 15, true, ""},
+        {"main", 3, utBarAbsolute, 15, false, air, 15, true, ""},
+        {"vent", 1, atmosphere, 15, false, air, 15, false, "139"},
+        {"vacuum breaker", 1, atmosphere, 15, true, 0.95, 15, false, "137"},
+        {"deaerator", 1, atmosphere, 8, false, 1.5, 112, true, "139"},
+        {"steam vent", 0, utBarGauge, 15, false, 1.5, 112, false, "139"},
+        {"steam user", 1.4, utBarAbsolute, 15, false, 1.5, 112, false, "136"}}) {
+    SCOPED_TRACE(known.Name);
+    TVesselNet net;
+    net.Vessel("v", 1, known.InVessel, {{fmBoundaryTemperature, known.CelsiusInVessel}});
+    net.Pressure("tank", 1,
+                 {{fmElevation, 9.0},
+                  {fmBoundaryPressure, known.Pressure},
+                  {fmBoundaryPressureUnit, known.Unit},
+                  {fmBoundaryTemperature, known.Celsius}});
+    std::string last = "tank";
+    if (known.HasCheckValve) {
+      TAddInfoCheckValve check;
+      check.DefinedBy = 1;
+      check.KOrKfValue = 2;
+      last = "valve";
+      net.Equipment(last, ekSwingCheckValve, check).Line("tank", last, 1, 100);
+    }
+    const std::string pipe = last + "-v";
+    net.Line(last, "v", 30, 100);
+    net[last].SetInteger(fmDirectionalExitPipeNumber, net.Id(pipe));
+    net.Connect("v", pipe, 1.5, 0);
+    ASSERT_EQ(net.TrySolve().Error, ceNone);
+    const double flow = net.FlowOf(pipe);
+    EXPECT_EQ(flow > 10, known.IsFilled) << flow;
+    EXPECT_EQ(net.Warnings("tank"), known.Warning);
+  }
+}
+
 TEST(Reservoirs, TellOfGasWhereItIsOfNoUse) {
   TAddInfoSprinkler nozzle;
   nozzle.NominalK = 80;

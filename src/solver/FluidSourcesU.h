@@ -74,8 +74,10 @@ class TFluidSources {
   const TArea& At(const TBaseNode& node) const { return FAreas[FAreaOf[node.FInternalNumber]]; }
   void FindAreas(std::span<TResistancePipe* const> links,
                  std::span<const TResistancePipe* const> heaters);
+  bool LacksFeedWater(const TBoundaryNode& vessel, std::span<TBoundaryNode* const> tanks,
+                      const std::vector<char>& isSucked) const;
   void FillVessels(std::span<TBoundaryNode* const> vessels, std::span<TBoundaryNode* const> tanks,
-                   const auto& rankOf);
+                   const std::vector<char>& isSucked, const auto& rankOf);
   bool FillUnfed(std::span<TResistancePipe* const> barriers, const auto& isBetter);
   void FindOnlyFeeders(const TSolverNetwork& network);
 

@@ -516,12 +516,12 @@ constexpr TWarningNote Notes[] = {
      "enlarge the valve before it, or raise the supply pressure. Or enter the heat that this flow "
      "takes up."},
     {swVentOrTank,
-     "This end is open to the air, and its water may fall into a vessel that its pipe joins "
-     "above the liquid level. Its flow tells for what it was taken. It is a tank where its "
-     "temperature is not that of a new element, or where the vessel is open to the air, too, and"
-     " its pressure is not the 1 atm of a new element but 0 bar g, for instance. Else it is a "
-     "vent. For a vent, enter air as its fluid. Draw a tank as an Accumulator with its level, "
-     "and this warning goes."},
+     "This end is open to the air, and its water may fall into a vessel that its pipe joins above"
+     " the liquid level. Its flow tells for what it was taken. It is a tank where its temperature"
+     " is not that of a new element, where 0 bar g or the like stands in place of the 1 atm of a "
+     "new element and the vessel is open to the air, too, or where a vessel with steam loses its "
+     "water and has no other feed. Else it is a vent. For a vent, enter air as its fluid. Draw a "
+     "tank as an Accumulator with its level, and this warning goes."},
 };
 
 }  // namespace

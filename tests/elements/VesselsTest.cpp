@@ -243,6 +243,24 @@ TEST(Reservoirs, AreFilledFromAboveTheirLevel) {
   }
 }
 
+// What a deaerator loses to its pump has to come from the roof, unless there is a feed pipe: then
+// the same end is its vent.
+TEST(Reservoirs, GetFeedWaterFromTheOnlyTankThereIs) {
+  for (const bool hasFeed : {false, true}) {
+    TVesselNet net;
+    net.Vessel("v", 1, 1.2, {{fmBoundaryTemperature, 105.0}}).Flow("user", 2);
+    net.Pressure("roof", 1.01325, {{fmElevation, 9.0}, {fmBoundaryTemperature, 15.0}});
+    net.Line("roof", "v", 30, 100).Line("v", "user", 10, 50);
+    net.Connect("v", "roof-v", 1.5, 0);
+    if (hasFeed) {
+      net.Pressure("feed", 3);
+      net.Line("feed", "v", 20, 50);
+    }
+    ASSERT_EQ(net.TrySolve().Error, ceNone);
+    EXPECT_EQ(net.FlowOf("roof-v") > 10, !hasFeed);
+  }
+}
+
 TEST(Reservoirs, TellOfGasWhereItIsOfNoUse) {
   TAddInfoSprinkler nozzle;
   nozzle.NominalK = 80;

@@ -220,6 +220,10 @@ TTeeJunction::TPattern TTeeJunction::PatternOf(const TLegValues& flows) const {
 void TTeeJunction::RefreshTee() {
   // The flows that results are written for have settled with the losses as they are.
   if (FIterationCount == Context().IterationCount || Context().IsFinal) return;
+  // Where anything has changed, its flows have to settle again, and get as much time as before.
+  if (Context().IterationCount < FIterationCount)
+    FMostIterations =
+        std::max(FMostIterations, FLossIterations + Context().JunctionSettling.Patience());
   FIterationCount = Context().IterationCount;
   FindIdleLeg();
   if (const int round = Context().JunctionSettling.Round(); round != FRound) {

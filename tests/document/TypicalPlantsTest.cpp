@@ -298,6 +298,25 @@ TEST_F(TTypicalPlants, SendNothingFromOneOfTwoEqualReceiversToTheOther) {
     EXPECT_EQ(TTwins(Sized(seed), seed).Judge(), TJudgement::Same) << seed;
 }
 
+// One of two flow valves shuts against its outlet, and all else is solved again. The condensate
+// lets that take so long that tees gave up their losses, and were suspect.
+TEST_F(TTypicalPlants, KeepTheLossesOfTeesWhereAValveShuts) {
+  constexpr int end = 7;  // of the main, at 4 bar
+  TPlant plant = SteamTraps(23);
+  for (const double bar : {3, 4}) {
+    const int joint = plant.Extend(end, 5, 5, 50);
+    const int valve =
+        plant.Behind(joint, ekFlowControlValve, 50, GlobeValveFor(50) + TPlan::Passes(0.05), 5);
+    plant.Leave(valve, plant.Outlet(bar, 5), 10, 50);
+    plant.Pipe(joint, plant.User(0.03, 5), 10, 50);
+  }
+  plant.TakeTees();
+  const TDraft draft = EnteredEverywhere(plant);
+  TDrawn drawn(draft, 0);
+  EXPECT_EQ(drawn.Result(), crSolved);
+  EXPECT_EQ(drawn.Messages().find("K Value is suspect"), std::string::npos) << drawn.Messages();
+}
+
 // Steam or air that is let into a liquid does not fill its line, nor does water that was left at an
 // outlet fill that of a gas.
 TEST_F(TTypicalPlants, KeepTheirLiquidWhereGasIsLetIn) {

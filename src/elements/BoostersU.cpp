@@ -47,6 +47,22 @@ void ReplaceBooster(TSolverNetwork& network, TBaseNode& node, const TElementRow&
   }
 }
 
+// Whether a metre of water behind it would be more than it can raise.
+bool IsOfDucts(const TUnitServer& units, const TElementRow& fan) {
+  constexpr double metreOfWater = 1e4;  // Pa
+  if (fan.Integer(fmAutoSize) != 0) return false;
+  const TAddInfoPump record = ReadEquipmentData(fan, TAddInfoPump(ekFan));
+  const TBoosterAffinityCorrection curves(units, record, record.Speed, record.Impeller, false);
+  const double highest = units.Convert(curves.Curves().cCurveFit.YUnit, utPascal, curves.MaxHead());
+  return highest > 0 && highest < metreOfWater;
+}
+
+TBaseNode* CreateFan(TSolverNetwork& network, const TElementRow& element) {
+  TBaseNode* fan = CreateElementNode<TInlineNode>(network, element);
+  fan->FIsOfDucts = IsOfDucts(network.Context().Units, element);
+  return fan;
+}
+
 }  // namespace
 
 TElementModels BoosterModels() {
@@ -54,7 +70,12 @@ TElementModels BoosterModels() {
       fmBoosterDutyEfficiency, fmBoosterDutyPower,  fmBoosterDutyNPSHR, fmBoosterNPSHa,
       fmBoosterHydraulicPower, fmBoosterStaticLift, fmSystemCurveK,     fmSolidsDeration};
   static constexpr TElementModel models[] = {
-      InlineModel(ekPump, ekFan, ReplaceBooster, results),
+      InlineModel(ekPump, ekPDPump, ReplaceBooster, results),
+      {.FirstKind = ekFan,
+       .LastKind = ekFan,
+       .CreateNode = CreateFan,
+       .Decompose = ReplaceBooster,
+       .Results = results},
       InlineModel(ekPDCompressor, ekPDCompressor, ReplaceBooster, results),
   };
   return models;

@@ -61,6 +61,8 @@ class TFluidSources {
     bool FillsVessels = false;        // from above their level
     bool HasPump = false;             // so that it carries a liquid
     bool HasOnlyGas = false;          // that flows in; see TSolveRun::FindGasThatFeedsAlone
+    bool HasFan = false;              // of ducts, whose pressure is that of the air
+    bool HasOneWater = true;  // at all known pressures, as where they were left as they came
 
     void Add(const TBoundaryNode& boundary, const TRank& rank, bool feeds);
     void Choose();  // the source, once all are added
@@ -78,6 +80,7 @@ class TFluidSources {
                       const std::vector<char>& isSucked) const;
   void FillVessels(std::span<TBoundaryNode* const> vessels, std::span<TBoundaryNode* const> tanks,
                    const std::vector<char>& isSucked, const auto& rankOf);
+  TArea& At(const TBaseNode& node) { return FAreas[FAreaOf[node.FInternalNumber]]; }
   bool FillUnfed(std::span<TResistancePipe* const> barriers, const auto& isBetter);
   void FindOnlyFeeders(const TSolverNetwork& network);
 

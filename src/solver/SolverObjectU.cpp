@@ -34,6 +34,7 @@ void TSolverAbstractBase::CopyIdentity(const TSolverAbstractBase& source, int ne
   FAutoSize = source.FAutoSize;
   FAutoSizeType = source.FAutoSizeType;
   FVirtual = true;
+  FIsOfDucts = source.FIsOfDucts;
   FMassFlow = source.FMassFlow;
   FHeatLossModel = source.FHeatLossModel;
   FHeatDirection = source.FHeatDirection;

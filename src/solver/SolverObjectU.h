@@ -39,6 +39,7 @@ class alignas(64) TSolverAbstractBase {
   int FInternalCriticalErr = 0;
   bool FVirtual = false;  // made by taking an element apart
   bool FConverged = false;
+  bool FIsOfDucts = false;  // a fan that could not press against a liquid
 
   int FUserNumber = 0;   // element id; nodes count up, links down
   int FOrigNumber = -1;  // of a virtual object: the number of what it was made from

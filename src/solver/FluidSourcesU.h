@@ -62,7 +62,8 @@ class TFluidSources {
     bool HasPump = false;             // so that it carries a liquid
     bool HasOnlyGas = false;          // that flows in; see TSolveRun::FindGasThatFeedsAlone
     bool HasFan = false;              // of ducts, whose pressure is that of the air
-    bool HasOneWater = true;  // at all known pressures, as where they were left as they came
+    bool HasOneWater = true;   // at all known pressures, as where they were left as they came
+    bool MayAwaitGas = false;  // behind a shut valve
 
     void Add(const TBoundaryNode& boundary, const TRank& rank, bool feeds);
     void Choose();  // the source, once all are added
@@ -71,6 +72,7 @@ class TFluidSources {
     // gas holder.
     bool MayHoldOnlyGas() const;
     bool LiftsWaterToUsers() const;
+    bool MayBeSuppliedBy(const TArea& main) const;
     const TBoundaryNode* Best() const;
   };
   const TArea& At(const TBaseNode& node) const { return FAreas[FAreaOf[node.FInternalNumber]]; }

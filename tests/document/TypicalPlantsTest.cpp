@@ -292,6 +292,52 @@ TEST_F(TTypicalPlants, TellOfWaterThatFeedsThem) {
   }
 }
 
+// Two users of a gas main feed each other with it as soon as the main is shut. That is told, but
+// not of a line of water that has a valve for air.
+TEST_F(TTypicalPlants, TellOfWaterBehindAShutValve) {
+  struct TCase {
+    const char* Gas;
+    double Main, Feeding, Height, Other;  // bar g, and m above the other end
+    bool IsTold;
+  };
+  constexpr TCase cases[] = {{"methane", 3, 2.8, 0, 2.6, true},
+                             {"methane", 0.025, 0.024, 0, 0.02, true},
+                             {"air", 6, 0, 10, 0, false},
+                             {"air", 6, 0.3, 5, 0.1, false},
+                             {"air", 1, 4, 0, 3, false}};
+  for (const auto& [gas, main, feeding, height, other, isTold] : cases) {
+    TPlant plant(0, gas, 15);
+    const int joint = plant.Joint(0), from = plant.Outlet(feeding, height);
+    plant.JoinByValve(plant.Supply(main, 0), joint, ekBallValve, 5, 50, 1);
+    plant.Pipe(from, joint, 20, 100);
+    plant.Pipe(joint, plant.Outlet(other, 0), 20, 100);
+    TDrawn drawn(plant, 0);
+    EXPECT_GT(drawn.Flows().back(), 0.1) << gas << ' ' << feeding;
+    EXPECT_EQ(HasWarning(drawn.Node(from), swHoldsWater), isTold) << gas << ' ' << feeding;
+  }
+
+  // Nor where somebody takes as much as flows as a liquid, or the water was entered.
+  for (const bool isEntered : {false, true}) {
+    TPlant plant(0, "water", 180);
+    const int joint = plant.Joint(0);
+    plant.JoinByValve(plant.Supply(6, 0), joint, ekBallValve, 5, 50, 1);
+    plant.Carry("water", 70);
+    const int from = isEntered ? plant.Supply(5, 0) : plant.Outlet(5, 0);
+    plant.Pipe(from, joint, 20, 100);
+    plant.Pipe(joint, isEntered ? plant.Outlet(4, 0) : plant.VolumeUser(10, 0), 20, 100);
+    EXPECT_FALSE(HasWarning(TDrawn(plant, 0).Node(from), swHoldsWater)) << isEntered;
+  }
+
+  // But behind a damper there are grilles, on two floors here.
+  TPlant ducts(0, "air", 20);
+  const int shaft = ducts.Joint(0), upper = ducts.Outlet(0, 3);
+  ducts.JoinByValve(AddFan(ducts, ducts.Supply(0, 0), 1, 500, 0), shaft, ekButterflyValve, 5, 500,
+                    1);
+  ducts.Pipe(shaft, ducts.Outlet(0, 0), 10, 300);
+  ducts.Pipe(shaft, upper, 10, 300);
+  EXPECT_TRUE(HasWarning(TDrawn(ducts, 0).Node(upper), swHoldsWater));
+}
+
 // Cold air in one of two equal columns, which a compressor filled, kept up a flow between them.
 TEST_F(TTypicalPlants, SendNothingFromOneOfTwoEqualReceiversToTheOther) {
   for (const unsigned seed : {39, 104, 262, 318})

@@ -55,7 +55,7 @@ class TFluidSources {
     double HighestPressure = 0;  // of these, Pa; 0 without one
     double LowestPressure = 0;
     double HighestLevel = -HUGE_VAL;  // m, to which their fluids rise in the open
-    double VesselPressure = 0;        // likewise, where its fluid comes from
+    double VesselPressure = 0;        // the highest one where its fluid comes from, Pa
     double Entering = 0;              // of the set flows, kg/s
     bool IsFed = false;               // by a source of its own: nothing else fills it
     bool FillsVessels = false;        // from above their level
@@ -76,22 +76,40 @@ class TFluidSources {
     const TBoundaryNode* Best() const;
   };
   const TArea& At(const TBaseNode& node) const { return FAreas[FAreaOf[node.FInternalNumber]]; }
-  void FindAreas(std::span<TResistancePipe* const> links,
-                 std::span<const TResistancePipe* const> heaters);
-  bool LacksFeedWater(const TBoundaryNode& vessel, std::span<TBoundaryNode* const> tanks,
-                      const std::vector<char>& isSucked) const;
-  void FillVessels(std::span<TBoundaryNode* const> vessels, std::span<TBoundaryNode* const> tanks,
-                   const std::vector<char>& isSucked, const auto& rankOf);
   TArea& At(const TBaseNode& node) { return FAreas[FAreaOf[node.FInternalNumber]]; }
-  bool FillUnfed(std::span<TResistancePipe* const> barriers, const auto& isBetter);
+  bool IsSucked(const TBaseNode& node) const;  // by a booster
+  TRank RankOf(const TBoundaryNode& boundary) const;
+  bool IsWater(const TBoundaryNode& boundary) const { return RankOf(boundary).Kind == 0; }
+  bool LacksFeedWater(const TBoundaryNode& vessel) const;
+
+  // The questions, in the order in which they are asked.
+  void FindAreas(std::span<const TResistancePipe* const> heaters);  // first of all
+  // What stands in each: who is there tells (TArea::Choose), but a tank above a vessel fills it.
+  void AddBoundaries(const std::set<int>& feeders);
+  void AddMachines();
+  void FillVessels();
+  // Who feeds it with the water of a new element, where that is hardly meant.
+  void FindUnlikelyFeeders();
+  void FindFeedersOfHeatedLines(std::span<const TResistancePipe* const> heaters);
+  // What stands behind relief devices, shut valves and fans that are off.
+  void FillWhatNobodyFeeds();
+  bool FillBehind(const auto& isBarrier, const auto& isBetter);  // whether anything
+  void LetAirIntoDucts();
+  void FindUsersWhoAwaitGas();
+  // And who holds his own fluid whatever stands there.
   void FindOnlyFeeders(const TSolverNetwork& network);
 
   std::vector<TBaseNode*> FNodes;
-  std::vector<int> FAreaOf;  // by internal number
-  // Likewise the known pressure that alone feeds what stands there, since all that joins it to
-  // others, such as pumps and check valves, lets nothing back; null where there is none.
-  std::vector<const TBoundaryNode*> FOnlyFeeders;
+  std::vector<TResistancePipe*> FLinks;  // idle ones, too
   std::vector<TArea> FAreas;
+  std::vector<int> FAreaOf;                // by internal number
+  std::vector<char> FIsSucked;             // likewise, in the equations
+  std::vector<TBoundaryNode*> FPressures;  // that are known
+  std::vector<TBoundaryNode*> FTanks;      // the same, and vessels below their level
+  std::vector<TBoundaryNode*> FVessels;    // above their level
+  // By internal number, the known pressure that alone feeds what stands there, since all that joins
+  // it to others, such as pumps and check valves, lets nothing back; null where there is none.
+  std::vector<const TBoundaryNode*> FOnlyFeeders;
   std::vector<TBoundaryNode*> FBorrowers;
 };
 

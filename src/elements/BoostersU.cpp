@@ -47,13 +47,23 @@ void ReplaceBooster(TSolverNetwork& network, TBaseNode& node, const TElementRow&
   }
 }
 
+// In Pa, or 0 where it is yet to be found.
+double HighestRise(const TUnitServer& units, const TElementRow& fan) {
+  if (fan.Integer(fmAutoSize) != 0) {
+    const bool isForFlow = fan.Integer(fmAutoSizeType) == 0;
+    return isForFlow ? 0
+                     : units.Convert(fan.Integer(fmSelectionDesignPressureLossUnit, utPascal),
+                                     utPascal, fan.Float(fmSelectionDesignPressureLoss));
+  }
+  const TAddInfoPump record = ReadEquipmentData(fan, TAddInfoPump(ekFan));
+  const TBoosterAffinityCorrection curves(units, record, record.Speed, record.Impeller, false);
+  return units.Convert(curves.Curves().cCurveFit.YUnit, utPascal, curves.MaxHead());
+}
+
 // Whether a metre of water behind it would be more than it can raise.
 bool IsOfDucts(const TUnitServer& units, const TElementRow& fan) {
   constexpr double metreOfWater = 1e4;  // Pa
-  if (fan.Integer(fmAutoSize) != 0) return false;
-  const TAddInfoPump record = ReadEquipmentData(fan, TAddInfoPump(ekFan));
-  const TBoosterAffinityCorrection curves(units, record, record.Speed, record.Impeller, false);
-  const double highest = units.Convert(curves.Curves().cCurveFit.YUnit, utPascal, curves.MaxHead());
+  const double highest = HighestRise(units, fan);
   return highest > 0 && highest < metreOfWater;
 }
 

@@ -441,9 +441,17 @@ TEST(Fans, LeaveAirInTheirDuctsWhenTheyAreOff) {
     TPropertyValues Off;
     bool HasWater;
   };
+  const auto sizedFor = [](double pascal) {
+    return TPropertyValues{{fmStatus, 0},
+                           {fmAutoSize, 1},
+                           {fmAutoSizeType, 1},
+                           {fmSelectionDesignPressureLossUnit, utPascal},
+                           {fmSelectionDesignPressureLoss, pascal}};
+  };
   for (const auto& [highest, off, hasWater] :
        {TCase{2000, {{fmStatus, 0}}, false}, TCase{2000, {{fmBoosterOperatingSpeed, 0.0}}, false},
-        TCase{40000, {{fmStatus, 0}}, true}}) {
+        TCase{40000, {{fmStatus, 0}}, true}, TCase{40000, sizedFor(2000), false},
+        TCase{2000, sizedFor(40000), true}}) {
     TAddInfoPump fan = Pump({{0, highest}, {1000, 0.9 * highest}, {2000, 0.4 * highest}}, {},
                             CubicMetresPerHour, 503);
     fan.cCurveFit.YUnit = 601;

@@ -128,10 +128,6 @@ TShortage::TShortage(const TSolverNetwork& network, bool isFed, TMachines machin
   if (wanted > 0) Share = Missing / wanted;
 }
 
-bool IsFlowValve(const TResistancePipe& link) {
-  return link.OneWay() == TResistancePipe::TOneWay::OpenControlValve;
-}
-
 // Control valves that together are set to a little less than machines send let all of that through.
 // Whether there were any.
 bool RaiseRoundedValves(const TSolverNetwork& network, const TShortage& shortage, bool isFed) {
@@ -141,7 +137,7 @@ bool RaiseRoundedValves(const TSolverNetwork& network, const TShortage& shortage
   for (TResistancePipe* pipe : network.Pipes) {
     const bool isInTheWay =
         shortage.IsAt(*pipe->FSupplyNode) == !isFed && shortage.IsAt(*pipe->FDemandNode) == isFed;
-    if (!isInTheWay || !IsFlowValve(*pipe) || IsShut(*pipe)) continue;
+    if (!isInTheWay || !pipe->IsFlowValve() || IsShut(*pipe)) continue;
     valves.push_back(ControllerOf(*pipe));
     passed += valves.back()->LargestFlow();
   }
@@ -161,7 +157,7 @@ std::vector<TControllerLink*> FindFlowValvesBeside(const TResistancePipe& machin
       TResistancePipe* next = node->PipeBeside(last);
       if (next == &machine) break;
       const bool isAlong = node == (isBehind ? next->FSupplyNode : next->FDemandNode);
-      if (isAlong && IsFlowValve(*next)) found.push_back(ControllerOf(*next));
+      if (isAlong && next->IsFlowValve()) found.push_back(ControllerOf(*next));
       last = next;
     }
   }

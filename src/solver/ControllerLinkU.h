@@ -59,10 +59,10 @@ class TControllerLink : public TResistancePipe {
   bool PushesFlow() const;
   // The most that it lets through, whatever the pressures are, kg/s.
   virtual double LargestFlow() const { return std::numeric_limits<double>::infinity(); }
-  // What it is set to let through of the fluid there, kg/s; 0 of one that holds no flow.
-  virtual double SetFlowOf(const TBaseNode& /*fluid*/) const { return 0; }
   // And the least, where it passes anything.
   virtual double LeastFlow() const { return 0; }
+  // What it is set to let through of the fluid there, kg/s; 0 of one that holds no flow.
+  virtual double SetFlowOf(const TBaseNode& /*fluid*/) const { return 0; }
   // Whether it would rather pass more, or a machine nothing, than leave users without.
   virtual bool YieldsToUsers() const { return false; }
   virtual void Yield() {}

@@ -70,7 +70,7 @@ void TControllers::FindTeams() {
     if (pipe.IsPhysicalPipe())
       return static_cast<const TPhysicalPipe&>(pipe).FLength > longest * pipe.FDiameter;
     return pipe.IsPressureController() || pipe.IsBooster() || pipe.IsReliefDevice() ||
-           pipe.OneWay() == TResistancePipe::TOneWay::OpenControlValve;
+           pipe.IsFlowValve();
   });
   for (TControllerLink* link : FLinks) {
     if (!holdsPressure(link)) continue;

@@ -72,12 +72,9 @@ bool TLine::IsHeatedBy(const TBoundaryNode& steam) const {
 
 // The flow valves that let steam into a line of water, and fill nothing there.
 std::vector<const TResistancePipe*> FindSteamHeaters(const TSolverNetwork& network) {
-  const auto isFlowValve = [](const TResistancePipe* link) {
-    return link->OneWay() == TResistancePipe::TOneWay::OpenControlValve;
-  };
-  if (std::ranges::none_of(network.Pipes, isFlowValve)) return {};
+  if (std::ranges::none_of(network.Pipes, &TResistancePipe::IsFlowValve)) return {};
   const TPlaces places = FindPlaces(
-      network, [&](const TResistancePipe& link) { return IsBarrier(link) || isFlowValve(&link); });
+      network, [&](const TResistancePipe& link) { return IsBarrier(link) || link.IsFlowValve(); });
   std::vector<TLine> lines(places.Count);
   for (const TBaseNode* node : network.Nodes)
     if (const auto* boundary = dynamic_cast<const TBoundaryNode*>(node))
@@ -87,7 +84,7 @@ std::vector<const TResistancePipe*> FindSteamHeaters(const TSolverNetwork& netwo
   };
   std::vector<const TResistancePipe*> heaters;
   for (const TResistancePipe* link : network.Pipes) {
-    const TBoundaryNode* steam = isFlowValve(link) ? steamBefore(*link) : nullptr;
+    const TBoundaryNode* steam = link->IsFlowValve() ? steamBefore(*link) : nullptr;
     if (!steam) continue;
     heaters.push_back(link);
     lines[places.Of(*link->FDemandNode)].SteamIn += ControllerOf(*link)->SetFlowOf(*steam);
@@ -310,7 +307,6 @@ void TFluidSources::FillWhatNobodyFeeds() {
     return to.Rank.Kind == 0 && !mayFlush &&
            (from.Rank.Kind > 0 || from.Rank.IsTaken > to.Rank.IsTaken);
   };
-  const auto isShut = [](const TResistancePipe& link) { return IsShutByHand(link); };
   const auto isReliefDevice = [](const TResistancePipe& link) {
     return link.IsReliefDevice() && !IsShutByHand(link);
   };
@@ -318,7 +314,7 @@ void TFluidSources::FillWhatNobodyFeeds() {
   // blow into, and press on them.
   while (FillBehind(isReliefDevice, isVessel)) {
   }
-  while (FillBehind(isShut, isLikelier)) {
+  while (FillBehind(IsShutByHand, isLikelier)) {
   }
 }
 

@@ -94,9 +94,8 @@ bool TSolveRun::BuildNetwork() {
 void TSolveRun::HoldGasBack() {
   using TRange = TControllerLink::TRange;
   for (TResistancePipe* link : FObjects.Pipes) {
-    const bool isFlowValve =
-        link->OneWay() == TResistancePipe::TOneWay::OpenControlValve && link->FStatus == esOpen;
-    if (isFlowValve && link->FSupplyNode->IsMostlyGas() && !link->FDemandNode->IsMostlyGas())
+    if (link->IsFlowValve() && link->FStatus == esOpen && link->FSupplyNode->IsMostlyGas() &&
+        !link->FDemandNode->IsMostlyGas())
       ControllerOf(*link)->Enter(TRange::Holding);
   }
 }

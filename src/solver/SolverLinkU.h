@@ -199,6 +199,7 @@ class TResistancePipe : public TSolverAbstractBase {
   };
   virtual TOneWay OneWay() const { return TOneWay::No; }
   bool IsBooster() const { return OneWay() == TOneWay::Booster; }
+  bool IsFlowValve() const { return OneWay() == TOneWay::OpenControlValve; }
   // Whether the iteration turns it round where its flow becomes negative.
   virtual bool TurnsWithFlow() const { return OneWay() != TOneWay::Held; }
   virtual bool HasTurned() const { return false; }

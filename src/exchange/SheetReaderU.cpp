@@ -103,10 +103,17 @@ struct TNumberLook {
   }
 };
 
+// "General" stands for as many digits as a number has. What follows it is behind them.
+std::optional<QString> BehindGeneral(const QString& format) {
+  constexpr QLatin1String general("General");
+  if (!format.startsWith(general, Qt::CaseInsensitive)) return {};
+  return TNumberLook(format.mid(general.size())).Before;
+}
+
 QString NumberText(double value, const QString& format) {
   if (format == "@") return FormatFloat(value, TFloatFormat::General, 10, 0);
-  if (format.startsWith("General", Qt::CaseInsensitive))
-    return FormatFloat(value, TFloatFormat::General, 10, 0) + TNumberLook(format.mid(7)).Before;
+  if (const auto behind = BehindGeneral(format))
+    return FormatFloat(value, TFloatFormat::General, 10, 0) + *behind;
   const TNumberLook look(format);
   if (look.HasDate || look.HasTime) {
     const QDateTime time = DaysToDateTime(value);
@@ -259,6 +266,12 @@ const TSheet::TLook& TSheet::LookOf(const TCell& cell) const {
 QString TSheet::TextOf(const TCell& cell) const {
   if (VarIsNumber(cell.Value)) return NumberText(VarToFloat(cell.Value), LookOf(cell).NumberFormat);
   return VarToText(cell.Value);
+}
+
+QString TSheet::UnitOf(const TCell& cell) const {
+  const QString& format = LookOf(cell).NumberFormat;
+  const auto behind = BehindGeneral(format);
+  return (behind ? *behind : TNumberLook(format).Behind).trimmed();
 }
 
 TWorkbookReader::TWorkbookReader(const QString& fileName)

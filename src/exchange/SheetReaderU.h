@@ -55,6 +55,8 @@ struct TSheet {
   const TLook& LookOf(const TCell& cell) const;
   // As the sheet shows it.
   QString TextOf(const TCell& cell) const;
+  // What it shows behind a number; "" for nothing.
+  QString UnitOf(const TCell& cell) const;
 
  private:
   qint64 FMergedArea = 0;

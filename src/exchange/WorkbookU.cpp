@@ -325,7 +325,7 @@ class TTableSheet {
     Widen(column, text.size());
     FBook.Write(FRow, column, isNumber ? row.Value : Guarded(text), format);
     FCells.AddCell({element.Id(), row.PropertyId, int(row.EditorType),
-                    GetExcelCellAddress(column, FRow + 1), text},
+                    GetExcelCellAddress(column, FRow + 1), text, GetInputUnit(element, row)},
                    false);
   }
 
@@ -463,8 +463,7 @@ class TRowFinder {
   QSet<int> FMissing;
 };
 
-// The row with what the cell says as its value, a number in the unit of the element. Throws when it
-// cannot be.
+// The row with what the cell says as its value, a number in this unit. Throws when it cannot be.
 TRVInputRow ChangedRow(TRVInputRow row, const QString& unit, const TSheet::TCell& cell) {
   if (cell.IsUncalculated)
     throw TError("_ExcelUncalculated",
@@ -513,6 +512,34 @@ TRVInputRow ChangedRow(TRVInputRow row, const QString& unit, const TSheet::TCell
                    {row.Name});
   }
 }
+
+// The units in which the sheet shows its numbers. Those of the elements may have changed since it
+// was written.
+class TShownUnits {
+ public:
+  explicit TShownUnits(const TSheet& sheet) : FSheet(sheet) {}
+
+  // In a column of its own.
+  void Choose(const TExcelInputCell& cell, const QString& unit) {
+    FChosen.insert({cell.ElementId, cell.PropertyId}, unit);
+  }
+  // Whether the number was copied from one in another unit, for example.
+  bool IsNewBehind(const TSheet::TCell& now, const TExcelInputCell& written) const {
+    if (written.Unit.isEmpty()) return false;
+    const QString behind = FSheet.UnitOf(now);
+    return !behind.isEmpty() && behind != written.Unit;
+  }
+  // "" for a number that has none.
+  QString Of(const TSheet::TCell& now, const TExcelInputCell& written, int unitProperty) const {
+    const QString behind = FSheet.UnitOf(now);
+    return behind.isEmpty() ? FChosen.value({written.ElementId, unitProperty}, written.Unit)
+                            : behind;
+  }
+
+ private:
+  const TSheet& FSheet;
+  QHash<std::pair<int, int>, QString> FChosen;  // by element and property
+};
 
 // Of the rows that a kind has for the property, the one that is in force.
 const TRVInputRow* FindRow(const TRVInputRowList& rows, const TExcelInputCell& cell) {
@@ -605,21 +632,36 @@ TWorkbookChanges ReadExcelInputs(TDocument& document) {
   std::vector<std::pair<const TExcelInputCell*, const TSheet::TCell*>> found;
   for (const TExcelInputCell& cell : cells.Cells()) found.emplace_back(&cell, rows.Find(cell));
   rows.CheckTables(network);
+  // Before the numbers that stand beside them.
+  std::ranges::stable_partition(
+      found, [](const auto& cell) { return cell.first->ValueEditor == int(etUnitList); });
+  TShownUnits units(sheet);
   // Else undoing would take back what was done before, and leave this.
   std::optional<TUndoStep> step(std::in_place, network, TUndoOp::uoTrackChanges);
   for (const auto& [written, now] : found) {
     const TExcelInputCell& cell = *written;
     if (!now) continue;
-    if (!now->IsUncalculated && (!VariantHasData(now->Value) || IsUnchanged(*now, cell.Value)))
+    if (!now->IsUncalculated && (!VariantHasData(now->Value) ||
+                                 (IsUnchanged(*now, cell.Value) && !units.IsNewBehind(*now, cell))))
       continue;
+    if (cell.ValueEditor == int(etUnitList)) units.Choose(cell, VarToText(now->Value));
     if (!network.GetIsElementValidById(cell.ElementId)) continue;
     try {
       const TRVInputRowList& inputs = reader.Inputs(cell.ElementId);
       const TRVInputRow* row = FindRow(inputs, cell);
       if (!row) continue;  // of another kind by now
-      const TRVInputRow changed = ChangedRow(*row, inputs.UnitText(*row), *now);
-      if (VarSame(changed.Value, network.Row(cell.ElementId).Value(cell.PropertyId))) continue;
-      WriteInputRow(network, std::span(&cell.ElementId, 1), changed);
+      const TElementRow element = network.Row(cell.ElementId);
+      const TRVInputRow* ownUnit = inputs.UnitOf(*row);
+      const QString unit = ownUnit ? units.Of(*now, cell, ownUnit->PropertyId) : QString();
+      const TRVInputRow changed = ChangedRow(*row, unit, *now);
+      std::optional<TRVInputRow> changedUnit;
+      if (!unit.isEmpty()) changedUnit = ChangedRow(*ownUnit, {}, {.Value = unit});
+      const auto isSame = [&](const TRVInputRow& input) {
+        return VarSame(input.Value, element.Value(input.PropertyId));
+      };
+      if (isSame(changed) && (!changedUnit || isSame(*changedUnit))) continue;
+      WriteInputRow(network, std::span(&cell.ElementId, 1), changed,
+                    changedUnit ? &*changedUnit : nullptr);
       changesResults |= !IsOnlyForDrawing(network.Row(cell.ElementId).Kind(), cell.PropertyId);
       ++changes.Count;
     } catch (const TError& error) {

@@ -12,6 +12,7 @@ struct TExcelInputCell {
   int ValueEditor = 0;  // the input row's kind of editor
   QString Address;      // such as B7
   QString Value;
+  QString Unit = {};  // of a number; "" when it has none
 };
 
 class TExcelInputList {

@@ -19,12 +19,15 @@ namespace {
 
 class WorkbookTest : public ::testing::Test {
  protected:
-  // With all inputs.
-  WorkbookTest() {
+  WorkbookTest() { ShowInputs(true); }
+  // All of them; units stand behind their numbers when they have no columns.
+  void ShowInputs(bool withUnits) {
     TRVEnvironmentDataSet& definitions = AppEnvironmentSet();
     for (const auto row : definitions.Rows())
       if (definitions.RowBoolean(row, dcIsInput))
-        definitions.SetRowValue(row, dcVisibleInExport, true);
+        definitions.SetRowValue(
+            row, dcVisibleInExport,
+            withUnits || definitions.RowInteger(row, dcEditorType) != int(etUnitList));
   }
   void Write() {
     FFile = GetWorkbookFileName(FDocument, FProgram.Path("Reports"));
@@ -39,16 +42,20 @@ class WorkbookTest : public ::testing::Test {
     const TExcelInputCell* cell = FDocument.Network().FExcelInputList.FindCell(id, property);
     return cell ? cell->Address : QString();
   }
-  // Saves the workbook as a spreadsheet program does, with other values in some cells.
-  void Change(const QHash<QString, QVariant>& values,
-              const QString& sheetName = "Table of Results") {
+  // Saves the workbook as a spreadsheet program does, with other values in some cells. Those that
+  // are copied from others take their looks, too.
+  void Change(const QHash<QString, QVariant>& values, const QString& sheetName = "Table of Results",
+              const QHash<QString, QString>& copied = {}) {
     TSheet sheet = Table();
+    for (auto item = copied.begin(); item != copied.end(); ++item)
+      sheet.Cells[PlaceOfAddress(item.key())] = *sheet.Find(PlaceOfAddress(item.value()));
     for (auto item = values.begin(); item != values.end(); ++item)
       sheet.Cells[PlaceOfAddress(item.key())].Value = item.value();
     TWorkbookWriter book;
     book.AddSheet("Flowsheet");
     book.AddSheet(sheetName);
-    for (const auto& [place, cell] : sheet.Cells) book.Write(place.first, place.second, cell.Value);
+    for (const auto& [place, cell] : sheet.Cells)
+      book.Write(place.first, place.second, cell.Value, {.Unit = sheet.UnitOf(cell).toStdString()});
     book.Save(FFile);
   }
 
@@ -109,6 +116,49 @@ TEST_F(WorkbookTest, TakesOverWhatWasChangedAndNothingElse) {
   EXPECT_EQ(network.Row(FLine.Pipe).Float(fmPipeLength), 50);
   EXPECT_EQ(network.Row(FLine.Tank).Text(fmUniqueName), "tank");
   EXPECT_EQ(network.Row(FLine.Tank).Float(fmBoundaryPressure), 4.0);
+}
+
+TEST_F(WorkbookTest, TakesNumbersInTheUnitsThatItShows) {
+  TNetwork& network = FDocument.Network();
+  const int node = network.AddNode(600, 200, 401, {});
+  const int inFeet = network.AddPipe(FLine.End, node, 201, {{fmPipeLengthUnit, int(utFoot)}});
+  const TElementRow tank = network.Row(FLine.Tank), pipe = network.Row(FLine.Pipe);
+  for (const bool hasUnitColumns : {false, true}) {
+    SCOPED_TRACE(hasUnitColumns);
+    ShowInputs(hasUnitColumns);
+    network.Row(inFeet).SetFloat(fmPipeLength, 400);
+    tank.SetProperties({{fmBoundaryPressure, 110.0}, {fmBoundaryPressureUnit, int(utPsiGauge)}});
+    pipe.SetProperties({{fmPipeDiameter, 100.0},
+                        {fmPipeThickness, 5.0},
+                        {fmPipeDiameterUnit, int(utMillimetre)},
+                        {fmPipeLength, 50.0},
+                        {fmPipeLengthUnit, int(utMetre)}});
+    Write();
+    tank.SetInteger(fmBoundaryPressureUnit, utBarGauge);
+    pipe.SetProperties(
+        {{fmPipeDiameter, 4.0}, {fmPipeThickness, 0.2}, {fmPipeDiameterUnit, int(utInch)}});
+    Change({{AddressOf(FLine.Tank, fmBoundaryPressure), 130},
+            {AddressOf(FLine.Pipe, fmPipeDiameter), 90}});
+    TWorkbookChanges changes = ReadExcelInputs(FDocument);
+    EXPECT_EQ(changes.Count, 2) << changes.Refused.join('\n').toStdString();
+    EXPECT_EQ(tank.Float(fmBoundaryPressure), 130);
+    EXPECT_EQ(tank.Integer(fmBoundaryPressureUnit), utPsiGauge);
+    EXPECT_EQ(pipe.Float(fmPipeDiameter), 90);
+    EXPECT_EQ(pipe.Integer(fmPipeDiameterUnit), utMillimetre);
+    EXPECT_NEAR(pipe.Float(fmPipeThickness), 0.2 * 25.4, 1e-9) << "as thick as it was";
+    if (hasUnitColumns) continue;
+
+    const QString length = AddressOf(FLine.Pipe, fmPipeLength);
+    Change({}, "Table of Results", {{length, AddressOf(inFeet, fmPipeLength)}});
+    ReadExcelInputs(FDocument);
+    EXPECT_EQ(pipe.Float(fmPipeLength), 400);
+    EXPECT_EQ(pipe.Integer(fmPipeLengthUnit), utFoot);
+    Change({}, "Table of Results", {{length, AddressOf(FLine.Tank, fmBoundaryPressure)}});
+    changes = ReadExcelInputs(FDocument);
+    ASSERT_EQ(changes.Refused.size(), 1);
+    EXPECT_TRUE(changes.Refused[0].startsWith(length)) << changes.Refused[0].toStdString();
+    EXPECT_EQ(pipe.Float(fmPipeLength), 400);
+  }
 }
 
 // Rows are sorted, added and deleted in spreadsheets; their values still belong to the same

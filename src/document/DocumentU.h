@@ -126,11 +126,14 @@ class TDocument {
     // Asked for the password of a protected file; without it such files stay closed.
     std::function<bool(const TFileProperties&)> MayOpen;
     std::function<bool(const TFileProgress&)> Progress;  // true stops
+    // Else the formats ask the user nothing: perhaps nobody is there.
+    bool IsWatched = false;
   };
   // Native files of all versions, and the formats that TDocumentObjects has. False when the user
   // gave no password or stopped it; throws a TError that says what is wrong and what to do. The
   // document is then as it was.
-  bool Open(const QString& fileName, const TOpenRequest& request = {});
+  bool Open(const QString& fileName, const TOpenRequest& request);
+  bool Open(const QString& fileName) { return Open(fileName, {}); }
   // Under its own name, or a new one, which it takes when the file was written. Throws likewise;
   // the old file is then as it was. Returns what went wrong beside the file, such as the archive.
   std::vector<TError> Save(const QString& fileName = {});

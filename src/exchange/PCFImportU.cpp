@@ -328,11 +328,13 @@ bool ImportPCFFile(TDocument::TContent& content, const QString& fileName,
 }  // namespace
 
 TFileFormat PCFFileFormat(const TChoosePCFOptions& choose) {
-  return {
-      "PCF",
-      [choose](TDocument::TContent& content, const QString& fileName,
-               const TDocument::TOpenRequest&) { return ImportPCFFile(content, fileName, choose); },
-      {}};
+  return {"PCF",
+          [choose](TDocument::TContent& content, const QString& fileName,
+                   const TDocument::TOpenRequest& request) {
+            return ImportPCFFile(content, fileName,
+                                 request.IsWatched ? choose : TChoosePCFOptions());
+          },
+          {}};
 }
 
 TPCFSettings ReadPCFSettings() {

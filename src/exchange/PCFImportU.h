@@ -17,7 +17,7 @@ struct TPCFImport {
 // False gives the import up.
 using TChoosePCFOptions = std::function<bool(TPCFImport&)>;
 
-// Without `choose` all parts become what the mappings say.
+// Asks `choose` when the user watches. Else all parts become what the mappings say.
 TFileFormat PCFFileFormat(const TChoosePCFOptions& choose = {});
 
 // As the last import left them.

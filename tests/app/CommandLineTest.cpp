@@ -5,6 +5,7 @@
 #include <QProcess>
 #include <QProcessEnvironment>
 
+#include "network/FilePropertiesU.h"
 #include "platform/FilesU.h"
 #include "support/DocumentFixture.h"
 
@@ -85,6 +86,29 @@ TEST(CommandLine, EndsAJobWithADamagedNetworkOfThePreviousVersion) {
   const TOutcome outcome = RunJob({home.Path("Old.RVL"), "/RUNQUIT=" + home.Path("Job.PSC")});
   EXPECT_EQ(outcome.ExitCode, 1);
   EXPECT_NE(outcome.Errors.find("Old.RVL"), std::string::npos) << outcome.Errors;
+}
+
+TEST(CommandLine, AsksNoJobHowToOpenAFile) {
+  const TDocumentFixture home;
+  const QString job = home.Path("Job.PSC"), line = home.Path("Line.PCF");
+  ReplaceFile(line, "PIPE\n END-POINT 0 0 0 100\n END-POINT 3000 0 0 100\n");
+  const QString script = "begin\n  Network.Load('%1');\n  Network.Save('%2');\nend;";
+  ReplaceFile(job, script.arg(line, home.Path("Line.RV3")).toUtf8());
+  const TOutcome outcome = RunJob({line, "/RUNQUIT=" + job});
+  EXPECT_EQ(outcome.ExitCode, 0) << outcome.Errors;
+  TDocument document;
+  ASSERT_TRUE(document.Open(home.Path("Line.RV3")));
+  EXPECT_EQ(document.Network().PipeCount(), 1);
+
+  TFileProperties properties;
+  properties.SetPassword("secret");
+  properties.FPasswordProtected = true;
+  document.SetFileProperties(properties);
+  document.Save();
+  ReplaceFile(job, "begin\nend;");
+  const TOutcome secret = RunJob({home.Path("Line.RV3"), "/RUNQUIT=" + job});
+  EXPECT_EQ(secret.ExitCode, 1);
+  EXPECT_NE(secret.Errors.find("password"), std::string::npos) << secret.Errors;
 }
 
 TEST(CommandLine, TellsNoJobOfAnUpdate) {

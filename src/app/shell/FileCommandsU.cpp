@@ -159,7 +159,9 @@ bool OpenFile(TRVMain& main, const QString& fileName, bool isWatched) {
       document = OpenPreviousVersionFile(main.Documents(), fileName, &main);
     } else {
       const TWaitCursor wait;
-      document = main.Documents().Open(fileName, {AskPassword, {}});
+      TDocument::TOpenRequest request;
+      if (isWatched) request = {AskPassword, {}, true};
+      document = main.Documents().Open(fileName, request);
     }
     if (!document) return false;
     // A drawing of another program has become a new document, but its file may be wanted again.

@@ -13,8 +13,8 @@ class TDocument;
 class TRVMain;
 
 // In a window of its own, or the one that it has. False when the user gave no password, or it
-// failed. What a network of the previous version lacks is told in a window that waits for the user,
-// unless nobody watches.
+// failed. When nobody watches, no window waits for the user: parts of component files become what
+// was chosen before, and protected files are an error.
 bool OpenFile(TRVMain& main, const QString& fileName, bool isWatched = true);
 // Under its own name, if it has one that it may keep. False when it was not saved.
 bool SaveFile(TRVMain& main, TDocument& document);

@@ -231,6 +231,18 @@ TEST_F(TCompositeChart, CombinesTheTickedBoosters) {
   Run("mToolsCalculate");
   ASSERT_EQ(Main->ActiveDocument()->CalculationStatus(), csCalculationOK);
   Main->ActiveDocument()->SelectOnly(Network().GetElementNumbers(ekPump));
+  WithDialog([&] { Run("mSetUpCompositePlot"); },
+             [&](QDialog& form) {
+               form.findChild<QTabWidget*>()->setCurrentIndex(1);
+               auto& boosters = *form.findChild<QTreeWidget*>()->topLevelItem(0);
+               EXPECT_EQ(boosters.checkState(0), Qt::Checked) << "as selected";
+               boosters.child(0)->setCheckState(0, Qt::Unchecked);
+               PressOk(form);
+               EXPECT_EQ(Messages.Messages.size(), 1);
+               EXPECT_TRUE(form.isVisible()) << "to tick another one";
+               Messages.Messages.clear();
+             });
+  EXPECT_FALSE(Window());
   Run("mShowBoosterPlot");
   EXPECT_EQ(Main->ActiveDocument()->CompositeChart().BoosterNodeNumbers.size(), 2);
   EXPECT_EQ(Main->ActiveDocument()->CompositeChart().BoosterCombineType, bcSeries);

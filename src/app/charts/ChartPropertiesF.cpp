@@ -247,7 +247,7 @@ class TChartPropertiesForm : public TDialog {
     QPushButton* setUp = MakeContentButton(Text("_ChartSetUp", "&Set Up..."));
     layout->addWidget(setUp, 0, Qt::AlignLeft | Qt::AlignTop);
     connect(setUp, &QPushButton::clicked, this, [this] {
-      if (EditCompositeChartSetUp(FDocument.Network(), FObject.CompositeSetUp, this)) ShowChart();
+      if (EditCompositeChartSetUp(FDocument, FObject.CompositeSetUp, this)) ShowChart();
     });
     return page;
   }

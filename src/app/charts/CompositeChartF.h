@@ -3,12 +3,13 @@
 #pragma once
 
 class QWidget;
+class TDocument;
 class TFlowsheet;
-class TNetwork;
 struct TCompositeChartObject;
 
-// True on OK; the chart then holds the choice. A new one starts in the units of the results.
-bool EditCompositeChartSetUp(TNetwork& network, TCompositeChartObject& chart, QWidget* parent);
+// True on OK; the chart then holds the choice, which can be shown. A new one starts in the units of
+// the results.
+bool EditCompositeChartSetUp(TDocument& document, TCompositeChartObject& chart, QWidget* parent);
 
 // One window for each document, which follows its calculations. Throws a TError that the user can
 // read when there is nothing to show.

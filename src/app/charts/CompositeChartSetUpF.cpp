@@ -10,33 +10,49 @@
 #include "foundation/TextsU.h"
 #include "foundation/UnitIdsU.h"
 #include "network/ElementCaptionsU.h"
+#include "program/AppObjectsU.h"
+#include "program/LanguageDM.h"
 
 namespace {
 
 class TCompositeChartSetUpForm : public TDialog {
  public:
-  TCompositeChartSetUpForm(TNetwork& network, const TCompositeChartObject& chart, QWidget* parent)
+  TCompositeChartSetUpForm(TDocument& document, TCompositeChartObject& chart, QWidget* parent)
       : TDialog(Text("_CompositeChartSetUp", "Composite Chart"), {"CompositeChartSetUpPos", 52600},
-                parent) {
+                parent),
+        FDocument(document),
+        FChart(chart) {
     // In the order of TCompositeChartType.
-    FPages->addTab(MakeGradeLinesPage(network), Text("_ChartGradeLines", "EGL/HGL"));
-    FPages->addTab(MakeBoostersPage(network, chart), Text("_ChartBoosters", "Boosters"));
+    FPages->addTab(MakeGradeLinesPage(document.Network()), Text("_ChartGradeLines", "EGL/HGL"));
+    FPages->addTab(MakeBoostersPage(document.Network()), Text("_ChartBoosters", "Boosters"));
     Content().addWidget(FPages);
     FOptions.Load(chart);
     FPages->setCurrentIndex(chart.ChartType);
   }
 
-  // Who only changes how the chart looks still has it follow the selection.
-  void Save(TCompositeChartObject& chart) const {
-    const TCompositeChartObject before = chart;
-    FOptions.Save(chart);
-    chart.ChartType = FPages->currentIndex();
-    chart.BoosterNodeNumbers = FBoosters->CheckedIds(0);
-    chart.IsPathSelected &= chart.StartNode == before.StartNode && chart.EndNode == before.EndNode;
-    chart.AreBoostersSelected &= chart.BoosterNodeNumbers == before.BoosterNodeNumbers;
+  void accept() override {
+    const TCompositeChartObject chart = Chosen();
+    try {
+      FindCompositeChart(FDocument, chart);
+    } catch (const TError& error) {
+      return LanguageMgr().ErrorMessage(error);  // the user goes on choosing
+    }
+    FChart = chart;
+    TDialog::accept();
   }
 
  private:
+  // Who only changes how the chart looks still has it follow the selection.
+  TCompositeChartObject Chosen() const {
+    TCompositeChartObject chart = FChart;
+    FOptions.Save(chart);
+    chart.ChartType = FPages->currentIndex();
+    chart.BoosterNodeNumbers = FBoosters->CheckedIds(0);
+    chart.IsPathSelected &= chart.StartNode == FChart.StartNode && chart.EndNode == FChart.EndNode;
+    chart.AreBoostersSelected &= chart.BoosterNodeNumbers == FChart.BoosterNodeNumbers;
+    return chart;
+  }
+
   using TChart = TCompositeChartObject;
 
   QWidget* MakeGradeLinesPage(TNetwork& network) {
@@ -60,11 +76,11 @@ class TCompositeChartSetUpForm : public TDialog {
     return MakePage({path, show, new QWidget});
   }
 
-  QWidget* MakeBoostersPage(TNetwork& network, const TCompositeChartObject& chart) {
+  QWidget* MakeBoostersPage(TNetwork& network) {
     std::vector<TCheckItem> boosters;
     for (const int id : network.GetCentrifugalBoosterIds(false))
       boosters.push_back(
-          {id, GetNameWithNumber(network.Row(id)), chart.BoosterNodeNumbers.contains(id)});
+          {id, GetNameWithNumber(network.Row(id)), FChart.BoosterNodeNumbers.contains(id)});
     FBoosters->AddGroup(Text("_ChartBoosters", "Boosters"), boosters);
     FBoosters->expandAll();
     FBoosters->setMinimumHeight(120);
@@ -104,6 +120,8 @@ class TCompositeChartSetUpForm : public TDialog {
     return page;
   }
 
+  TDocument& FDocument;
+  TCompositeChartObject& FChart;
   QTabWidget* FPages = new QTabWidget;
   TCheckTree* FBoosters = new TCheckTree;
   TOptionTable<TCompositeChartObject> FOptions;
@@ -111,10 +129,7 @@ class TCompositeChartSetUpForm : public TDialog {
 
 }  // namespace
 
-bool EditCompositeChartSetUp(TNetwork& network, TCompositeChartObject& chart, QWidget* parent) {
-  TakeUnitsOfResults(network, chart);
-  TCompositeChartSetUpForm form(network, chart, parent);
-  if (form.exec() != QDialog::Accepted) return false;
-  form.Save(chart);
-  return true;
+bool EditCompositeChartSetUp(TDocument& document, TCompositeChartObject& chart, QWidget* parent) {
+  TakeUnitsOfResults(document.Network(), chart);
+  return TCompositeChartSetUpForm(document, chart, parent).exec() == QDialog::Accepted;
 }

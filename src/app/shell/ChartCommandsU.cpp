@@ -20,9 +20,10 @@ static bool ShowChart(TRVMain& main) {
   }
 }
 
-// What the user has selected, unless the chart was set up. False when there is nothing to show.
-static bool TakeSelection(TNetwork& network, TCompositeChartObject& chart) {
-  const bool isBoosters = chart.ChartType == ccBoosters;
+// What the user has selected, unless a chart of this type was set up. False when there is nothing
+// to show.
+static bool TakeSelection(TNetwork& network, TCompositeChartObject& chart, int type) {
+  const bool isBoosters = type == ccBoosters;
   bool& isSelected = isBoosters ? chart.AreBoostersSelected : chart.IsPathSelected;
   QVector<int> shown =
       isBoosters ? chart.BoosterNodeNumbers : QVector<int>{chart.StartNode, chart.EndNode};
@@ -47,6 +48,17 @@ static bool TakeSelection(TNetwork& network, TCompositeChartObject& chart) {
   return true;
 }
 
+// Both pages begin with what is selected.
+static bool SetUpChart(TRVMain& main) {
+  TDocument& document = *main.ActiveDocument();
+  TCompositeChartObject chart = document.CompositeChart();
+  TakeUnitsOfResults(document.Network(), chart);
+  for (const int page : {ccGradeLines, ccBoosters}) TakeSelection(document.Network(), chart, page);
+  if (!EditCompositeChartSetUp(document, chart, &main)) return false;
+  document.CompositeChart() = chart;
+  return ShowChart(main);
+}
+
 void AddChartCommands(TRVMain& main) {
   const auto add = [&](const char* id, const QString& caption, std::function<void()> run) {
     main.Commands().Add(
@@ -56,11 +68,8 @@ void AddChartCommands(TRVMain& main) {
          .Run = std::move(run),
          .IsEnabled = [&main] { return main.ActiveDocument() && !TBusyGuard::IsHeld(); }});
   };
-  add("mSetUpCompositePlot", Text("_mSetUpCompositePlot", "Composite C&hart..."), [&main] {
-    TDocument& document = *main.ActiveDocument();
-    if (EditCompositeChartSetUp(document.Network(), document.CompositeChart(), &main))
-      ShowChart(main);
-  });
+  add("mSetUpCompositePlot", Text("_mSetUpCompositePlot", "Composite C&hart..."),
+      [&main] { SetUpChart(main); });
   const auto show = [&main](TCompositeChartType type) {
     return [&main, type] {
       // A window that is open goes on with the other chart when there is none of this type.
@@ -69,11 +78,8 @@ void AddChartCommands(TRVMain& main) {
       const TCompositeChartObject before = chart;
       chart.ChartType = type;
       TakeUnitsOfResults(network, chart);
-      if (TakeSelection(network, chart)) {
-        if (!ShowChart(main)) chart = before;
-      } else if (!EditCompositeChartSetUp(network, chart, &main) || !ShowChart(main)) {
-        chart.ChartType = before.ChartType;
-      }
+      const bool isShown = TakeSelection(network, chart, type) ? ShowChart(main) : SetUpChart(main);
+      if (!isShown) chart = before;
     };
   };
   add("mShowEGLPlot", Text("_mShowEGLPlot", "Show &EGL/HGL Plot"), show(ccGradeLines));

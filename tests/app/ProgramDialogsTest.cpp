@@ -323,6 +323,14 @@ TEST_F(ProgramDialogs, OneUnitOfAQuantityStaysVisible) {
              [&](QDialog& form) {
                TakeScreenshot(form, "visible-units");
                group = form.findChild<QComboBox*>()->currentText();
+               auto& units = *form.findChild<QListWidget*>();
+               const QRect row = units.visualItemRect(units.item(0));
+               // Beside its box, and on it.
+               for (const int x : {row.right() - 5, row.left() + 10}) {
+                 const Qt::CheckState state = units.item(0)->checkState();
+                 QTest::mouseClick(units.viewport(), Qt::LeftButton, {}, {x, row.center().y()});
+                 EXPECT_NE(units.item(0)->checkState(), state) << x;
+               }
                Button(form, "Clear All").click();
                Button(form, "&OK").click();
              });

@@ -1,7 +1,9 @@
 #include "app/controls/CheckTreeU.h"
 
+#include <QListWidget>
 #include <QSignalBlocker>
 #include <algorithm>
+#include <memory>
 
 #include "app/controls/IconRowsU.h"
 #include "app/controls/PickerU.h"
@@ -33,6 +35,18 @@ class TCheckGroup : public QTreeWidgetItem {
 };
 
 }  // namespace
+
+void TickByClick(QListWidget& list) {
+  // A box changes before its row is clicked, and tells nobody that it was pressed.
+  const auto isTicked = std::make_shared<bool>(false);
+  QObject::connect(&list, &QListWidget::itemPressed, [=] { *isTicked = false; });
+  QObject::connect(&list, &QListWidget::itemChanged, [=] { *isTicked = true; });
+  QObject::connect(&list, &QListWidget::itemClicked, [=](QListWidgetItem* item) {
+    constexpr Qt::ItemFlags needed = Qt::ItemIsEnabled | Qt::ItemIsUserCheckable;
+    if ((item->flags() & needed) != needed || *isTicked) return;
+    item->setCheckState(item->checkState() == Qt::Checked ? Qt::Unchecked : Qt::Checked);
+  });
+}
 
 TCheckTree::TCheckTree(QWidget* parent) : QTreeWidget(parent) {
   setHeaderHidden(true);

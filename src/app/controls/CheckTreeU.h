@@ -8,6 +8,11 @@
 #include <functional>
 #include <vector>
 
+class QListWidget;
+
+// For lists whose rows have no other use: a click on a row ticks it as one on its box does.
+void TickByClick(QListWidget& list);
+
 struct TCheckItem {
   int Id = 0;
   QString Text;

@@ -16,6 +16,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "app/controls/CheckTreeU.h"
 #include "app/controls/LookU.h"
 #include "app/controls/NumberInputU.h"
 #include "app/controls/TypedChoiceU.h"
@@ -436,6 +437,7 @@ bool PickListItems(const TStringIntList& items, QVector<int>& checkedIds, const 
         if (isReadOnly) line->setFlags(line->flags() & ~Qt::ItemIsUserCheckable);
       }
       Content().addWidget(List);
+      TickByClick(*List);
       if (isReadOnly) {
         SetButtons({}, Text("_DialogClose", "Close"));
         return;

@@ -7,6 +7,7 @@
 #include <QPushButton>
 #include <algorithm>
 
+#include "app/controls/CheckTreeU.h"
 #include "app/controls/DialogU.h"
 #include "foundation/TextsU.h"
 #include "foundation/UnitServerU.h"
@@ -43,6 +44,7 @@ class TVisibleUnitsForm : public TDialog {
       // A quantity without units could not be entered any more.
       if (std::ranges::none_of(group.Units, &TRVUnit::Visible)) item->setCheckState(Qt::Checked);
     });
+    TickByClick(*FUnits);
     ShowUnits();
     resize(380, 460);
   }

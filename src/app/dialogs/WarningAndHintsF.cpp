@@ -10,6 +10,7 @@
 #include <array>
 #include <cmath>
 
+#include "app/controls/CheckTreeU.h"
 #include "app/controls/DialogU.h"
 #include "app/controls/RVInputEditorCU.h"
 #include "dictionary/EditManagerU.h"
@@ -53,6 +54,7 @@ class TWarningsHintsForm : public TDialog {
     layout->addWidget(FMessages, 1);
     pages->addTab(messages, Text("_WarningsMessages", "Messages"));
     FillMessages();
+    TickByClick(*FMessages);
     const QString captions[] = {Text("_LiquidLimits", "Liquid Limits"),
                                 Text("_GasLimits", "Gas Limits"),
                                 Text("_TwoPhaseLimits", "Two Phase Limits")};

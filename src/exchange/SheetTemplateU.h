@@ -47,7 +47,8 @@ struct TTemplateData {
   };
 
   std::map<QString, QString, TNameOrder> Texts;
-  // Made only when the template has a place for them.
+  // Made only when the template has a place for them. A name may be that of a text, too: it means
+  // the table where nothing else stands in the row.
   std::map<QString, std::function<TTable()>, TNameOrder> Tables;
   std::map<QString, std::function<TPicture()>, TNameOrder> Pictures;
   QStringList OmittedSheets;

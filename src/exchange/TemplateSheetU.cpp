@@ -161,9 +161,14 @@ void TTemplateSheet::Read(const QByteArray& xml, const QStringList& texts) {
 }
 
 void TTemplateSheet::FindTable(TRow& row) {
+  const auto filled = std::ranges::count_if(row.Cells, [](const TCell& cell) {
+    return !cell.Value.isEmpty() || !cell.Text.isEmpty() || !cell.Formula.isEmpty();
+  });
   for (const TCell& cell : row.Cells)
     for (auto found = Marks().globalMatch(cell.Text); found.hasNext();) {
       const QRegularExpressionMatch mark = found.next();
+      const bool isAlone = filled == 1 && mark.capturedLength() == cell.Text.size();
+      if (!isAlone && FValues.Text(mark.captured(1))) continue;
       const TTemplateData::TTable* table = FValues.Table(mark.captured(1));
       if (!table || (row.Table && row.Table != table)) continue;
       row.Table = table;

@@ -155,4 +155,25 @@ TEST(ReportTemplates, ShowWhatIsChosenAndNothingOfTheTemplate) {
   }
 }
 
+// Rows for the logo alone go when there is none, and no others.
+TEST(ReportTemplates, KeepWhatStandsBesideAMissingLogo) {
+  TDocumentFixture program;
+  TDocument document("Plant.RV3");
+  TFlowsheetPainter painter(document.Network(), document.FlowsheetSettings(),
+                            document.CalculationSettings(), program.Database);
+  const QString own = program.Path("Own.xlsx"), filled = program.Path("a.xlsx");
+  TWorkbookWriter book;
+  book.AddSheet("Costs");
+  book.Write(0, 0, "%Logo%");
+  book.Write(1, 0, "%Logo%");
+  book.Write(1, 1, "Plant Builders Ltd");
+  book.Write(2, 0, "%Logo%Since 1950");
+  book.Save(own);
+  TReport(document, painter, program.Settings.PrintSettings)
+      .FillTemplate(own, filled, [](const QString&, double) {});
+  const TSheet sheet = TWorkbookReader(filled).Read(0);
+  EXPECT_EQ(TextsOf(sheet), (QStringList{"", "Plant Builders Ltd", "Since 1950"}));
+  EXPECT_TRUE(sheet.Find({0, 1}));
+}
+
 }  // namespace

@@ -398,7 +398,8 @@ void TReport::FillTemplate(const QString& templateName, const QString& fileName,
   data.Texts = {{"Title", Title()},
                 {"FileName", QFileInfo(FDocument.FileName()).fileName()},
                 {"Date", QDate::currentDate().toString(UserFormat().ShortDate)},
-                {"Status", Status()}};
+                {"Status", Status()},
+                {"Logo", {}}};
   data.Pictures["Flowsheet"] = [this] {
     const TFlowsheetImage flowsheet = FlowsheetImage();
     return TTemplateData::TPicture{flowsheet.Image, flowsheet.Size};
@@ -407,7 +408,7 @@ void TReport::FillTemplate(const QString& templateName, const QString& fileName,
     if (FLogo.IsEmpty()) return TTemplateData::TPicture();
     return TTemplateData::TPicture{LogoImage(FLogo), LogoSize(FLogo).toSize()};
   };
-  // A row that holds the logo goes when there is none.
+  // A row for the logo alone goes when there is none.
   data.Tables["Logo"] = [this] {
     TTemplateData::TTable row;
     if (!FLogo.IsEmpty()) row.Sections = {{{}, {}, {{}}}};

@@ -793,6 +793,54 @@ TEST_F(DatabaseEditor, RefusesPointsThatMakeNoCurve) {
   EXPECT_TRUE(FDialogs.Messages.value(0).contains("Head of \"8196 2x3x6\""));
 }
 
+// They would be gone from the next start on.
+TEST_F(DatabaseEditor, RefusesToSaveLinesWithoutTheirFirstValue) {
+  const struct {
+    TTableForm Form;
+    const char* Entry;
+    const char* Line;
+    const char* Reason;
+  } cases[] = {{ComponentTableForm(FFixture.DataServer, "Booster", {}), "8196 2x3x6", "\t4\t30",
+                "The line of \"8196 2x3x6\" with Head 4 has no Flow."},
+               {ComponentTableForm(FFixture.DataServer, "Booster", {}), "8196 2x3x6", "40",
+                "with Flow 40 has no Value."},
+               {ComponentTableForm(FFixture.DataServer, "Pipe", {}), "10 inch", "\t250",
+                "with Inside Diameter 250 has no Class."},
+               {FluidTableForm(), "thermal oil", "\t\t12", "with Viscosity 12 has no Temperature."},
+               {FluidTableForm(), "my mixture", "\t100", "with Share 100 has no Fluid."}};
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.Reason);
+    const auto form = Open(test.Form);
+    if (!form->SelectRow(test.Entry)) {
+      Press(*form, "New");
+      Type(*form, "Name", test.Entry);
+      if (QString(test.Entry).contains("mixture")) Choose(*form, "Composition", "Mixture, by mass");
+    }
+    auto& points = *form->findChild<TPointsGrid*>();
+    const TTextLines before = points.Lines();
+    QApplication::clipboard()->setText(test.Line);
+    points.setCurrentCell(points.rowCount() - 1, 0);
+    QTest::keyClick(&points, Qt::Key_V, Qt::ControlModifier);
+    FDialogs.Messages.clear();
+    EXPECT_FALSE(form->Save());
+    EXPECT_TRUE(FDialogs.Messages.value(0).contains(test.Reason))
+        << FDialogs.Messages.join("|").toStdString();
+    // It waits while the user looks something up.
+    auto& list = *form->findChild<QTreeWidget*>();
+    list.setCurrentItem(list.topLevelItem(0));
+    ASSERT_TRUE(form->SelectRow(test.Entry));
+    ASSERT_EQ(points.Lines().size(), before.size() + 1);
+    points.clearSelection();
+    points.setCurrentCell(points.rowCount() - 2, 0);
+    EXPECT_EQ(points.Lines()[before.size() - 1].join(u'\t').trimmed(),
+              QString(test.Line).trimmed());
+    points.RemoveLines();
+    EXPECT_EQ(points.Lines(), before);
+    FDialogs.Messages.clear();
+    EXPECT_EQ(form->Save(), !QString(test.Entry).contains("mixture"));  // of nothing yet
+  }
+}
+
 TEST_F(DatabaseEditor, LeavesBlankWhatNobodyKnows) {
   const auto form = Open("Pipe");
   ASSERT_TRUE(form->SelectRow("10 inch"));

@@ -218,7 +218,8 @@ const TJson* TEditedTable::FindFault(QString& reason) const {
       reason = Text("_DBNameTaken", "The name \"%1\" is there twice.").arg(name);
       return &row;
     }
-    if (FForm.FindFault) reason = FForm.FindFault(FRows, row);
+    reason = FindUnfinishedLine(row, FForm);
+    if (reason.isEmpty() && FForm.FindFault) reason = FForm.FindFault(FRows, row);
     if (reason.isEmpty() && FTouched.contains(&row)) reason = FindEnteredFault(row);
     if (!reason.isEmpty()) return &row;
   }
@@ -353,6 +354,6 @@ void TEditedTable::Export(const QList<const TJson*>& rows, const QString& fileNa
             !exported.contains(&row))
           exported += &row;
   TJson items = TJson::array();
-  for (const TJson* row : exported) items.push_back(*row);
+  for (const TJson* row : exported) ForgetUnfinishedLines(items.emplace_back(*row));
   CreateRDBFileWithItems(items, fileName, FForm.Kind, user, CurrentVersion);
 }

@@ -219,13 +219,102 @@ TStringIntList FitChoices(const TCurveFitRecord& fit) {
 
 // --- Lines
 
+namespace {
+
+// The lines of a row that make no point yet. Tables on the disk have no place for them.
+constexpr char UnfinishedLines[] = "unfinishedLines";
+
+struct TLineCell {
+  std::string Key;
+  QString Caption;
+};
+
+// Those of a line, as the grid shows them: first what every line needs.
+std::vector<TLineCell> CellsOf(const TJson& row, const TRowForm& form) {
+  std::vector<TLineCell> cells;
+  if (HasCurves(row, form)) {
+    cells.push_back({form.XCaption.toStdString(), form.XCaption});
+    for (const TFormCurve& curve : form.Curves) cells.push_back({curve.Points, curve.Caption});
+  } else {
+    for (const TFormColumn& column : form.Columns) cells.push_back({column.Key, column.Caption});
+  }
+  return cells;
+}
+
+bool IsBlank(const QStringList& texts) {
+  return texts.join(QString()).trimmed().isEmpty();
+}
+
+TTextLines UnfinishedLinesOf(const TJson& row, const TRowForm& form) {
+  TTextLines lines;
+  const std::vector<TLineCell> cells = CellsOf(row, form);
+  for (const TJson& stored : row.value(UnfinishedLines, TJson::array())) {
+    QStringList line;
+    for (const TLineCell& cell : cells) line += JsonReadString(stored, cell.Key);
+    if (!IsBlank(line)) lines.push_back(line);
+  }
+  return lines;
+}
+
+// False when they are as before. Those over another x stay.
+bool KeepUnfinishedLines(TJson& row, const TRowForm& form, const TTextLines& lines) {
+  const std::vector<TLineCell> cells = CellsOf(row, form);
+  const bool hasCurves = HasCurves(row, form);
+  TJson kept = TJson::array();
+  for (const TJson& stored : row.value(UnfinishedLines, TJson::array()))
+    if (std::ranges::all_of(cells, [&](const TLineCell& cell) {
+          return JsonReadString(stored, cell.Key).isEmpty();
+        }))
+      kept.push_back(stored);
+  for (const QStringList& line : lines) {
+    const bool isFinished =
+        !line.value(0).trimmed().isEmpty() && !(hasCurves && IsBlank(line.mid(1)));
+    if (isFinished || IsBlank(line)) continue;
+    TJson stored = TJson::object();
+    for (size_t i = 0; i < cells.size(); ++i)
+      JsonWrite(stored, cells[i].Key, line.value(static_cast<qsizetype>(i)).trimmed());
+    kept.push_back(std::move(stored));
+  }
+  if (kept == row.value(UnfinishedLines, TJson::array())) return false;
+  row[UnfinishedLines] = std::move(kept);
+  return true;
+}
+
+QString FindUnfinishedLine(const TJson& row, const TRowForm& form) {
+  const TTextLines lines = UnfinishedLinesOf(row, form);
+  if (!lines.empty()) {
+    const QStringList& line = lines.front();
+    const std::vector<TLineCell> cells = CellsOf(row, form);
+    const auto filled =
+        std::ranges::find_if(line, [](const QString& text) { return !text.isEmpty(); });
+    const QString missing =
+        filled == line.begin() ? Text("_DBValue", "Value") : cells.front().Caption;
+    return Text("_DBLineUnfinished",
+                "The line of \"%1\" with %2 %3 has no %4. Complete it, or remove it.")
+        .arg(TextAt(row, "/name"), cells[size_t(filled - line.begin())].Caption, *filled, missing);
+  }
+  for (const TRowForm& other : form.OtherPoints)
+    if (const QString fault = FindUnfinishedLine(row, other); !fault.isEmpty()) return fault;
+  return {};
+}
+
+}  // namespace
+
+QString FindUnfinishedLine(const TJson& row, const TTableForm& form) {
+  return row.contains(UnfinishedLines) ? FindUnfinishedLine(row, form.MakeRowForm(row)) : QString();
+}
+
+void ForgetUnfinishedLines(TJson& row) {
+  row.erase(UnfinishedLines);
+}
+
 static QString TextIn(const TJson& item, const TFormColumn& column) {
   if (column.IsText) return JsonReadString(item, column.Key);
   const double value = JsonReadFloat(item, column.Key);
   return column.MayBeUnknown && value == 0 ? QString() : FloatToText(value);
 }
 
-static TTextLines LinesOfList(const TJson& row, const TRowForm& form) {
+static TTextLines ItemLinesOf(const TJson& row, const TRowForm& form) {
   TTextLines lines;
   const TJson* items = FindValue(row, form.List);
   if (!items || !items->is_array()) return lines;
@@ -237,8 +326,7 @@ static TTextLines LinesOfList(const TJson& row, const TRowForm& form) {
   return lines;
 }
 
-TTextLines LinesOf(const TJson& row, const TRowForm& form) {
-  if (!HasCurves(row, form)) return LinesOfList(row, form);
+static TTextLines PointLinesOf(const TJson& row, const TRowForm& form) {
   // Curves may have points at different places, and several at one.
   struct TLine {
     double X;
@@ -267,6 +355,12 @@ TTextLines LinesOf(const TJson& row, const TRowForm& form) {
   TTextLines result;
   for (const TLine& line : lines) result.push_back(line.Texts);
   return result;
+}
+
+TTextLines LinesOf(const TJson& row, const TRowForm& form) {
+  TTextLines lines = HasCurves(row, form) ? PointLinesOf(row, form) : ItemLinesOf(row, form);
+  std::ranges::copy(UnfinishedLinesOf(row, form), std::back_inserter(lines));
+  return lines;
 }
 
 static bool SetListLines(TJson& row, const TRowForm& form, const TTextLines& lines) {
@@ -304,5 +398,5 @@ bool SetLines(TJson& row, const TRowForm& form, const TTextLines& lines) {
     changed = true;
   }
   if (changed && form.CurveChanged) form.CurveChanged(row);
-  return changed;
+  return KeepUnfinishedLines(row, form, lines) || changed;
 }

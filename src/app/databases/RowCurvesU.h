@@ -42,8 +42,11 @@ inline int FitChoiceOf(const TCurveFitRecord& fit) {
 }
 
 // Numbers as the user typed them, one line for each x: x, then the value of each curve, empty where
-// a curve has no point. For a list within the row its columns. Lines without x, and what is no
-// number, are passed over.
+// a curve has no point. For a list within the row its columns. Lines without x or without any value
+// stand at the end: the row keeps them until the user has completed or removed them.
 TTextLines LinesOf(const TJson& row, const TRowForm& form);
 // False when nothing changed.
 bool SetLines(TJson& row, const TRowForm& form, const TTextLines& lines);
+// What such a line lacks; "" when the row has none.
+QString FindUnfinishedLine(const TJson& row, const TTableForm& form);
+void ForgetUnfinishedLines(TJson& row);

@@ -10,6 +10,7 @@
 #include "dictionary/EditManagerU.h"
 #include "document/DocumentMessagesU.h"
 #include "document/DocumentObjectsU.h"
+#include "document/ElementSettersU.h"
 #include "foundation/ElementKindsU.h"
 #include "foundation/JsonValueU.h"
 #include "foundation/TextsU.h"
@@ -38,10 +39,11 @@ std::optional<TEntryPlace> PlaceOfNamed(const TRVEnvironmentDataSet& defaults,
 }
 
 // Calls with the names that stand in one default value, and writes back those that it returns.
+// Gives the rows of the defaults that changed.
 template <class TChange>
-bool ChangeDefaultEntries(const TChange& change) {
+std::vector<TClientDataSet::TRow> ChangeDefaultEntries(const TChange& change) {
   TRVEnvironmentDataSet& defaults = AppEnvironmentSet();
-  bool isChanged = false;
+  std::vector<TClientDataSet::TRow> changed;
   const auto rows = defaults.Rows();
   for (const TClientDataSet::TRow row : rows) {
     const auto place = PlaceOfNamed(defaults, row);
@@ -53,9 +55,23 @@ bool ChangeDefaultEntries(const TChange& change) {
     const QStringList after = change(*place, before);
     if (after == before) continue;
     defaults.SetRowValue(row, dcPropertyValue, after.join(u';'));
-    isChanged = true;
+    changed.push_back(row);
   }
-  return isChanged;
+  return changed;
+}
+
+// A pump brings its impeller and speed along, as when it is chosen in Component Defaults.
+void TakeValuesOfEntry(TClientDataSet::TRow row) {
+  TRVEnvironmentDataSet& defaults = AppEnvironmentSet();
+  const int kind = defaults.RowInteger(row, dcComponentId);
+  const auto choose = [&](TNetwork& network, int id) {
+    SetElementPropertyValue(network, id, defaults.RowInteger(row, dcPropertyId),
+                            defaults.RowString(row, dcPropertyValue));
+  };
+  for (const auto& [property, value] : GetChangedDefaults(defaults, kind, choose))
+    if (const auto other = defaults.FindDefinition({kind, true, property, 0});
+        other != TClientDataSet::NoRow)
+      defaults.SetRowValue(other, dcPropertyValue, VarToTextDot(value));
 }
 
 bool IsThere(const TRDBFile& table, const TEntryPlace& place, const QString& name) {
@@ -94,18 +110,20 @@ bool IsDefaultEntry(const TEntryPlace& place, const QString& name) {
 }
 
 bool RenameDefaultEntry(const TEntryPlace& place, const QString& name, const QString& newName) {
-  return ChangeDefaultEntries([&](const TEntryPlace& other, QStringList names) {
+  const auto renamed = ChangeDefaultEntries([&](const TEntryPlace& other, QStringList names) {
     for (QString& entry : names)
       if (other == place && entry.compare(name, Qt::CaseInsensitive) == 0) entry = newName;
     return names;
   });
+  return !renamed.empty();
 }
 
 std::vector<TError> ReplaceMissingDefaults() {
   std::vector<TError> replaced;
   // Asking for a table looks at its file, and each new element gets here.
   std::map<TRDBFileKind, std::shared_ptr<const TRDBFile>> tables;
-  ChangeDefaultEntries([&](const TEntryPlace& place, const QStringList& names) {
+  const auto changed = ChangeDefaultEntries([&](const TEntryPlace& place,
+                                                const QStringList& names) {
     const auto [found, isNew] = tables.try_emplace(place.Table);
     if (isNew) found->second = AppDocumentObjects().Database.Get(place.Table);
     if (!found->second) return names;
@@ -126,6 +144,7 @@ std::vector<TError> ReplaceMissingDefaults() {
           change));
     return QStringList(usual);
   });
+  std::ranges::for_each(changed, TakeValuesOfEntry);
   return replaced;
 }
 

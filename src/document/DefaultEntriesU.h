@@ -26,8 +26,8 @@ struct TEntryPlace {
 bool IsDefaultEntry(const TEntryPlace& place, const QString& name);
 // Lets them begin with the entry under its new name. False when they begin with others.
 bool RenameDefaultEntry(const TEntryPlace& place, const QString& name, const QString& newName);
-// Lets new elements that would begin with an entry which is gone begin with one that exists, and
-// returns what the user must know of that.
+// Lets new elements that would begin with an entry which is gone begin with one that exists and all
+// that belongs to it, and returns what the user must know of that.
 std::vector<TError> ReplaceMissingDefaults();
 // The same where a document is about to get new elements, which tells its user.
 void ReplaceMissingDefaults(TDocumentMessages& messages);

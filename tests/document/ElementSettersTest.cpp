@@ -3,7 +3,9 @@
 #include <gtest/gtest.h>
 
 #include "datastore/AddInfoU.h"
+#include "dictionary/EditManagerU.h"
 #include "dictionary/InputRowU.h"
+#include "document/DefaultEntriesU.h"
 #include "document/ElementEditingU.h"
 #include "document/NetworkDataU.h"
 #include "foundation/JsonValueU.h"
@@ -168,6 +170,35 @@ TEST_F(TSetters, ChooseDefaultsAsTheyChooseInputs) {
             is(fmComponentDBName, PumpName) + ';' + is(fmBoosterImpellerDiameter, "160") + ';' +
                 is(fmBoosterOperatingSpeed, "2900"));
   EXPECT_EQ(changed(ekSteelPipe, fmPipeDatabaseRoughnessName, "Clean or new"), "");
+}
+
+// A colleague has deleted the pump with which new ones began.
+TEST_F(TSetters, ReplaceDefaultsThatAreGoneWithAllThatBelongsToThem) {
+  TRVEnvironmentDataSet& defaults = AppEnvironmentSet();
+  const auto read = [&](int kind) {
+    QStringList texts;
+    for (const auto& [property, value] : GetDefaultElementValues(defaults, kind))
+      texts += QString("%1=%2").arg(property).arg(VarToText(value));
+    return texts;
+  };
+  const struct {
+    int Kind;
+    TRDBFileKind Table;
+    std::vector<std::pair<int, const char*>> Others;
+  } cases[] = {
+      {ekPump, fkBoosterRDB, {{fmBoosterImpellerDiameter, "6"}, {fmBoosterOperatingSpeed, "1450"}}},
+      {ekPDPump, fkBoosterRDB, {{fmBoosterOperatingSpeed, "77"}}}};
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.Kind);
+    const QStringList shipped = read(test.Kind);
+    for (const auto& [property, value] : test.Others)
+      defaults.SetRowValue(defaults.FindDefinition({test.Kind, true, property, 0}), dcPropertyValue,
+                           value);
+    ASSERT_TRUE(RenameDefaultEntry({test.Table, test.Kind},
+                                   GetDefaultElementDBName(defaults, test.Kind), "deleted"));
+    EXPECT_EQ(ReplaceMissingDefaults().size(), 1u);
+    EXPECT_EQ(read(test.Kind).join(u';').toStdString(), shipped.join(u';').toStdString());
+  }
 }
 
 // It names a valve and a disk, and its data are those of one of them.

@@ -249,6 +249,15 @@ TEST_F(TDocumentTest, SaysWhyItCannotBeCalculated) {
                                                    {fmNNSizeUnit, utMillimetre}});
        },
        crCannotPrepare, csBuildError, "d50 mean diameter cannot be 0 mm [1]"},
+      {"design flow",
+       [](auto& d, auto& line) {
+         d.Network().InsertNodeInPipeById(line.Pipe, true, 300, 200, ekFlowControlValve);
+         d.Network().Row(3).SetProperties({{fmComponentDBName, "Globe Contoured Plug =% DN 100"},
+                                           {fmStatus, 1},
+                                           {fmSelectionDesignFlow, -43.0},
+                                           {fmSelectionDesignFlowUnit, utCubicMetrePerHour}});
+       },
+       crCannotPrepare, csBuildError, "Design Flow cannot be -43 m3/h [3]"},
       {"orifice",
        [](auto& d, auto& line) {
          d.Network().InsertNodeInPipeById(line.Pipe, true, 300, 200, 1001);

@@ -9,6 +9,8 @@
 
 #include "foundation/PhysicalConstantsU.h"
 #include "foundation/SolverWarningIdsU.h"
+#include "foundation/TextsU.h"
+#include "solver/ControllerLinkU.h"
 #include "solver/SolverNetworkU.h"
 
 namespace {
@@ -21,6 +23,41 @@ constexpr double HottestLiquid = 600;
 // Why a network that grows warmer or colder without end has no solution.
 QString HeatHasNoWayOut() {
   return TMiss{&Expected::HeatLeaves}.Text();
+}
+
+// Whether users were entered for all that heaters put into a part.
+bool IsAllHeatTaken(const TFlowOrder& order, int part) {
+  constexpr double largestShare = 0.02;  // which rounding leaves
+  double in = 0, out = 0;
+  for (const TFlowOrder::TStep& step : order.Steps()) {
+    const TResistancePipe& pipe = *step.Pipe;
+    if (pipe.FSubnetNumber == part && pipe.FHeatLossModel == hlFixedHeat && !pipe.PassesNothing())
+      (pipe.FHeatTransferred > 0 ? in : out) += std::abs(pipe.FHeatTransferred);
+  }
+  return in > 0 && out > (1 - largestShare) * in;
+}
+
+// Why a flow is too small for what heats it: pipes and valves that let too little through, unless
+// the flow was entered. Vapour loses more than the liquid that is wanted there.
+QString TooLittleFlows(const TFlowOrder& order, int part) {
+  constexpr double nearlyAll = 0.9;
+  const auto lossOfLiquid = [](const TResistancePipe& pipe) {
+    return pipe.FPressureLoss * std::min(pipe.Inlet().Density, pipe.FOut.Density);
+  };
+  const TResistancePipe* narrowest = nullptr;
+  for (const TFlowOrder::TStep& step : order.Steps()) {
+    const TResistancePipe& pipe = *step.Pipe;
+    if (pipe.FSubnetNumber != part || pipe.PassesNothing()) continue;
+    const auto* controller = dynamic_cast<const TControllerLink*>(&pipe);
+    const bool isEntered = pipe.FSupplyNode->FKind == ekKnownFlow ||
+                           pipe.FDemandNode->FKind == ekKnownFlow ||
+                           (controller && pipe.FMassFlow > nearlyAll * controller->LargestFlow());
+    if (isEntered) return TMiss{&Expected::FlowTakesHeat}.Text();
+    if (!narrowest || lossOfLiquid(pipe) > lossOfLiquid(*narrowest)) narrowest = &pipe;
+  }
+  return Text("_TooMuchResistance",
+              "the flow finds too much resistance to take its heat along, most of it in [%1]")
+      .arg(narrowest->ElementId());
 }
 
 // The error of an object in such a state, 0 for others.
@@ -63,8 +100,9 @@ std::map<int, TSolveError> FindEndlessHeat(const TFlowOrder& order, bool hasSett
     };
     const TResistancePipe& heater = *std::ranges::max_element(order.Steps(), {}, heatOf)->Pipe;
     const bool heatsAllByItself = isHot(heater) && heater.Inlet().Temperature < HottestLiquid;
+    const bool isTooSlow = heatsAllByItself || IsAllHeatTaken(order, part);
     found[part] = {ceNotSolvable, heater.ElementId(),
-                   heatsAllByItself ? TMiss{&Expected::FlowTakesHeat}.Text() : HeatHasNoWayOut()};
+                   isTooSlow ? TooLittleFlows(order, part) : HeatHasNoWayOut()};
   }
   return found;
 }

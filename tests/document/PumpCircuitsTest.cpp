@@ -107,6 +107,37 @@ TEST_F(TPumpCircuits, BecomeAsWarmAsTheRoomHoweverLittleTheyExchange) {
   EXPECT_LT(Document.CalculationSettings().ConvergenceCount, 20);
 }
 
+// Of pipes that nobody has sized, the longest lets through a tenth of what the heat asks for.
+TEST_F(TPumpCircuits, TellWhereTheFlowFindsTooMuchResistance) {
+  const auto [vessel, pump, boiler, radiator] = PlaceHeating(800e3);
+  TNetwork& network = Document.Network();
+  network.Row(vessel).SetProperties({{fmBoundaryPressure, 3.0}, {fmBoundaryTemperature, 60.0}});
+  const auto reason = [&](int element) {
+    EXPECT_EQ(Document.Calculate(), ceNotSolvable);
+    for (const TMessageItem& message : Document.Messages().Items())
+      if (message.ElementId == element && message.Id == ceNotSolvable)
+        return message.Text.section(": ", 1).toStdString();
+    return std::string();
+  };
+  for (const int pipe : network.GetPipeNumbers()) {
+    if (pipe == network.GetAttachedPipeNumbers(vessel).value(0)) continue;
+    network.Row(pipe).SetFloat(fmPipeLength, 400);
+    EXPECT_EQ(reason(boiler),
+              "the flow finds too much resistance to take its heat along, most of it in [" +
+                  std::to_string(pipe) + "]");
+    network.Row(pipe).SetFloat(fmPipeLength, 15);
+  }
+  // No wider pipe would help.
+  const int tank = Place(ekKnownPressure), heater = Place(ekPlateExchanger),
+            user = Place(ekKnownFlow);
+  Join({tank, heater, user});
+  network.Row(heater).SetProperties(
+      {{fmHeatLossModel, hlFixedHeat}, {fmHeatDirection, -1}, {fmHeatTransferred, 800e3}});
+  network.Row(user).SetProperties(
+      {{fmBoundaryFlow, 0.05}, {fmBoundaryFlowUnit, utKilogramPerSecond}});
+  EXPECT_EQ(reason(heater), "expected that the flow is large enough for its heat");
+}
+
 // With a vessel that was left at the pressure of the air, their top is full of vapour for any
 // search that lets it boil on its way.
 TEST_F(TPumpCircuits, AreFullOfWaterOrTellThePressureThatTheyNeed) {

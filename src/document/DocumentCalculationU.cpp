@@ -270,11 +270,12 @@ int TDocument::Solve(TCalculationObserver* observer, std::exception_ptr& thrown)
     FCalculationSettings.SetCalculationStatus(csBuildError);
     return crCannotPrepare;
   }
-  if (const auto impossible = FindImpossibleInputs(*this); !impossible.empty()) {
+  const auto refuse = [this](const std::vector<TMessageItem>& impossible) {
     for (const TMessageItem& message : impossible) FMessages.Add(message);
-    FCalculationSettings.SetCalculationStatus(csBuildError);
-    return crCannotPrepare;
-  }
+    if (!impossible.empty()) FCalculationSettings.SetCalculationStatus(csBuildError);
+    return !impossible.empty();
+  };
+  if (refuse(FindImpossibleInputs(*this))) return crCannotPrepare;
   if (solver.Properties().Fluids().Count() == 0) return crNoFluids;
 
   const bool hasScripts = !prepared.ScriptElements.empty();
@@ -298,6 +299,11 @@ int TDocument::Solve(TCalculationObserver* observer, std::exception_ptr& thrown)
   solver.Observer = &link;
   const TSolveResult solved = solver.Solve(FNetwork, prepared.ScriptElements);
   thrown = link.Exception;
+  if (refuse(FindImpossibleInflows(*this))) {
+    ForgetResults(FNetwork, FNetwork.GetNodeNumbers() + FNetwork.GetPipeNumbers());
+    FNetwork.ClearWarnings();
+    return crCannotPrepare;
+  }
   ForgetResults(FNetwork, solved.WithoutResults);
 
   FCalculationSettings.ConvergenceCount = solved.Iterations;

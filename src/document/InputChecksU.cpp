@@ -10,6 +10,7 @@
 #include "document/DocumentU.h"
 #include "document/ElementEditingU.h"
 #include "document/ElementTextsU.h"
+#include "foundation/ElementKindIdsU.h"
 #include "foundation/NumberLimitsU.h"
 #include "foundation/PropertyIdsU.h"
 #include "foundation/TextsU.h"
@@ -94,6 +95,11 @@ bool IsImpossible(const TElementRow& element, const TNumberCheck& check) {
   return isOutside && !element.IsNull(check.PropertyId);
 }
 
+// Whether the input counts only where fluid flows in, which is not known before the calculation.
+bool IsOfInflow(const TElementRow& element, int property) {
+  return property == fmNNSizeD50 && element.Kind() != ekKnownFlow;
+}
+
 bool IsOffered(const TChoiceCheck& choice, int value) {
   // It may never have been chosen.
   return value == 0 ||
@@ -110,12 +116,26 @@ class TInputChecker {
     return std::move(FMessages);
   }
 
+  std::vector<TMessageItem> CheckInflows() {
+    for (const int id : FNetwork.GetNodeNumbers()) {
+      const TElementRow element = FNetwork.Row(id);
+      constexpr int inwards = -1;
+      if (element.Integer(fmStatus) != 1 || element.Integer(fmCalculatedFlowDirection) != inwards)
+        continue;
+      for (const TNumberCheck& number : ChecksOf(element.Kind()).Numbers)
+        if (IsOfInflow(element, number.PropertyId) && IsImpossible(element, number))
+          Tell(id, number.PropertyId);
+    }
+    return std::move(FMessages);
+  }
+
  private:
   void Check(const TElementRow& element) {
     if (element.Integer(fmStatus) != 1) return;
     const TChecks& checks = ChecksOf(element.Kind());
     for (const TNumberCheck& number : checks.Numbers)
-      if (IsImpossible(element, number)) Tell(element.Id(), number.PropertyId);
+      if (IsImpossible(element, number) && !IsOfInflow(element, number.PropertyId))
+        Tell(element.Id(), number.PropertyId);
     // Most elements share their choices.
     std::vector<int>& offered = FOffered[element.Kind()];
     offered.resize(checks.Choices.size());
@@ -162,4 +182,8 @@ class TInputChecker {
 
 std::vector<TMessageItem> FindImpossibleInputs(TDocument& document) {
   return TInputChecker(document).Check();
+}
+
+std::vector<TMessageItem> FindImpossibleInflows(TDocument& document) {
+  return TInputChecker(document).CheckInflows();
 }

@@ -10,3 +10,6 @@ class TDocument;
 
 // A message for each, of the elements that are switched on, as far as the input is in use.
 std::vector<TMessageItem> FindImpossibleInputs(TDocument& document);
+// The same for what counts only where fluid flows in. At a known pressure the calculation tells
+// whether it does, so ask this after it.
+std::vector<TMessageItem> FindImpossibleInflows(TDocument& document);

@@ -539,6 +539,37 @@ TEST_F(TDocumentTest, PassesOverImpossibleInputsThatAreNotInUse) {
   EXPECT_EQ(document.Calculate(), crSolved);
 }
 
+// What it gets has a size.
+TEST_F(TDocumentTest, PassesOverTheSolidsOfAnOutlet) {
+  for (const double pressure : {2.0, 4.0}) {
+    TDocument document;
+    const TPipeline line(document.Network());
+    const TElementRow tank = document.Network().Row(line.Tank),
+                      end = document.Network().Row(line.End);
+    end.SetProperties({{fmComponentKind, ekKnownPressure},
+                       {fmFluid, "water"},
+                       {fmBoundaryTemperature, 20.0},
+                       {fmBoundaryTemperatureUnit, utCelsius},
+                       {fmBoundaryPressure, pressure},
+                       {fmBoundaryPressureUnit, tank.Integer(fmBoundaryPressureUnit)}});
+    for (const TElementRow& each : {tank, end})
+      each.SetProperties({{fmFluidType, psSlurry},
+                          {fmNNSolid, "sand"},
+                          {fmNNSolidPercent, 10.0},
+                          {fmNNSizeD50, each.Id() == line.Tank ? 0.3 : 0.0},
+                          {fmNNSizeD85, 0.5},
+                          {fmNNSizeUnit, utMillimetre}});
+    const bool isOutlet = pressure < tank.Float(fmBoundaryPressure);
+    EXPECT_EQ(document.Calculate(), isOutlet ? crSolved : crCannotPrepare);
+    EXPECT_EQ(document.CalculationStatus(), isOutlet ? csCalculationOK : csBuildError);
+    EXPECT_EQ(document.Network().Row(line.Pipe).Float(fmInternalFlow) > 0, isOutlet);
+    const auto isRefusal = [](const TMessageItem& message) {
+      return message.Text == "d50 mean diameter cannot be 0 mm";
+    };
+    EXPECT_EQ(std::ranges::any_of(document.Messages().Items(), isRefusal), !isOutlet);
+  }
+}
+
 TEST_F(TDocumentTest, RefusesValvesThatAreMoreThanOpen) {
   TDocument document;
   const TPipeline line(document.Network());

@@ -62,6 +62,7 @@ struct TTwoPhaseLossResult : TPipeLossResult {
 
   // Of what stands in the pipe, from the holdup of methods that have one
   double ColumnDensity = 0;
+  double RisingDensity = 0;  // the same by RisingColumnDensity, whatever the method
   // If all of the pipe were like its first or its last piece
   double LossOfInlet = 0;
   double LossOfOutlet = 0;

@@ -170,6 +170,7 @@ class TExpandingFlow {
     for (const TPiece& piece : FPieces) {
       const double share = piece.Length / FPipe.Length;
       result.ColumnDensity += share * piece.ColumnDensity;
+      result.RisingDensity += share * RisingColumnDensity(piece.Input);
       result.IsChoked = result.IsChoked || piece.IsChoked;
     }
     const TPiece& last = FPieces.back();

@@ -166,7 +166,7 @@ void TPhysicalPipe::AddWarnings() {
     AddWarning(swSaltationOrBlockage);
   if (FSpecial && FSpecial->Phases.IsChoked)
     AddWarning(FSpecial->Phases.ExpandsOutside ? swSonicChoking : swTwoPhaseChoking);
-  if (IsTwoPhase(phase) && MissesLiquidInRise()) AddWarning(swTwoPhaseMethodNotSuitable);
+  if (MissesLiquidInRise()) AddWarning(swTwoPhaseMethodNotSuitable);
 }
 
 bool TPhysicalPipe::IsBeyondChoking() const {
@@ -180,12 +180,12 @@ bool TPhysicalPipe::IsBeyondChoking() const {
 // Whether the two-phase method takes the column in the pipe for much lighter than it is.
 bool TPhysicalPipe::MissesLiquidInRise() const {
   constexpr double much = 0.2;  // of what the pipe takes from the pressure
-  const TTwoPhaseInput pipe = TwoPhaseInput(LossInput());
-  if (pipe.Correlation == tmBeggsBrill) return false;  // it is what the warning advises
-  const double weight = pipe.Gravity * pipe.ElevationChange;
-  if (!(weight > 0 && FTwoPhaseDensity > 0)) return false;
-  return weight * (RisingColumnDensity(pipe) - FTwoPhaseDensity) >
-         much * (std::abs(FPressureLoss) + weight * FTwoPhaseDensity);
+  const bool rises = WeightOf(1) < 0;
+  if (!FSpecial || !rises || !(FTwoPhaseDensity > 0)) return false;
+  // It is what the warning advises.
+  if (Context().Options.TwoPhaseCorrelation == tmBeggsBrill) return false;
+  const double missing = -WeightOf(FSpecial->Phases.RisingDensity - FTwoPhaseDensity);
+  return missing > much * (std::abs(FPressureLoss) - WeightOf(FTwoPhaseDensity));
 }
 
 // The pressure may be highest at either end: it grows on the way down. And it is highest of all

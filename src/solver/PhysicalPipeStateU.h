@@ -13,6 +13,7 @@ struct TPhysicalPipe::TSpecialState {
   struct TPhases {
     double VaporToLiquidMass = 0;
     TFlowPattern FlowPattern = TFlowPattern::Homogeneous;
+    double RisingDensity = 0;  // of the column, where the gas outruns the liquid
     bool IsChoked = false;
     bool ExpandsOutside = false;  // as pressures limit the flow to that
   };

@@ -172,6 +172,16 @@ TEST(Phases, ARiserHoldsTheLiquidThatItsGasLeavesBehind) {
   EXPECT_FALSE(net.Warnings("in-out").contains("119"));
 }
 
+// So it does where only the upper half of it has any gas.
+TEST(Phases, ARiserInWhichALiquidBeginsToBoilMissesSomeOfIt) {
+  TMixtureFixture net;
+  net.Solver.Options().TwoPhaseCorrelation = 1;
+  net.Pressure("in", 5, {{fmBoundaryTemperature, 140.0}}).Flow("out", 0.1, {{fmElevation, 30.0}});
+  net.Pipe("in", "out", {{fmPipeLength, 50.0}, {fmPipeDiameter, 50.0}});
+  net.Solve();
+  EXPECT_TRUE(net.Warnings("in-out").contains("119"));
+}
+
 // Where a film of water creeps up the wall, Drift Flux takes it to be as fast as the air. Beggs and
 // Brill, which the warning advises, differs by less from what is measured.
 TEST(Phases, TheMethodThatAWarningAdvisesHasNone) {

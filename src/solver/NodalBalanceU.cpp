@@ -188,7 +188,12 @@ void TBaseNode::DoNodalBalance(TInPipes inPipes) {
     MixInflows(inPipes);
   }
   FState.SonicVelocity = first.FOut.SonicVelocity;
-  if ((holdsTemperature && IsLiquid()) || (holdsGas && IsGasPhase(FState.PhaseState)))
+  const bool keepsPhase = FKeptPhase != psNone;
+  if (keepsPhase) {
+    FState.PhaseState = FKeptPhase;
+    FState.Quality = FKeptPhase == psGas;
+  }
+  if (keepsPhase || (holdsTemperature && IsLiquid()) || (holdsGas && IsGasPhase(FState.PhaseState)))
     FState.Temperature = oldTemperature;
   const bool wasGiven = std::exchange(FPhaseIsGiven, true);
   UpdatePhysicalProperties(first.FNNShearRate);

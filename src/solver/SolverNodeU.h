@@ -41,6 +41,7 @@ class TBaseNode : public TSolverAbstractBase {
   bool FHoldsTemperature = false;  // of a liquid; somebody else decides it
   bool FSetsLevel = false;         // a liquid has its starting temperature here, whatever arrives
   bool FSetsGasLevel = false;      // likewise a gas that exchanges no heat
+  int FKeptPhase = psNone;         // of a level: what boils on the way would stay vapour
   bool FPhaseIsGiven = false;      // else temperature and pressure tell it
   int FPPStatus = 0;               // of the last property update
   std::vector<TResistancePipe*> FAttachedPipes;

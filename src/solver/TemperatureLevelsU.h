@@ -1,6 +1,7 @@
 // Nothing that enters or surrounds a closed circuit tells how warm it is. One of its nodes then
 // keeps the temperature that was entered: that of the boundary which gives the circuit its
-// pressure, or where a line without flow leads to that, the first node behind the line.
+// pressure, or where a line without flow leads to that, the first node behind the line. Where a
+// pump or a fan drives a heated circuit round, it keeps the phase, too.
 #pragma once
 
 #include <functional>
@@ -12,9 +13,9 @@ class TBoundaryNode;
 class TResistancePipe;
 class TSolverNetwork;
 
-// Marks these nodes (FSetsLevel, FSetsGasLevel) and gives them their temperature. isHeated: some
-// link exchanges heat. To be called when the network has changed, or what is shut in a heated one.
-// Circuits with too little pressure at their top stay liquid there (FBoilsInVacuum).
+// Marks these nodes (FSetsLevel, FSetsGasLevel, FKeptPhase) and gives them their temperature.
+// isHeated: some link exchanges heat. To be called when the network has changed, or what is shut in
+// a heated one. Circuits with too little pressure at their top stay liquid there (FBoilsInVacuum).
 void SetTemperatureLevels(const TSolverNetwork& network, bool isHeated);
 
 // The boundaries of closed circuits whose exchangers take out what they put in, so that the pipes

@@ -30,7 +30,7 @@ struct TLowCircuit {
 // That of the element, if it lies in one.
 std::optional<TLowCircuit> FindLowCircuit(const TSolverNetwork& network, int elementId);
 
-// A closed circuit that is pumped round, and whose heater makes hot vapour of all that comes.
+// A closed circuit in which the vapour of its heater holds up the flow, or reaches the pump.
 struct TDryCircuit {
   const TBoundaryNode* Vessel = nullptr;
   const TResistancePipe* Heater = nullptr;

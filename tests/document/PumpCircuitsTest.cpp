@@ -190,6 +190,31 @@ TEST_F(TPumpCircuits, NeedMorePressureWhereTheyBoilDry) {
   }
 }
 
+// More pressure would not help it, only more flow.
+TEST_F(TPumpCircuits, WarnOfAnEvaporatorThatGetsTooLittle) {
+  const auto [vessel, pump, evaporator, condenser] = PlaceHeating(200e3);
+  TNetwork& network = Document.Network();
+  const int supply = network.GetAttachedPipeNumbers(pump).value(0);
+  const int valve = PlaceElementInPipe(network, supply, ekGenericKv, {350, 200}, true);
+  SetNodeFluidByName(network, vessel, "ammonia");
+  network.Row(vessel).SetProperties({{fmBoundaryTemperature, -10.0},
+                                     {fmBoundaryPressureUnit, utBarAbsolute},
+                                     {fmBoundaryPressure, 3.0}});
+  network.Row(pump).SetProperties({{fmSelectionDesignPressureLoss, 2.0},
+                                   {fmSelectionDesignFlowUnit, utKilogramPerSecond},
+                                   {fmSelectionDesignFlow, 0.056}});
+  network.Row(valve).SetProperties({{fmKvFlowUnit, utKilogramPerSecond},
+                                    {fmKvFlow, 0.05},
+                                    {fmKvPressureLossUnit, utBar},
+                                    {fmKvPressureLoss, 1.0}});
+  for (const bool isSizedForFlow : {false, true}) {
+    network.Row(pump).SetProperty(fmAutoSizeType, isSizedForFlow ? 0 : 1);
+    EXPECT_EQ(Document.Calculate(), crSolved);
+    EXPECT_NEAR(network.Row(evaporator).Float(fmInternalFlow), 0.056, 0.001);
+    EXPECT_TRUE(network.Row(evaporator).Text(fmComponentWarnings).contains("138"));
+  }
+}
+
 // Either may be full of the other phase on the way to the solution. 0.1 kg/s of water of 100 °C and
 // 252 kW are steam of 232 °C.
 TEST_F(TPumpCircuits, HoldTheWaterOrTheSteamThatWasEntered) {

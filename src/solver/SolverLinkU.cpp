@@ -290,8 +290,10 @@ double TResistancePipe::RoundingFlow() const {
 
 bool TResistancePipe::IsDrivenByMixing() const {
   constexpr double least = 1;  // Pa
-  // Gas gets past a liquid.
-  if (IsTwoPhase(Inlet().PhaseState) || IsTwoPhase(FDemandNode->FState.PhaseState)) return false;
+  // Gas gets past a liquid that rises to it, but not down into one.
+  const bool carriesGas = IsGasPhase(Inlet().PhaseState);
+  if (IsTwoPhase(Inlet().PhaseState) || (IsTwoPhase(FDemandNode->FState.PhaseState) && !carriesGas))
+    return false;
   return -WeightOf(FColumn.Held) > std::max(FPressureLoss, least);
 }
 

@@ -208,6 +208,27 @@ TEST(Phases, WaterWeighsWhatItDoesUpToWhereAirJoinsIt) {
               weight + net.Result("in-top", fmPressureLoss), 200);
 }
 
+// The water of a tank 5 m up rises as far in a vent of 45 m, and nothing flows there.
+TEST(Phases, NoAirIsSuckedDownAVentAgainstWater) {
+  const auto flowFromTank = [](double ventBore) {
+    const auto bore = [](double diameter, double length) {
+      return TPropertyValues{{fmPipeDiameter, diameter}, {fmPipeLength, length}};
+    };
+    TSolverFixture net;
+    net.Pressure("tank", 1.01325, {{fmElevation, 5.0}, {fmBoundaryTemperature, 8.0}});
+    net.Junction("joint").Pressure("out", 1.2133, {{fmBoundaryTemperature, 8.0}});
+    net.Pipe("tank", "joint", bore(80, 35)).Pipe("joint", "out", bore(80, 60));
+    if (ventBore > 0) {
+      net.Pressure("vent", 1.01325, {{fmFluid, "air"}, {fmElevation, 45.0}});
+      net.Pipe("vent", "joint", bore(ventBore, 46));
+    }
+    net.Solve();
+    return net.FlowOf("tank-joint");
+  };
+  for (const double ventBore : {25.0, 100.0})
+    EXPECT_NEAR(flowFromTank(ventBore), flowFromTank(0), 0.01) << ventBore;
+}
+
 // Cold water falls to where steam comes in: 960.6 kg/m³ at 97 °C, and nothing boils above.
 TEST(Phases, WaterWeighsWhatItDoesUpToWhereSteamJoinsIt) {
   for (const double height : {10.0, -10.0}) {

@@ -142,6 +142,5 @@ enum TSolverWarningId : int {
   swHoldsFluidOfNetwork = 136,
   swHoldsWater = 137,
   swRunsDry = 138,
-  swVentOrTank = 139,
-  swLast = swVentOrTank
+  swLast = swRunsDry
 };

@@ -258,23 +258,7 @@ bool TSolveRun::FindFeeders() {
     bringsOther = true;
     FTrace.AddFeeder(boundary->ElementId());
   }
-  return bringsOther || FindGasThatFeedsAlone();
-}
-
-bool TSolveRun::FindGasThatFeedsAlone() {
-  if (!FHasPartedFluids) return false;
-  std::set<int> gases;
-  for (const TBaseNode* node : FObjects.Nodes) {
-    if (!IsBoundaryKind(node->FOriginalKind) ||
-        node->FMassFlow >= -FContext.Options.AssumedZeroFlow)
-      continue;
-    if (node->FKind != ekKnownFlow || !IsGasPhase(node->FState.PhaseState)) return false;
-    gases.insert(node->ElementId());
-  }
-  if (std::ranges::includes(Feeders, gases)) return false;
-  Feeders = std::move(gases);
-  for (const int id : Feeders) FTrace.AddFeeder(id);
-  return true;
+  return bringsOther;
 }
 
 void TSolveRun::CheckSupplyFluids() {

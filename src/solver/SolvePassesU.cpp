@@ -81,7 +81,7 @@ bool TSolveRun::SeparateFluidsAtTanks() {
     return pipe->IsDrivenByMixing() && IsAtTank(*pipe);
   });
   if (found == FObjects.Pipes.end()) return false;
-  (*found)->FHoldsOneFluid = FHasPartedFluids = true;
+  (*found)->FHoldsOneFluid = true;
   return true;
 }
 

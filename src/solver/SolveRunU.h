@@ -99,9 +99,6 @@ class TSolveRun {
   // a component is solved without it, and a message tells so.
   void CheckSupplyFluids();
   bool FindFeeders();
-  // A line that began full of the liquid of its vessels finds only one of them for the gas that is
-  // blown into all.
-  bool FindGasThatFeedsAlone();
   void NumberSubNetworks();
   void FindElevations();  // above the lowest node of each
   // See TAllotment, and takes out of the equations what closed for it.
@@ -258,7 +255,6 @@ class TSolveRun {
   std::vector<int> FErrors;  // found while iterating; any of them ends it
   bool FConverged = false;
   bool FHasFoundFeeders = false;
-  bool FHasPartedFluids = false;  // see SeparateFluidsAtTanks
   bool FSeparatorGaveUp = false;  // and may yet part its feed in a search that begins elsewhere
   bool FHasTee = false;
   bool FHasReliefDevice = false;

@@ -144,11 +144,10 @@ constexpr TSolverWarning Warnings[] = {
     {swSourceAtBoilingPoint, "Liquid or vapour? This fluid is at its boiling point"},
     {swAirAboveLiquid, "Air flows out from above the liquid"},
     {swHoldsFluidOfNetwork,
-     "Taken for an outlet. If it feeds the network, enter its flow as a Known Flow"},
+     "Taken for an outlet. If it feeds the network, draw it as a Known Flow or Accumulator"},
     {swHoldsWater,
-     "Injected or by mistake? Water presses into a network that carries another fluid"},
+     "Taken for a supply of water. If it is an outlet, enter the fluid that is there"},
     {swRunsDry, "Runs dry: the flow is too small for its heat"},
-    {swVentOrTank, "Vent or tank? Enter air for a vent, or draw the tank as an Accumulator"},
 };
 
 }  // namespace

@@ -501,27 +501,21 @@ constexpr TWarningNote Notes[] = {
      "surface "
      "pressure."},
     {swHoldsFluidOfNetwork,
-     "The weight of its own fluid in the pipe would drive that into the network. As a rule a fluid "
-     "was left as it is in a new element, where it only leaves: then all is well, and entering "
-     "what flows there ends this warning. If its own fluid is to feed the network, draw it as a "
-     "Known Flow into the network, or with a pump."},
+     "Every new element has water, and nothing tells that this one is meant to. So it holds what "
+     "the others bring. If that is right, enter the fluid that is there, and this warning goes. If "
+     "water feeds the network here, enter its flow as a Known Flow, or draw an Accumulator with "
+     "this pressure."},
     {swHoldsWater,
-     "The pressure here is high enough to feed the network, and every new element has water. Where "
-     "water is injected, all is well. Else enter the fluid that is there. If this is an outlet, "
-     "look at its pressure and height, too: a check valve may be missing."},
+     "Every new element has water, and this one has the pressure or height to press it into a "
+     "network that carries something else, too. If that is right, draw it as an Accumulator, and "
+     "this warning goes. If it is an outlet, a vent or a gas holder, enter the fluid that is "
+     "there."},
     {swRunsDry,
      "All that comes has boiled long before the outlet, and the rest of the heat entered only "
      "makes "
      "the vapour hot. A real evaporator would take up less heat there. Let more flow come: open or "
      "enlarge the valve before it, or raise the supply pressure. Or enter the heat that this flow "
      "takes up."},
-    {swVentOrTank,
-     "This end is open to the air, and its water may fall into a vessel that its pipe joins above"
-     " the liquid level. Its flow tells for what it was taken. It is a tank where its temperature"
-     " is not that of a new element, where 0 bar g or the like stands in place of the 1 atm of a "
-     "new element and the vessel is open to the air, too, or where a vessel with steam loses its "
-     "water and has no other feed. Else it is a vent. For a vent, enter air as its fluid. Draw a "
-     "tank as an Accumulator with its level, and this warning goes."},
 };
 
 }  // namespace

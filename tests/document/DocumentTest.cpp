@@ -666,9 +666,8 @@ TEST_F(TDocumentTest, IsFoundByItsFile) {
   EXPECT_EQ(documents.New().FileName(), "Flowsheet1");
 }
 
-// Full of R134a, the end on the right would feed the vessel. With the lighter water of a new
-// element it does not, and nothing flows.
-TEST_F(TDocumentTest, TellsOnceOfWaterWhereAnotherFluidStandsStill) {
+// Left as new, the end on the right holds the R134a of the vessel, and feeds it.
+TEST_F(TDocumentTest, TellsOnceOfAnEndThatWasLeftAsNew) {
   TDocument document;
   TNetwork& network = document.Network();
   const auto end = [&](int x, double height, double bar, const TPropertyValues& fluid) {
@@ -683,7 +682,7 @@ TEST_F(TDocumentTest, TellsOnceOfWaterWhereAnotherFluidStandsStill) {
                                fluid);
   };
   const int vessel = end(100, 1, 8, {{fmFluid, "R134a"}});
-  const int left = end(300, 4.9, 7.55, {{fmFluid, "water"}});
+  const int left = end(300, 4.9, 7.55, {{fmFluid, "water"}, {fmBoundaryTemperature, 15.0}});
   for (const int y : {50, 150}) {
     const int joint = network.AddNode(
         200, y, ekConnector, {{fmStatus, 1}, {fmElevationUnit, utMetre}, {fmElevation, 1.0}});
@@ -694,7 +693,7 @@ TEST_F(TDocumentTest, TellsOnceOfWaterWhereAnotherFluidStandsStill) {
   network.AddPipe(end(100, 0, 1, {{fmFluid, "water"}}), end(300, 11.5, 0, {{fmFluid, "gasoline"}}),
                   201, PipeInputs(20, 80));
   EXPECT_EQ(document.Calculate(), crSolved);
-  EXPECT_EQ(network.Row(left).Text(fmComponentWarnings), QString::number(swHoldsWater));
+  EXPECT_EQ(network.Row(left).Text(fmComponentWarnings), QString::number(swHoldsFluidOfNetwork));
 }
 
 }  // namespace

@@ -84,7 +84,9 @@ class TPipeLaws {
     const int from = isForwards ? drawn.From : drawn.To, to = isForwards ? drawn.To : drawn.From;
     const double in = pipe.Float(fmStagnationPressure), out = pipe.Float(fmOutStagnationPressure);
     // Higher than the air lifts a liquid nothing stands but vapour.
-    constexpr double vapor = 3e4;  // Pa, as that of gasoline
+    constexpr double ofGasoline = 3e4;  // Pa
+    const double boils = flow == 0 ? 1.01 * pipe.Float(fmInVaporPressure) : 0;
+    const double vapor = std::max(ofGasoline, boils);
     const bool isLiquid = pipe.Float(fmCalculatedDensity) > 500;
     if ((flow == 0 && FHasStalled) || (isLiquid && std::min(in, out) < vapor)) return {};
     if (HasOther(from, in) || HasOther(to, out)) return "Another pressure than at its end";

@@ -694,11 +694,12 @@ TEST(Plants, WaterForFlushingIsNoSludge) {
   net.Line("thickener", "a", 10, 100).Line("a", "press", 10, 100);
   for (const auto& [end, bar] : {std::pair{"flushing", 6.0}, {"tank", 1.0}}) {
     const std::string valve = end + std::string(" valve");
-    net.Element(valve, ekButterflyValve, {{fmStatus, 0}}).Pressure(end, bar);
+    net.Element(valve, ekButterflyValve, {{fmStatus, 0}})
+        .Pressure(end, bar, {{fmBoundaryTemperature, 15.0}});
     net.Line("a", valve, 1, 50).Line(valve, end, 5, 50);
   }
   net.Solve();
-  EXPECT_NEAR(net.Result("flushing", fmCalculatedDensity), 998, 1);
+  EXPECT_NEAR(net.Result("flushing", fmCalculatedDensity), 999, 1);
   EXPECT_NEAR(net.Result("tank", fmCalculatedDensity), 1330, 1);
 }
 

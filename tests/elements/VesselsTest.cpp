@@ -191,8 +191,8 @@ TEST(Reservoirs, LetNoLiquidOutAboveTheirLevel) {
   EXPECT_EQ(vent.Warnings("v"), "135");
 }
 
-// Out of a tank above them. A vent has the water of a new element, too, and so has an outlet of
-// their steam.
+// Out of a main, or a tank above them whose temperature was entered. Left as new it is a vent, or an
+// outlet of their steam. Both guesses are told.
 TEST(Reservoirs, AreFilledFromAboveTheirLevel) {
   constexpr int atmosphere = utAtmosphereAbsolute;
   struct TCase {
@@ -207,14 +207,13 @@ TEST(Reservoirs, AreFilledFromAboveTheirLevel) {
   };
   constexpr double air = 1.01325;
   for (const TCase& known :
-       {TCase{"tank", 0, utPsiGauge, 15, false, air, 15, true, "139"},
-        {"cold tank", 1, atmosphere, 8, false, air, 15, true, "139"},
-        {"check valve", 1, atmosphere, 15, true, air, 15, true, ""},
+       {TCase{"tank", 1, atmosphere, 8, false, air, 15, true, "137"},
         {"main", 3, utBarAbsolute, 15, false, air, 15, true, ""},
-        {"vent", 1, atmosphere, 15, false, air, 15, false, "139"},
-        {"vacuum breaker", 1, atmosphere, 15, true, 0.95, 15, false, "137"},
-        {"deaerator", 1, atmosphere, 8, false, 1.5, 112, true, "139"},
-        {"steam vent", 0, utBarGauge, 15, false, 1.5, 112, false, "139"},
+        {"vent", 1, atmosphere, 15, false, air, 15, false, "136"},
+        {"vent in US units", 0, utPsiGauge, 15, false, air, 15, false, "136"},
+        {"vacuum breaker", 1, atmosphere, 15, true, 0.95, 15, false, "136"},
+        {"deaerator", 1, atmosphere, 8, false, 1.5, 112, true, "137"},
+        {"steam vent", 0, utBarGauge, 15, false, 1.5, 112, false, "136"},
         {"steam user", 1.4, utBarAbsolute, 15, false, 1.5, 112, false, "136"}}) {
     SCOPED_TRACE(known.Name);
     TVesselNet net;
@@ -240,24 +239,6 @@ TEST(Reservoirs, AreFilledFromAboveTheirLevel) {
     const double flow = net.FlowOf(pipe);
     EXPECT_EQ(flow > 10, known.IsFilled) << flow;
     EXPECT_EQ(net.Warnings("tank"), known.Warning);
-  }
-}
-
-// What a deaerator loses to its pump has to come from the roof, unless there is a feed pipe: then
-// the same end is its vent.
-TEST(Reservoirs, GetFeedWaterFromTheOnlyTankThereIs) {
-  for (const bool hasFeed : {false, true}) {
-    TVesselNet net;
-    net.Vessel("v", 1, 1.2, {{fmBoundaryTemperature, 105.0}}).Flow("user", 2);
-    net.Pressure("roof", 1.01325, {{fmElevation, 9.0}, {fmBoundaryTemperature, 15.0}});
-    net.Line("roof", "v", 30, 100).Line("v", "user", 10, 50);
-    net.Connect("v", "roof-v", 1.5, 0);
-    if (hasFeed) {
-      net.Pressure("feed", 3);
-      net.Line("feed", "v", 20, 50);
-    }
-    ASSERT_EQ(net.TrySolve().Error, ceNone);
-    EXPECT_EQ(net.FlowOf("roof-v") > 10, !hasFeed);
   }
 }
 

@@ -99,6 +99,8 @@ class TSolutionCheck {
       const double driving = controller->Point().Drop() - controller->DropAtRest();
       return (controller->HasDirection() ? driving : std::abs(driving)) / allowed;
     }
+    const double outOfTank = held == FHeldByHeat.end() ? DrivingOutOfTank(link) : 0;
+    if (outOfTank > 0) return outOfTank / AllowedPressure(link);
     const double ofColumn = link.WeightOf((supply.FState.Density + demand.FState.Density) / 2);
     const double drop =
         link.Inlet().StagnationPressure + ofColumn - demand.FState.StagnationPressure;
@@ -106,6 +108,18 @@ class TSolutionCheck {
   }
 
  private:
+  // What drives the liquid of a tank down a link with gas below, Pa: no column of gas holds it.
+  static double DrivingOutOfTank(const TResistancePipe& link) {
+    const bool isFalling = link.FSupplyNode->FElevation > link.FDemandNode->FElevation;
+    const TBaseNode& tank = isFalling ? *link.FSupplyNode : *link.FDemandNode;
+    const TBaseNode& below = link.OtherEnd(tank);
+    const double weight = std::abs(link.WeightOf(tank.FState.Density));
+    const bool mayRunOut = weight > 0 && tank.FKind == ekKnownPressure && tank.IsLiquid() &&
+                           IsGasPhase(below.FState.PhaseState);
+    return mayRunOut ? tank.FState.StagnationPressure + weight - below.FState.StagnationPressure
+                     : 0;
+  }
+
   bool KnowsPressure(const TBaseNode& node) const {
     if (FIsFed.empty()) FIsFed = FindFedNodes(FNetwork);
     return ::KnowsPressure(node, FIsFed);

@@ -686,6 +686,28 @@ TEST(Plants, FloorBehindAShutValveStandsDry) {
   }
 }
 
+// Air comes down a high vent until the water of the tank has found its way.
+TEST(Plants, GetTheirWaterBesideAVentInAnyOrder) {
+  for (const bool isVentFirst : {false, true}) {
+    TPlant net;
+    const TPropertyValues air{{fmFluid, "air"}};
+    const auto addVent = [&] { net.Pressure("vent", Atmosphere, At(45) + air); };
+    if (isVentFirst) addVent();
+    net.Junction("j").Pressure("tank", Atmosphere, At(10));
+    if (!isVentFirst) addVent();
+    net.Node("user", 302,
+             {{fmBoundaryFlow, 8.0},
+              {fmBoundaryFlowUnit, utCubicMetrePerHour},
+              {fmBoundaryFlowDirection, 1}});
+    const auto joinVent = [&] { net.Line("vent", "j", 46, 25); };
+    if (!isVentFirst) joinVent();
+    net.Line("j", "user", 60, 50).Line("tank", "j", 40, 50);
+    if (isVentFirst) joinVent();
+    net.Solve();
+    EXPECT_NEAR(net.FlowOf("tank-j"), 2.22, 0.02) << isVentFirst;
+  }
+}
+
 // Nobody names the fluid of a tank that is only filled.
 TEST(Plants, WaterForFlushingIsNoSludge) {
   const TPropertyValues sludge{{fmFluidType, int(psSlurry)}, {fmNNSolidPercent, 40.0}};

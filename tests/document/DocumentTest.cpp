@@ -666,8 +666,13 @@ TEST_F(TDocumentTest, IsFoundByItsFile) {
   EXPECT_EQ(documents.New().FileName(), "Flowsheet1");
 }
 
-// Left as new, the end on the right holds the R134a of the vessel, and feeds it.
+// Left as new, by whatever Component Defaults say, the end on the right holds the R134a of the
+// vessel, and feeds it.
 TEST_F(TDocumentTest, TellsOnceOfAnEndThatWasLeftAsNew) {
+  constexpr double celsius = 18;
+  TRVEnvironmentDataSet& defaults = AppEnvironmentSet();
+  defaults.SetRowValue(defaults.FindDefinition({ekKnownPressure, true, fmBoundaryTemperature, 0}),
+                       dcPropertyValue, celsius);
   TDocument document;
   TNetwork& network = document.Network();
   const auto end = [&](int x, double height, double bar, const TPropertyValues& fluid) {
@@ -682,7 +687,7 @@ TEST_F(TDocumentTest, TellsOnceOfAnEndThatWasLeftAsNew) {
                                fluid);
   };
   const int vessel = end(100, 1, 8, {{fmFluid, "R134a"}});
-  const int left = end(300, 4.9, 7.55, {{fmFluid, "water"}, {fmBoundaryTemperature, 15.0}});
+  const int left = end(300, 4.9, 7.55, {{fmFluid, "water"}, {fmBoundaryTemperature, celsius}});
   for (const int y : {50, 150}) {
     const int joint = network.AddNode(
         200, y, ekConnector, {{fmStatus, 1}, {fmElevationUnit, utMetre}, {fmElevation, 1.0}});

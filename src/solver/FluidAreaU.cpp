@@ -5,6 +5,10 @@
 #include "foundation/PhysicalConstantsU.h"
 #include "solver/SolverMixtureU.h"
 
+// As many times the pressure of another end has one that must be there to feed it. A gas holder or
+// the floors of a building have less.
+constexpr double FarMore = 1.5;
+
 bool HoldsLiquid(const TBoundaryNode& end) {
   constexpr double clearly = 0.9;
   return end.FFluid && !HoldsGas(end) &&
@@ -104,9 +108,8 @@ void TFluidArea::Choose(const std::set<int>& feeders) {
   const bool isBlownInto = GasInflow && !GasInflow->FFluid->Mixture().IsWaterAlone() &&
                            IsMuch(*GasInflow, -GasInflow->FMassFlow);
   if (isBlownInto) GasPressure = ClearlyMore * FLowestPressure;
-  constexpr double farMore = 1.5;
   const double most = HighestOfNew();
-  HasMain = most > farMore;
+  HasMain = most > FarMore;
   FMayFeedItself = most > 1;
   for (const TBoundaryNode* end : Pressures) {
     if (!end->FFluid) continue;
@@ -135,7 +138,7 @@ void TFluidArea::Choose(const std::set<int>& feeders) {
 }
 
 // How many times the pressure of the lowest end the highest of those has that were left as new,
-// with the weight of their water. A gas holder or the floors of a building have less than a main.
+// with the weight of their water.
 double TFluidArea::HighestOfNew() const {
   double highest = 0, lowest = HUGE_VAL;
   for (const TBoundaryNode* end : Pressures) {
@@ -158,7 +161,7 @@ bool TFluidArea::IsFilledBy(const TBoundaryNode& gas, double flow, double gasPre
   const bool condenses = gas.FFluid->Mixture().IsWaterAlone();
   const bool isOutlet = IsAboveAir(*FHighest) && FHighest->FState.StagnationPressure <= gasPressure;
   if (Users.empty())
-    return isOutlet || !(HighestPressure > 1.5 * FLowestPressure) ||
+    return isOutlet || !(HighestPressure > FarMore * FLowestPressure) ||
            (!condenses && IsMuch(gas, flow));
   // What is clearly enough for all of them needs no water beside it, but steam may heat that.
   constexpr double clearly = 1.2;

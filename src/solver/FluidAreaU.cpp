@@ -91,15 +91,16 @@ TFluidArea::TNaming TFluidArea::NamingOf(const TBoundaryNode& end) const {
 
 TFluidArea::TRank TFluidArea::RankOf(const TBoundaryNode& end, TNaming naming) const {
   const bool isGas = HoldsGas(end);
-  const bool isLittleBlown = isGas && BlownFlow > 0 && !IsMuch(end, BlownFlow);
+  // Of what machines move that are set to a flow
+  const bool isLittleMoved = end.FIsSucked && MovedFlow > 0 && !IsMuch(end, MovedFlow);
   // What is dosed, or let in through a narrow pipe, does not fill that of a main. But gas of high
   // pressure needs no wide one.
-  const bool bringsMuch =
-      !IsLittle(end.FWidth, Width) || (isGas && (end.FIsSucked || IsAboveAir(end)));
+  const bool bringsMuch = isGas ? !IsLittle(end.FWidth, Width) || end.FIsSucked || IsAboveAir(end)
+                                : !IsLittle(end.FWidth, Width) && !isLittleMoved;
   const double temperature = HoldsWater(end) ? end.FState.Temperature : HUGE_VAL;
   return {.IsNamed = naming > ByNothing && (bringsMuch || !(isGas ? HasMain : FMayFeedItself)),
           .BringsMuch = bringsMuch,
-          .IsSucked = end.FIsSucked && !isLittleBlown,
+          .IsSucked = end.FIsSucked && !isLittleMoved,
           .Temperature = GasPressure > 0 ? 0 : temperature,
           .Pressure = PressureBelow(end)};
 }
@@ -108,11 +109,16 @@ void TFluidArea::Choose(const std::set<int>& feeders) {
   const bool isBlownInto = GasInflow && !GasInflow->FFluid->Mixture().IsWaterAlone() &&
                            IsMuch(*GasInflow, -GasInflow->FMassFlow);
   if (isBlownInto) GasPressure = ClearlyMore * FLowestPressure;
+  // A compressor may raise it to any pressure.
+  const auto isCompressed = [this](const TBoundaryNode* end) {
+    return HoldsGas(*end) && end->FIsSucked && (MovedFlow == 0 || IsMuch(*end, MovedFlow));
+  };
+  if (std::ranges::any_of(Pressures, isCompressed)) GasPressure = HUGE_VAL;
   const double most = HighestOfNew();
   HasMain = most > FarMore;
   FMayFeedItself = most > 1;
   for (const TBoundaryNode* end : Pressures) {
-    if (!end->FFluid) continue;
+    if (!end->FFluid || (HoldsGas(*end) && UsersNeedLiquid(*end))) continue;
     const TNaming naming = feeders.contains(end->ElementId()) ? ByFluid : NamingOf(*end);
     const TRank rank = RankOf(*end, naming);
     if (FHighest && rank <= FRank) continue;
@@ -123,11 +129,9 @@ void TFluidArea::Choose(const std::set<int>& feeders) {
 
   Source = FHighest;
   // Water that cools steam on its way does not fill the pipes, nor does what is dosed.
-  constexpr double slow = 0.05;  // m/s
   const bool isInjected =
       Inflow && FHighest && HoldsGas(*FHighest) && Inflow->FFluid == FHighest->FFluid;
-  const bool isFilled =
-      Inflow && !isInjected && -Inflow->FMassFlow > slow * Width * Inflow->FState.Density;
+  const bool isFilled = Inflow && !isInjected && IsMuch(*Inflow, -Inflow->FMassFlow);
   if (Inflow && (!FHighest || isFilled)) {
     Source = Inflow;
   } else if (GasInflow && IsFilledBy(*GasInflow, -GasInflow->FMassFlow, HasGas ? GasPressure : 0)) {
@@ -149,10 +153,11 @@ double TFluidArea::HighestOfNew() const {
   return highest / lowest;
 }
 
-bool TFluidArea::IsMuch(const TBoundaryNode& gas, double flow) const {
-  constexpr double slow = 0.3;  // m/s
-  const double density = gas.FState.Density * HighestPressure / gas.FState.StagnationPressure;
-  return flow > slow * Width * density;
+bool TFluidArea::IsMuch(const TBoundaryNode& fluid, double flow) const {
+  const bool isGas = HoldsGas(fluid);
+  const double slow = isGas ? 0.3 : 0.05;  // m/s
+  const double compressed = isGas ? HighestPressure / fluid.FState.StagnationPressure : 1;
+  return flow > slow * Width * fluid.FState.Density * compressed;
 }
 
 bool TFluidArea::IsFilledBy(const TBoundaryNode& gas, double flow, double gasPressure) const {
@@ -172,8 +177,7 @@ bool TFluidArea::IsFilledBy(const TBoundaryNode& gas, double flow, double gasPre
 }
 
 bool TFluidArea::HasOwnWater(double width) const {
-  constexpr double wide = 0.3;
-  return (HasMain && width < wide * Width) || (FHighest && LiftsLiquidToUsers(*FHighest, 1));
+  return (HasMain && width < Width) || (FHighest && LiftsLiquidToUsers(*FHighest, 1));
 }
 
 bool TFluidArea::MayBeOutlet(const TBoundaryNode& end) const {
@@ -181,6 +185,13 @@ bool TFluidArea::MayBeOutlet(const TBoundaryNode& end) const {
   return end.FState.StagnationPressure <=
          std::max(ClearlyMore * std::max(GasPressure, FLowestPressure),
                   StandardAtmosphericPressure);
+}
+
+bool TFluidArea::MayBreakVacuum(const TBoundaryNode& feeder) const {
+  const bool isVacuum = ClearlyMore * FLowestPressure < feeder.AtmosphericPressure() ||
+                        FLowestPressure < feeder.FState.StagnationPressure;
+  return !IsAboveAir(feeder) && ClearlyMore * feeder.FState.StagnationPressure > GasPressure &&
+         (isVacuum || !PressesOnOthers(feeder));
 }
 
 bool TFluidArea::PressesOnOthers(const TBoundaryNode& end) const {
@@ -206,6 +217,18 @@ bool TFluidArea::LeadsDownFrom(const TBoundaryNode& vessel) const {
   };
   return FHighestElevation > vessel.FTrueElevation &&
          (FLowestElevation < vessel.FTrueElevation || std::ranges::any_of(Users, isLower));
+}
+
+// Whether they ask for more than flows as this gas, and somebody has water for them.
+bool TFluidArea::UsersNeedLiquid(const TBoundaryNode& gas) const {
+  constexpr double fastest = 100;  // m/s
+  const auto isTooMuch = [&gas](const TBoundaryNode* user) {
+    return user->EnteredFlowOf(gas) > fastest * user->FWidth * gas.FState.Density;
+  };
+  return std::ranges::any_of(Users, isTooMuch) &&
+         std::ranges::any_of(Pressures, [this](const TBoundaryNode* end) {
+           return HoldsWater(*end) && LiftsLiquidToUsers(*end, 1);
+         });
 }
 
 // Whether a liquid of this end rises to them, and they ask for volumes that flow as a liquid: gases

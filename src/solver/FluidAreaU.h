@@ -40,7 +40,7 @@ struct TFluidArea {
   bool HasOtherLiquid = false;  // than water
   bool HasPump = false;         // so that it carries a liquid
   bool IsOfGas = false;         // a stack or duct, so that a temperature alone names no water
-  double BlownFlow = 0;         // by compressors that are set to it, kg/s
+  double MovedFlow = 0;         // by machines that are set to it, kg/s
   // Above the level of a vessel with this liquid a pipe ends here; it may be filled from there.
   const TNodeMixture* LiquidOfVessel = nullptr;
   bool FillsVessel = false;
@@ -58,6 +58,9 @@ struct TFluidArea {
   bool HasOwnWater(double width) const;
   bool MayBeOutlet(const TBoundaryNode& end) const;      // and no main
   bool PressesOnOthers(const TBoundaryNode& end) const;  // by its own weight, too
+  // Whether who only feeds lets gas in, and no water: then he sits right on a vessel, or that has
+  // less pressure than the air.
+  bool MayBreakVacuum(const TBoundaryNode& feeder) const;
   // Whether water of this end would press into the network, against no gas that is known.
   bool WouldFeed(const TBoundaryNode& end) const;
 
@@ -73,8 +76,9 @@ struct TFluidArea {
   };
   TRank RankOf(const TBoundaryNode& end, TNaming naming) const;
   double HighestOfNew() const;
-  // Whether so much of a gas would alone fill the pipes.
-  bool IsMuch(const TBoundaryNode& gas, double flow) const;
+  // Whether so much of a fluid would alone fill the pipes, kg/s.
+  bool IsMuch(const TBoundaryNode& fluid, double flow) const;
+  bool UsersNeedLiquid(const TBoundaryNode& gas) const;
   bool HasGasOf(const TNodeMixture* fluid) const;
   bool LeadsDownFrom(const TBoundaryNode& vessel) const;
   bool LiftsLiquidToUsers(const TBoundaryNode& end, double atLeast /* m */) const;

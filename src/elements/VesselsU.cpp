@@ -5,6 +5,7 @@
 
 #include "datastore/EngineeringRecordsU.h"
 #include "elements/KnockOutPotU.h"
+#include "foundation/ElementKindsU.h"
 #include "foundation/SolverWarningIdsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
@@ -50,9 +51,7 @@ TAccumulatorAttachedPipe ReadConnection(const TElementRow& element, int pipeNumb
 // Whether a gas from this link reaches what is of no use to it.
 bool BringsGasToLiquidMachines(const TResistancePipe& first) {
   const auto spoils = [](int kind, const TFluidState& fluid) {
-    const bool needsLiquid =
-        kind == ekSprinkler || kind == ekPump || kind == ekPDPump || kind == ekGearPump;
-    return needsLiquid && IsGasPhase(fluid.PhaseState);
+    return (kind == ekSprinkler || IsLiquidPump(kind)) && IsGasPhase(fluid.PhaseState);
   };
   bool isFound = spoils(first.FKind, first.Inlet());
   const std::vector<const TBaseNode*> reached =

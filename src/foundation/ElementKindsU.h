@@ -116,6 +116,10 @@ inline bool IsUnlistedElementKind(int kind) {
 inline bool IsCentrifugalBooster(int kind) {
   return ElementKind(kind).Equipment == TEquipment::Pump;
 }
+// Machines that move no gas.
+constexpr bool IsLiquidPump(int kind) {
+  return kind == ekPump || kind == ekPDPump || kind == ekGearPump;
+}
 
 // Under which kind the databases list its components.
 inline int ComponentKindOf(int kind) {

@@ -51,7 +51,7 @@ QString TooLittleFlows(const TFlowOrder& order, int part) {
   for (const TFlowOrder::TStep& step : order.Steps()) {
     const TResistancePipe& pipe = *step.Pipe;
     if (pipe.FSubnetNumber != part || pipe.PassesNothing()) continue;
-    const auto* controller = dynamic_cast<const TControllerLink*>(&pipe);
+    const TControllerLink* controller = ControllerOf(pipe);
     const bool isEntered = pipe.FSupplyNode->FKind == ekKnownFlow ||
                            pipe.FDemandNode->FKind == ekKnownFlow ||
                            (controller && pipe.FMassFlow > nearlyAll * controller->LargestFlow());

@@ -23,6 +23,7 @@ static bool ShowChart(TRVMain& main) {
 // What the user has selected, unless a chart of this type was set up. False when there is nothing
 // to show.
 static bool TakeSelection(TNetwork& network, TCompositeChartObject& chart, int type) {
+  TakeUnitsOfResults(network, chart);
   const bool isBoosters = type == ccBoosters;
   bool& isSelected = isBoosters ? chart.AreBoostersSelected : chart.IsPathSelected;
   QVector<int> shown =
@@ -52,7 +53,6 @@ static bool TakeSelection(TNetwork& network, TCompositeChartObject& chart, int t
 static bool SetUpChart(TRVMain& main) {
   TDocument& document = *main.ActiveDocument();
   TCompositeChartObject chart = document.CompositeChart();
-  TakeUnitsOfResults(document.Network(), chart);
   for (const int page : {ccGradeLines, ccBoosters}) TakeSelection(document.Network(), chart, page);
   if (!EditCompositeChartSetUp(document, chart, &main)) return false;
   document.CompositeChart() = chart;
@@ -77,7 +77,6 @@ void AddChartCommands(TRVMain& main) {
       TCompositeChartObject& chart = main.ActiveDocument()->CompositeChart();
       const TCompositeChartObject before = chart;
       chart.ChartType = type;
-      TakeUnitsOfResults(network, chart);
       const bool isShown = TakeSelection(network, chart, type) ? ShowChart(main) : SetUpChart(main);
       if (!isShown) chart = before;
     };

@@ -70,6 +70,20 @@ TRVInputRowList StoredInputsOf(const TRVEnvironmentDataSet& set, int kind) {
   return rows;
 }
 
+// The fluid and the temperature with which an element begins stand there twice: what the user does
+// not change tells later on, and to others, whether he left it so.
+TPropertyValues ValuesOfNewElement(const TRVInputRowList& rows) {
+  TPropertyValues values = rows.GetPropertiesAndValues();
+  if (const TRVInputRow* fluid = rows.FindRow(fmFluid))
+    values.append({fmFluidWhenNew, fluid->Value});
+  const TRVInputRow* temperature = rows.FindRow(fmBoundaryTemperature);
+  const TRVInputRow* unit = rows.FindRow(fmBoundaryTemperatureUnit);
+  if (temperature && unit)
+    values.append({fmTemperatureWhenNew, AppUnitServer().Convert(unit->Value.toInt(), utCelsius,
+                                                                 temperature->Value.toDouble())});
+  return values;
+}
+
 // What US engineers use where others have a metric unit. Of several metric ones the first is usual.
 struct TUSUnit {
   int Metric;
@@ -100,7 +114,7 @@ constexpr TUSUnit USUnits[] = {{utMetre, utFoot},
 }  // namespace
 
 TPropertyValues GetDefaultElementValues(const TRVEnvironmentDataSet& set, int kind) {
-  return StoredInputsOf(set, kind).GetPropertiesAndValues();
+  return ValuesOfNewElement(StoredInputsOf(set, kind));
 }
 
 QString GetDefaultElementText(const TRVEnvironmentDataSet& set, int kind, int property) {
@@ -142,7 +156,7 @@ TPropertyValues GetDefaultNonCommonElementValues(const TRVEnvironmentDataSet& se
     if (const TRVInputRow& row = *rows.GetRow(i);
         isKept(row) && !(row.EditorType == etUnitList && newUnits.contains(row.PropertyId)))
       rows.Delete(i);
-  return rows.GetPropertiesAndValues();
+  return ValuesOfNewElement(rows);
 }
 
 QVector<int> GetInputsToForget(const TRVEnvironmentDataSet& set, int oldKind, int newKind) {

@@ -12,7 +12,8 @@ class TUnitServer;
 
 // The default of every input of the kind, with one value for each stored place: where a kind has
 // two editors for one property, or two sets of inputs of which the user chooses one, that of the
-// inputs which show.
+// inputs which show. What can feed a network remembers by them with which fluid and temperature it
+// began.
 TPropertyValues GetDefaultElementValues(const TRVEnvironmentDataSet& set, int kind);
 // The default of one input, as text; "" when the kind lacks it.
 QString GetDefaultElementText(const TRVEnvironmentDataSet& set, int kind, int property);

@@ -332,6 +332,15 @@ class TElementsReader {
     for (const TRVInputRow* row : boosterSettings) ApplyBoosterSetting(element, *row);
     for (const int exit : ExitPipeProperties)
       if (const TJson* pipe = FKeys.Find(*data, exit)) element.SetInteger(exit, JsonToInt(*pipe));
+    // What new elements have here says nothing about the inputs of a file.
+    if (given.contains(fmFluid)) {
+      const TJson* fluid = FKeys.Find(*data, fmFluidWhenNew);
+      element.SetText(fmFluidWhenNew, fluid ? JsonToString(*fluid) : QString());
+    }
+    if (given.contains(fmBoundaryTemperature)) {
+      const TJson* celsius = FKeys.Find(*data, fmTemperatureWhenNew);
+      element.SetValue(fmTemperatureWhenNew, celsius ? JsonToFloat(*celsius) : QVariant());
+    }
     if (const TJson* connections = FKeys.Find(*data, fmVesselConnections))
       ReadVesselConnections(id, *connections);
   }
@@ -439,6 +448,7 @@ class TElementsReader {
       };
       for (int i = 0; i < rows.Count(); ++i) add(rows.GetRow(i)->PropertyId);
       for (const int exit : ExitPipeProperties) add(exit);
+      for (const auto& [input, whenNew] : ValuesWhenNew) add(whenNew);
       add(fmGraphicObjectEmbedded);
       for (const auto& [key, property] : JSONTextMembers) known.insert(key);
     }

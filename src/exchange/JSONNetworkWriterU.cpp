@@ -206,6 +206,10 @@ class TElementWriter {
       for (const int exit : ExitPipeProperties)
         if (const int pipe = element.Integer(exit); pipe != 0)
           JsonWrite(data, FKeys.KeyToWrite(exit), pipe);
+    for (const auto& [input, whenNew] : ValuesWhenNew)
+      if (const QVariant value = element.Value(whenNew);
+          JsonHas(data, FKeys.KeyToWrite(input)) && !VarToText(value).isEmpty())
+        JsonWriteVariant(data, FKeys.KeyToWrite(whenNew), value);
     // The class alone does not name a size: readers take both from one text.
     const std::string key = FKeys.KeyToWrite(fmPipeClass);
     const QString description = JsonReadString(data, FKeys.KeyToWrite(fmPipeDescription));

@@ -41,6 +41,10 @@ constexpr std::pair<const char*, int> JSONTextMembers[] = {
 // Where an element discharges. Elements that don't show it need it all the same.
 constexpr int ExitPipeProperties[] = {fmDirectionalExitPipeNumber, fmCrossStraightPipeExitNumber};
 
+// What an element began with, beside the input that may have been left so. It has no row.
+constexpr std::pair<int, int> ValuesWhenNew[] = {{fmFluid, fmFluidWhenNew},
+                                                 {fmBoundaryTemperature, fmTemperatureWhenNew}};
+
 // Other inputs count by the type of the fluid, also while its own row is hidden.
 inline bool IsKeptInJSON(const TRVInputRow& row) {
   return row.Visible || row.PropertyId == fmFluidType;

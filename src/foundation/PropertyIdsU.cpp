@@ -558,6 +558,8 @@ constexpr TPropertyEntry Properties[] = {
     {543, 242, u"fmNNFluidShearRate"},
     {544, 243, u"fmNNViscosity"},
     {545, 211, u"fmOwnValues"},
+    {546, 109, u"fmFluidWhenNew"},
+    {547, 249, u"fmTemperatureWhenNew"},
 };
 
 constexpr std::array<short, fmEndOfPropertyIds> MakeColumns() {

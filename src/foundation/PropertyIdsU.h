@@ -551,7 +551,9 @@ enum TFieldMapField : int {
   fmNNFluidShearRate = 543,
   fmNNViscosity = 544,
   fmOwnValues = 545,
-  fmEndOfPropertyIds = 546
+  fmFluidWhenNew = 546,
+  fmTemperatureWhenNew = 547,  // °C
+  fmEndOfPropertyIds = 548
 };
 
 // The column of each property id, -1 for none. Properties that never occur on one row share a

@@ -87,10 +87,13 @@ class TBoundaryNode : public TBaseNode {
   double PressureAgainstGas() const;
   void TakeBackOwnFluid();
   bool FOnlyFeeds = false;  // since nothing comes here from elsewhere
+  // What he began with as a new element, by the Component Defaults of whoever drew him, and still
+  // has. Another phase makes another fluid.
+  bool FHasNewTemperature = true;
+  bool FHasNewFluid = false;
   // What TFluidSources finds of him:
-  bool FHasNewTemperature = true;  // that of a new element
-  bool FIsSucked = false;          // by a machine
-  double FWidth = 0;               // of his pipes, m²
+  bool FIsSucked = false;  // by a machine
+  double FWidth = 0;       // of his pipes, m²
   bool FGetsGas = false;   // in place of the liquid that was entered, as long as that stays there
   bool FIsOutlet = false;  // and keeps what he borrowed though he feeds
   // What he holds was guessed.
@@ -149,6 +152,7 @@ class TBoundaryNode : public TBaseNode {
   } FSaturatedFeed;
   void ReadPhase(const TElementRow& element);
   bool CanBeLiquid() const;
+  bool HasFluidOfNewElement(const TElementRow& element) const;
   void ReadFluid(const TElementRow& element);
   void ReadKnownFlow(const TElementRow& element);
   void ReadKnownPressure(const TElementRow& element);

@@ -4,7 +4,9 @@
 
 #include <QFile>
 #include <algorithm>
+#include <cmath>
 #include <functional>
+#include <optional>
 
 #include "dictionary/EditManagerU.h"
 #include "document/BusyGuardU.h"
@@ -666,13 +668,8 @@ TEST_F(TDocumentTest, IsFoundByItsFile) {
   EXPECT_EQ(documents.New().FileName(), "Flowsheet1");
 }
 
-// Left as new, by whatever Component Defaults say, the end on the right holds the R134a of the
-// vessel, and feeds it.
+// Left as new, the end on the right holds the R134a of the vessel, and feeds it.
 TEST_F(TDocumentTest, TellsOnceOfAnEndThatWasLeftAsNew) {
-  constexpr double celsius = 18;
-  TRVEnvironmentDataSet& defaults = AppEnvironmentSet();
-  defaults.SetRowValue(defaults.FindDefinition({ekKnownPressure, true, fmBoundaryTemperature, 0}),
-                       dcPropertyValue, celsius);
   TDocument document;
   TNetwork& network = document.Network();
   const auto end = [&](int x, double height, double bar, const TPropertyValues& fluid) {
@@ -687,7 +684,7 @@ TEST_F(TDocumentTest, TellsOnceOfAnEndThatWasLeftAsNew) {
                                fluid);
   };
   const int vessel = end(100, 1, 8, {{fmFluid, "R134a"}});
-  const int left = end(300, 4.9, 7.55, {{fmFluid, "water"}, {fmBoundaryTemperature, celsius}});
+  const int left = end(300, 4.9, 7.55, {{fmFluid, "water"}, {fmBoundaryTemperature, 15.0}});
   for (const int y : {50, 150}) {
     const int joint = network.AddNode(
         200, y, ekConnector, {{fmStatus, 1}, {fmElevationUnit, utMetre}, {fmElevation, 1.0}});
@@ -699,6 +696,66 @@ TEST_F(TDocumentTest, TellsOnceOfAnEndThatWasLeftAsNew) {
                   201, PipeInputs(20, 80));
   EXPECT_EQ(document.Calculate(), crSolved);
   EXPECT_EQ(network.Row(left).Text(fmComponentWarnings), QString::number(swHoldsFluidOfNetwork));
+}
+
+// A tank and an end with air below it. What was entered at the tank feeds the line; left as new by
+// the Component Defaults of its user, it is a vent. A colleague with others has the same results.
+TEST_F(TDocumentTest, KnowsOnAnyMachineWhatWasLeftAsNew) {
+  struct TDefaults {
+    const char* Fluid;
+    double Temperature;
+    int Unit = utCelsius;
+  };
+  const auto setDefaults = [](const TDefaults& values) {
+    TRVEnvironmentDataSet& set = AppEnvironmentSet();
+    for (const auto& [property, value] :
+         TPropertyValues{{fmFluid, values.Fluid},
+                         {fmBoundaryTemperature, QString::number(values.Temperature)},
+                         {fmBoundaryTemperatureUnit, QString::number(values.Unit)}})
+      set.SetRowValue(set.FindDefinition({ekKnownPressure, true, property, 0}), dcPropertyValue,
+                      value);
+  };
+  const TDefaults usual{"water", 15}, warm{"water", 20}, inUS{"water", 60, utFahrenheit},
+      diesel{"diesel fuel", 15};
+  const struct {
+    const char* Name;
+    TDefaults Own;
+    std::optional<TDefaults> Entered;
+  } cases[] = {{"as it comes", usual, {}},
+               {"warm water", usual, warm},
+               {"new of 20 °C", warm, {}},
+               {"cold water", warm, usual},
+               {"new in US units", inUS, {}}};
+  for (const auto& [name, own, entered] : cases) {
+    SCOPED_TRACE(name);
+    setDefaults(own);
+    TDocument document;
+    TNetwork& network = document.Network();
+    const int tank = PlaceElement(network, ekKnownPressure, {200, 200});
+    const int end = PlaceElement(network, ekKnownPressure, {600, 200});
+    const int pipe = AddPipeBetween(network, tank, end, ekSteelPipe);
+    network.Row(pipe).SetProperties(PipeInputs(20, 80));
+    network.Row(tank).SetProperties({{fmElevationUnit, utMetre}, {fmElevation, 10.0}});
+    SetNodeFluidByName(network, end, "air");
+    if (entered) {
+      SetNodeFluidByName(network, tank, entered->Fluid);
+      network.Row(tank).SetProperties({{fmBoundaryTemperatureUnit, entered->Unit},
+                                       {fmBoundaryTemperature, entered->Temperature}});
+    }
+    const auto flowOf = [pipe](TDocument& calculated) {
+      EXPECT_EQ(calculated.Calculate(), crSolved);
+      return calculated.Network().Row(pipe).Float(fmInternalFlow);
+    };
+    const double flow = flowOf(document);
+    EXPECT_EQ(std::abs(flow) > 1, entered.has_value()) << flow;
+    document.Save(Path("Tank.RV3"));
+    for (const TDefaults& ofColleague : {usual, warm, diesel}) {
+      setDefaults(ofColleague);
+      TDocument opened;
+      ASSERT_TRUE(opened.Open(Path("Tank.RV3")));
+      EXPECT_EQ(flowOf(opened), flow);
+    }
+  }
 }
 
 }  // namespace

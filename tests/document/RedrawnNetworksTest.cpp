@@ -61,6 +61,9 @@ class TRedrawn {
       const TElementRow node = drawn.Row(id);
       const QPoint centre = drawn.Layout().GetElementBoundsById(id).Center();
       FIds[id] = PlaceElement(network, node.Kind(), centre);
+      // What it began with is meant to count, though nobody sees it.
+      for (const int whenNew : {fmFluidWhenNew, fmTemperatureWhenNew})
+        network.Row(FIds[id]).SetValue(whenNew, node.Value(whenNew));
     }
     for (const int id : drawn.GetPipeNumbers()) {
       const TElementRow pipe = drawn.Row(id);

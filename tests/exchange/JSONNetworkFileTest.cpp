@@ -440,6 +440,22 @@ TEST_F(TJSONPipeline, KeepTheirOwnFluidsAndNameWhatNobodyKnows) {
   EXPECT_EQ(Copy.Calculate(), crSolved);
 }
 
+// A colleague's new elements have another fluid, and files of earlier versions don't speak of it.
+TEST_F(TJSONPipeline, RememberWhatElementsBeganWith) {
+  Original.Network().Row(Line->Tank).SetProperties(
+      {{fmFluidWhenNew, "diesel fuel"}, {fmTemperatureWhenNew, 19.5}});
+  Reopen([](TJson&) {});
+  EXPECT_EQ(MessagesOf(Copy), "");
+  EXPECT_EQ(CopyOf(Line->Tank).Text(fmFluidWhenNew), "diesel fuel");
+  EXPECT_EQ(CopyOf(Line->Tank).Float(fmTemperatureWhenNew), 19.5);
+  Reopen([](TJson& json) {
+    for (const char* whenNew : {"fluidWhenNew", "temperatureWhenNew"})
+      EXPECT_EQ(DataOf(json, "nodes", 0).erase(whenNew), 1u);
+  });
+  EXPECT_EQ(CopyOf(Line->Tank).Text(fmFluidWhenNew), "");
+  EXPECT_TRUE(CopyOf(Line->Tank).IsNull(fmTemperatureWhenNew));
+}
+
 // A colleague gets mixtures, sizes and components along that only the sender's databases have.
 TEST_F(TJSONPipeline, BringMixturesOfTheSender) {
   const TElementRow tank = Original.Network().Row(Line->Tank);

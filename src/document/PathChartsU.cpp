@@ -219,17 +219,27 @@ void TakeUnitsOfResults(TNetwork& network, TCompositeChartObject& chart) {
   chart.BoosterHeadUnit = units.Head;
 }
 
-TGradeLines FindGradeLines(TDocument& document, const TCompositeChartObject& setUp) {
+void TurnSelectedPath(TNetwork& network, TCompositeChartObject& chart) {
+  if (chart.IsPathSelected && !network.ChartPath(chart.StartNode, chart.EndNode) &&
+      network.ChartPath(chart.EndNode, chart.StartNode))
+    std::swap(chart.StartNode, chart.EndNode);
+}
+
+void FindFlowPath(TDocument& document, TCompositeChartObject& chart) {
   TNetwork& network = document.Network();
-  TCompositeChartObject chart = setUp;
   if (!network.Row(chart.StartNode))
     throw TError("_ChartingError101", "Start Node does not exist.");
   if (!network.Row(chart.EndNode)) throw TError("_ChartingError102", "End Node does not exist.");
   const TDocumentScope scope(document);
-  network.ChartFlowPath(chart);
+  network.ChartFlowPath(chart, document.IsCalculated() ? pfStillPipes : pfAnyPipe);
   if (chart.ErrCode != psFound || chart.StartNode == chart.EndNode)
     throw TError("_ChartingError103", "Cannot find a flow path between Start and End Nodes.");
+}
 
+TGradeLines FindGradeLines(TDocument& document, const TCompositeChartObject& setUp) {
+  TCompositeChartObject chart = setUp;
+  FindFlowPath(document, chart);
+  const TDocumentScope scope(document);
   const auto head = [&](double metres) {
     return AppUnitServer().Convert(utMetreFluidGauge, chart.HeadUnit, metres);
   };

@@ -20,6 +20,12 @@ struct TPathUnits {
 TPathUnits PathUnitsOfResults(bool isOfGas = false);
 // Where nothing is chosen for the chart yet, with those of gas where the network has only fans.
 void TakeUnitsOfResults(TNetwork& network, TCompositeChartObject& chart);
+// A path whose ends were selected on the flowsheet follows the flow, in whatever order that was.
+void TurnSelectedPath(TNetwork& network, TCompositeChartObject& chart);
+
+// The shortest path that the flow takes between the nodes of the chart, or may take where it is not
+// known. Throws a TError that the user can read when there is none.
+void FindFlowPath(TDocument& document, TCompositeChartObject& chart);
 
 // Heads over the way from the first node.
 struct TGradeLines {
@@ -33,8 +39,7 @@ struct TGradeLines {
   std::vector<TMark> Nodes;  // on the highest line
   std::vector<TMark> Pipes;  // half-way, on the ground
 };
-// Along the shortest path that the flow takes between the nodes of the chart. Throws a TError that
-// the user can read when there is none.
+// Along the path between the nodes of the chart. Throws when there is none.
 TGradeLines FindGradeLines(TDocument& document, const TCompositeChartObject& chart);
 
 // Heads over flow.

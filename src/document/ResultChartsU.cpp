@@ -279,16 +279,12 @@ TChart FindPathChart(TDocument& document, int startNode, int endNode, int proper
   const std::vector<TPathProperty> properties = PathProperties();
   auto property = std::ranges::find(properties, propertyId, &TPathProperty::PropertyId);
   if (property == properties.end()) property = properties.begin();
-  TNetwork& network = document.Network();
-  if (!network.Row(startNode)) throw TError("_ChartingError101", "Start Node does not exist.");
-  if (!network.Row(endNode)) throw TError("_ChartingError102", "End Node does not exist.");
-  const TDocumentScope scope(document);
   TCompositeChartObject path;
   path.StartNode = startNode;
   path.EndNode = endNode;
-  network.ChartFlowPath(path);
-  if (path.ErrCode != psFound || path.Pipes.isEmpty())
-    throw TError("_ChartingError103", "Cannot find a flow path between Start and End Nodes.");
+  FindFlowPath(document, path);
+  TNetwork& network = document.Network();
+  const TDocumentScope scope(document);
 
   // All nodes in the units of the first one.
   TElementReader reader(document);

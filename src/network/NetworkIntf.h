@@ -125,6 +125,14 @@ struct TBuildError {
   bool operator==(const TBuildError&) const = default;
 };
 
+// Through which pipes a path may also lead against the direction in which they were drawn, where
+// there is none along the flow.
+enum TPathFreedom : int {
+  pfNone,
+  pfStillPipes,  // nothing flows there
+  pfAnyPipe      // nothing is calculated
+};
+
 // One value per node of a path.
 struct TPathSeries {
   int ErrCode = 0;  // a TPathSearchResult
@@ -321,11 +329,11 @@ class TNetwork {
   QString GetASupplyFluidName();
   void SetFluidMixture(const QString& fluidName, const QString& mixtureFractions);
   // The nodes of the shortest path along the calculated flow through what is switched on.
-  std::optional<QVector<int>> ChartPath(int startNode, int endNode);
+  std::optional<QVector<int>> ChartPath(int startNode, int endNode, TPathFreedom freedom = pfNone);
   // Nodes of a path with the pipes between them.
   QVector<int> AddPipeConnections(const QVector<int>& nodes) const;
   // Fills the chart from its start to its end node.
-  void ChartFlowPath(TCompositeChartObject& chart);
+  void ChartFlowPath(TCompositeChartObject& chart, TPathFreedom freedom = pfNone);
   // 0 the hydraulic and 1 the energy grade line in m, 2 the stagnation and 3 the static pressure in
   // the display unit.
   TPathSeries ChartFlowPath(int startNode, int endNode, int pathType, int displayPressureUnit);

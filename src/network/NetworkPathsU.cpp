@@ -84,26 +84,32 @@ void TNetwork::SetFluidMixture(const QString& fluidName, const QString& mixtureF
         EditRow(id).SetValue(fmFluidMixtureFractions, mixtureFractions);
 }
 
-std::optional<QVector<int>> TNetwork::ChartPath(int startNode, int endNode) {
+std::optional<QVector<int>> TNetwork::ChartPath(int startNode, int endNode, TPathFreedom freedom) {
   // Also a valve at 0 %, which shows what it holds back.
   const auto isOn = [this](int id) {
     const int status = Row(id).Integer(fmStatus);
     return status == 1 || status == 2;
   };
   TNodeGraph graph;
-  for (int id : GetNodeNumbers())
-    if (isOn(id)) graph.AddNode(id);
+  TNodeGraph eitherWay;
+  for (int id : GetNodeNumbers()) {
+    if (!isOn(id)) continue;
+    graph.AddNode(id);
+    eitherWay.AddNode(id);
+  }
   for (int id : GetPipeNumbers()) {
     if (!isOn(id)) continue;
     const TElementRow pipe = Row(id);
-    const int node1 = pipe.Integer(fmPipeNode1);
-    const int node2 = pipe.Integer(fmPipeNode2);
-    if (pipe.Integer(fmCalculatedExitNodeNumber) == node1)
-      graph.AddPipe(node2, node1);
-    else
-      graph.AddPipe(node1, node2);
+    int inlet = pipe.Integer(fmPipeNode1);
+    int outlet = pipe.Integer(fmPipeNode2);
+    const int exit = pipe.Integer(fmCalculatedExitNodeNumber);
+    if (exit == inlet) std::swap(inlet, outlet);
+    graph.AddPipe(inlet, outlet);
+    eitherWay.AddPipe(inlet, outlet);
+    if (exit == 0 || freedom == pfAnyPipe) eitherWay.AddPipe(outlet, inlet);
   }
-  return graph.ShortestPath(startNode, endNode);
+  const auto path = graph.ShortestPath(startNode, endNode);
+  return path || freedom == pfNone ? path : eitherWay.ShortestPath(startNode, endNode);
 }
 
 QVector<int> TNetwork::AddPipeConnections(const QVector<int>& nodes) const {
@@ -171,9 +177,9 @@ TPathNode TNetwork::GradeLinesAt(int id, double density) {
   return result;
 }
 
-void TNetwork::ChartFlowPath(TCompositeChartObject& chart) {
+void TNetwork::ChartFlowPath(TCompositeChartObject& chart, TPathFreedom freedom) {
   chart.ClearEGLSeries();
-  const auto path = ChartPath(chart.StartNode, chart.EndNode);
+  const auto path = ChartPath(chart.StartNode, chart.EndNode, freedom);
   if (!path) {
     chart.ErrCode = psNoPath;
     return;

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "document/ElementSettersU.h"
+#include "document/ResultChartsU.h"
 #include "foundation/UnitIdsU.h"
 #include "support/DocumentFixture.h"
 
@@ -129,6 +130,8 @@ TEST_F(TPathCharts, SayWhyThereIsNoPath) {
   const int tank = Tank(0, 1);
   const int user = Taking(0, 5, utCubicMetrePerHour);
   Pipe(tank, user, 10);
+  Document.RequireCalculation();
+  ASSERT_EQ(Document.Calculate(), crSolved);
   const struct {
     int Start, End;
     const char* Error;
@@ -145,6 +148,35 @@ TEST_F(TPathCharts, SayWhyThereIsNoPath) {
     } catch (const TError& error) {
       EXPECT_EQ(error.TextId(), item.Error);
     }
+  }
+}
+
+TEST_F(TPathCharts, FindPathsBeforeAnybodyKnowsTheFlow) {
+  const int tank = Tank(0, 1);
+  const int bend = Node(ekConnector, 0);
+  const int user = Taking(0, 5, utCubicMetrePerHour);
+  Pipe(tank, bend, 10);
+  Pipe(user, bend, 10);  // drawn against it
+  Document.RequireCalculation();
+  Chart.StartNode = user;
+  Chart.EndNode = tank;
+  Chart.IsPathSelected = true;
+  TurnSelectedPath(Network, Chart);
+  EXPECT_EQ(FindGradeLines(Document, Chart).Elevation.size(), 3U);
+  EXPECT_NO_THROW(FindPathChart(Document, user, tank, fmStaticPressure));
+  ASSERT_EQ(Document.Calculate(), crSolved);
+  EXPECT_THROW(FindGradeLines(Document, Chart), TError);
+  TurnSelectedPath(Network, Chart);
+  EXPECT_EQ(Chart.StartNode, tank);
+  EXPECT_EQ(FindGradeLines(Document, Chart).Energy.size(), 6U);
+
+  // Nobody draws anything, and both ways are as good.
+  Network.Row(user).SetFloat(fmBoundaryFlow, 0.0);
+  Document.RequireCalculation();
+  ASSERT_EQ(Document.Calculate(), crSolved);
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_NO_THROW(FindGradeLines(Document, Chart)) << i;
+    std::swap(Chart.StartNode, Chart.EndNode);
   }
 }
 

@@ -43,7 +43,8 @@ class TCompositeChartForm : public TDialog, public TDocumentListener {
   bool IsOf(const TDocument& document) const { return FDocument == &document; }
 
   void Refresh() {
-    const TCompositeChartObject& chart = FDocument->CompositeChart();
+    TCompositeChartObject& chart = FDocument->CompositeChart();
+    TurnSelectedPath(FDocument->Network(), chart);  // as calculated since
     FChart->Show(FindCompositeChart(*FDocument, chart));
     const QString caption = chart.ChartType == ccBoosters
                                 ? Text("_CompositeBoosterPlot", "Composite Booster Plot")

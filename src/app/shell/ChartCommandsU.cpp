@@ -42,10 +42,9 @@ static bool TakeSelection(TNetwork& network, TCompositeChartObject& chart, int t
     chart.BoosterNodeNumbers = chosen;
     return true;
   }
-  // A path follows the flow, in whatever order its ends were selected.
-  const bool isReversed = !network.ChartPath(chosen[0], chosen[1]);
-  chart.StartNode = chosen[isReversed ? 1 : 0];
-  chart.EndNode = chosen[isReversed ? 0 : 1];
+  chart.StartNode = chosen[0];
+  chart.EndNode = chosen[1];
+  TurnSelectedPath(network, chart);
   return true;
 }
 

@@ -236,7 +236,14 @@ TEST_F(TCompositeChart, CombinesTheTickedBoosters) {
                form.findChild<QTabWidget*>()->setCurrentIndex(1);
                auto& boosters = *form.findChild<QTreeWidget*>()->topLevelItem(0);
                EXPECT_EQ(boosters.checkState(0), Qt::Checked) << "as selected";
-               boosters.child(0)->setCheckState(0, Qt::Unchecked);
+               QTreeWidget& list = *boosters.treeWidget();
+               const QRect row = list.visualItemRect(boosters.child(0));
+               // Beside its box, on it, and beside it again.
+               for (const int x : {row.right() - 5, row.left() + 10, row.right() - 5}) {
+                 const Qt::CheckState state = boosters.child(0)->checkState(0);
+                 QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, {x, row.center().y()});
+                 EXPECT_NE(boosters.child(0)->checkState(0), state) << x;
+               }
                PressOk(form);
                EXPECT_EQ(Messages.Messages.size(), 1);
                EXPECT_TRUE(form.isVisible()) << "to tick another one";

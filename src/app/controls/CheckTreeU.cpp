@@ -1,6 +1,5 @@
 #include "app/controls/CheckTreeU.h"
 
-#include <QListWidget>
 #include <QSignalBlocker>
 #include <algorithm>
 #include <memory>
@@ -36,15 +35,17 @@ class TCheckGroup : public QTreeWidgetItem {
 
 }  // namespace
 
-void TickByClick(QListWidget& list) {
+void TickByClick(QAbstractItemView& list) {
   // A box changes before its row is clicked, and tells nobody that it was pressed.
   const auto isTicked = std::make_shared<bool>(false);
-  QObject::connect(&list, &QListWidget::itemPressed, [=] { *isTicked = false; });
-  QObject::connect(&list, &QListWidget::itemChanged, [=] { *isTicked = true; });
-  QObject::connect(&list, &QListWidget::itemClicked, [=](QListWidgetItem* item) {
+  QAbstractItemModel* model = list.model();
+  QObject::connect(&list, &QAbstractItemView::pressed, [=] { *isTicked = false; });
+  QObject::connect(model, &QAbstractItemModel::dataChanged, &list, [=] { *isTicked = true; });
+  QObject::connect(&list, &QAbstractItemView::clicked, [=](const QModelIndex& row) {
     constexpr Qt::ItemFlags needed = Qt::ItemIsEnabled | Qt::ItemIsUserCheckable;
-    if ((item->flags() & needed) != needed || *isTicked) return;
-    item->setCheckState(item->checkState() == Qt::Checked ? Qt::Unchecked : Qt::Checked);
+    if ((row.flags() & needed) != needed || *isTicked || model->hasChildren(row)) return;
+    const bool isChecked = row.data(Qt::CheckStateRole).toInt() == Qt::Checked;
+    model->setData(row, isChecked ? Qt::Unchecked : Qt::Checked, Qt::CheckStateRole);
   });
 }
 
@@ -59,10 +60,7 @@ TCheckTree::TCheckTree(QWidget* parent) : QTreeWidget(parent) {
       OnChecked(indexOfTopLevelItem(item->parent()), item->data(0, Qt::UserRole).toInt(),
                 item->checkState(0) == Qt::Checked);
   });
-  connect(this, &QTreeWidget::itemDoubleClicked, this, [](QTreeWidgetItem* item) {
-    if (item->parent())
-      item->setCheckState(0, item->checkState(0) == Qt::Checked ? Qt::Unchecked : Qt::Checked);
-  });
+  TickByClick(*this);
 }
 
 void TCheckTree::AddGroup(const QString& caption, const std::vector<TCheckItem>& items) {

@@ -8,10 +8,9 @@
 #include <functional>
 #include <vector>
 
-class QListWidget;
-
-// For lists whose rows have no other use: a click on a row ticks it as one on its box does.
-void TickByClick(QListWidget& list);
+// For lists whose rows have no other use: a click on a row ticks it as one on its box does. Groups
+// are opened and closed that way.
+void TickByClick(QAbstractItemView& list);
 
 struct TCheckItem {
   int Id = 0;

@@ -347,7 +347,23 @@ TEST_F(ReportTest, FilesHoldTheReportAndSurviveAStop) {
     dialog->close();
   });
   user.start(20);
-  PreviewReport(report, "Plant", nullptr);
+  PreviewReport(report, FDocument, "Plant", nullptr);
+}
+
+TEST_F(ReportTest, PrintedFilesAreOfferedBesideTheNetwork) {
+  FDocument.Network().AddNode(100, 100, ekKnownPressure);
+  ASSERT_NO_THROW(FDocument.Save(FProgram.Path("Plant.RV3")));
+  TReport report(FDocument, FPainter, Settings());
+  QTimer user;
+  QObject::connect(&user, &QTimer::timeout, &user, [&] {
+    auto* dialog = qobject_cast<QPrintPreviewDialog*>(QApplication::activeModalWidget());
+    if (!dialog) return;
+    user.stop();
+    EXPECT_EQ(dialog->printer()->outputFileName(), FProgram.Path("Plant.PDF"));
+    dialog->close();
+  });
+  user.start(20);
+  PreviewReport(report, FDocument, "Plant", nullptr);
 }
 
 // Its printer would be left half switched, and the program would hang.
@@ -413,7 +429,7 @@ TEST_F(ReportTest, PreviewTakesNoSecondRequestWhileItMakesPages) {
     dialog->close();
   });
   user.start(0);
-  PreviewReport(report, "Plant", nullptr);
+  PreviewReport(report, FDocument, "Plant", nullptr);
   EXPECT_GT(clicks, 0);
   EXPECT_EQ(ReadWholeFile(pdf), printed);
   SetLanguageMgr(nullptr);

@@ -242,7 +242,7 @@ TDataReport::TDataReport(TPanelHost& host)
   addButton("view-refresh", Text("_Refresh", "Refresh"), [this] { MakeTable(); });
   addButton("document-print-preview", Text("_PrintPreview", "Print Preview"), [this] {
     WithReport([this](TReport& report) {
-      PreviewReport(report, Text("_DataReport", "Data Report"), &FHost.Window());
+      PreviewReport(report, *FDocument, Text("_DataReport", "Data Report"), &FHost.Window());
     });
   });
   addButton("document-export-table", Text("_DataReportExcel", "Open in Excel"), [this] {

@@ -57,7 +57,7 @@ class TBillOfMaterialsForm : public TDialog {
     SetButtons({}, Text("_Close", "&Close"));
     AddAtLeft(Text("_BillPreview", "Pre&view..."), [this] {
       TReport report = Report();
-      PreviewReport(report, windowTitle(), this);
+      PreviewReport(report, FFlowsheet.Document(), windowTitle(), this);
     });
     AddAtLeft(Text("_BillExcel", "E&xcel"), [this] {
       TReport report = Report();

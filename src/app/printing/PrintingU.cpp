@@ -192,9 +192,13 @@ void PrintPages(const TReport& report, QPrinter& printer, const TReportProgress&
   ReplaceFile(fileName, pdf);
 }
 
-void PreparePrinter(QPrinter& printer, const QString& name) {
+void PreparePrinter(QPrinter& printer, const TDocument& document, const QString& name) {
   printer.setPageLayout(PageLayoutOf(AppSettings().PrintSettings));
   printer.setDocName(name);
+  if (!QFileInfo(document.FileName()).isFile()) return;
+  // Who prints into a file has it beside the network. The name alone would choose that.
+  printer.setOutputFileName(document.FreeFileName("PDF"));
+  printer.setOutputFormat(QPrinter::NativeFormat);
 }
 
 }  // namespace
@@ -236,9 +240,10 @@ TRVPrintSettings SettingsForPart(bool TRVPrintSettings::*part) {
   return settings;
 }
 
-void PreviewReport(TReport& report, const QString& name, QWidget* parent) {
+void PreviewReport(TReport& report, const TDocument& document, const QString& name,
+                   QWidget* parent) {
   QPrinter printer(QPrinter::HighResolution);
-  PreparePrinter(printer, name);
+  PreparePrinter(printer, document, name);
   const QPageLayout before = printer.pageLayout();
   QPageLayout prepared;
   const auto prepare = [&](const QPageLayout& layout, const TReportProgress& progress) {
@@ -281,13 +286,7 @@ void PreviewReport(TReport& report, const QString& name, QWidget* parent) {
 
 void PrintReport(TReport& report, const TDocument& document, QWidget* parent) {
   QPrinter printer(QPrinter::HighResolution);
-  const QFileInfo file(document.FileName());
-  PreparePrinter(printer, file.fileName());
-  if (file.isFile()) {
-    // Who prints into a file has it beside the network. The name alone would choose that.
-    printer.setOutputFileName(document.FreeFileName("PDF"));
-    printer.setOutputFormat(QPrinter::NativeFormat);
-  }
+  PreparePrinter(printer, document, QFileInfo(document.FileName()).fileName());
   QPrintDialog dialog(&printer, parent);
   if (dialog.exec() != QDialog::Accepted) return;
   MakeReport(report, parent, [&](const auto& progress) {
@@ -379,7 +378,7 @@ void RunPrintAction(TReport& report, TDocument& document, TPrintAction action, Q
     case TPrintAction::None:
       break;
     case TPrintAction::Preview:
-      PreviewReport(report, name, parent);
+      PreviewReport(report, document, name, parent);
       break;
     case TPrintAction::Print:
       PrintReport(report, document, parent);

@@ -35,7 +35,8 @@ void SetPageLayout(TRVPrintSettings& settings, const QPageLayout& layout);
 TRVPrintSettings SettingsForPart(bool TRVPrintSettings::*part);
 
 // The user may change the page there and print from it. A changed page is remembered.
-void PreviewReport(TReport& report, const QString& name, QWidget* parent);
+void PreviewReport(TReport& report, const TDocument& document, const QString& name,
+                   QWidget* parent);
 // After the user has chosen a printer. Once pages are on their way, Stop ends behind the present
 // one.
 void PrintReport(TReport& report, const TDocument& document, QWidget* parent);

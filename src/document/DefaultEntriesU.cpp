@@ -14,6 +14,7 @@
 #include "foundation/ElementKindsU.h"
 #include "foundation/JsonValueU.h"
 #include "foundation/TextsU.h"
+#include "network/PipeDatabaseU.h"
 
 namespace {
 
@@ -33,13 +34,18 @@ std::optional<TEntryPlace> PlaceOfNamed(const TRVEnvironmentDataSet& defaults,
       return component(ComponentKindOf(defaults.RowInteger(row, dcComponentId)));
     case fmKrDatabaseName:
       return component(ekBurstingDisk);
+    case fmPipeInsulation:
+    case fmPipeCoatingType:
+    case fmPipeInsulationType:
+    case fmPipeBackfillType:
+      return TEntryPlace{fkInsulationRDB};
     default:
       return std::nullopt;
   }
 }
 
-// Calls with the names that stand in one default value, and writes back those that it returns.
-// Gives the rows of the defaults that changed.
+// Calls with the names that stand in one default value and its row, and writes back those that it
+// returns. Gives the rows of the defaults that changed.
 template <class TChange>
 std::vector<TClientDataSet::TRow> ChangeDefaultEntries(const TChange& change) {
   TRVEnvironmentDataSet& defaults = AppEnvironmentSet();
@@ -52,7 +58,7 @@ std::vector<TClientDataSet::TRow> ChangeDefaultEntries(const TChange& change) {
     if (text.isEmpty()) continue;
     const QStringList before =
         place->Table == fkPPDataRDB ? SplitFluidList(text, false) : QStringList(text);
-    const QStringList after = change(*place, before);
+    const QStringList after = change(*place, before, row);
     if (after == before) continue;
     defaults.SetRowValue(row, dcPropertyValue, after.join(u';'));
     changed.push_back(row);
@@ -79,16 +85,25 @@ bool IsThere(const TRDBFile& table, const TEntryPlace& place, const QString& nam
                                   : table.FindComponent(place.ComponentKind, 0, name);
 }
 
-// Water, whatever it is called now, and of all else what comes first.
-QString UsualEntry(const TRDBFile& table, const TEntryPlace& place) {
+// Water, whatever it is called now, the insulation that the program proposes for this layer, and of
+// all else what comes first.
+QString UsualEntry(const TRDBFile& table, const TEntryPlace& place, TClientDataSet::TRow row) {
   const TJson& entries = table.Items();
   if (place.Table == fkPPDataRDB)
     for (const auto& [key, water] : {std::pair("name", "water"), {"formula", "H2O"}})
       for (const TJson& fluid : entries)
         if (JsonReadString(fluid, key) == water) return JsonReadString(fluid, "name");
+  if (place.Table == fkInsulationRDB) {
+    const TRVEnvironmentDataSet& defaults = AppEnvironmentSet();
+    const QString proposed = GetDefaultElementText(*BuildEnvironmentSet(TUnitSystem::SI),
+                                                   defaults.RowInteger(row, dcComponentId),
+                                                   defaults.RowInteger(row, dcPropertyId));
+    if (table.FindByName(proposed)) return proposed;
+  }
   for (const TJson& entry : entries) {
     const bool isHeading = place.ComponentKind != 0 && JsonReadInt(entry, "component") == 0;
-    if (!isHeading && TEntryPlace::Of(place.Table, entry) == place)
+    const bool isWall = place.Table == fkInsulationRDB && IsPipeMaterial(entry);
+    if (!isHeading && !isWall && TEntryPlace::Of(place.Table, entry) == place)
       return JsonReadString(entry, "name");
   }
   return {};
@@ -102,7 +117,7 @@ TEntryPlace TEntryPlace::Of(TRDBFileKind table, const TJson& entry) {
 
 bool IsDefaultEntry(const TEntryPlace& place, const QString& name) {
   bool isDefault = false;
-  ChangeDefaultEntries([&](const TEntryPlace& other, const QStringList& names) {
+  ChangeDefaultEntries([&](const TEntryPlace& other, const QStringList& names, auto) {
     isDefault = isDefault || (other == place && names.contains(name, Qt::CaseInsensitive));
     return names;
   });
@@ -110,7 +125,7 @@ bool IsDefaultEntry(const TEntryPlace& place, const QString& name) {
 }
 
 bool RenameDefaultEntry(const TEntryPlace& place, const QString& name, const QString& newName) {
-  const auto renamed = ChangeDefaultEntries([&](const TEntryPlace& other, QStringList names) {
+  const auto renamed = ChangeDefaultEntries([&](const TEntryPlace& other, QStringList names, auto) {
     for (QString& entry : names)
       if (other == place && entry.compare(name, Qt::CaseInsensitive) == 0) entry = newName;
     return names;
@@ -122,8 +137,8 @@ std::vector<TError> ReplaceMissingDefaults() {
   std::vector<TError> replaced;
   // Asking for a table looks at its file, and each new element gets here.
   std::map<TRDBFileKind, std::shared_ptr<const TRDBFile>> tables;
-  const auto changed = ChangeDefaultEntries([&](const TEntryPlace& place,
-                                                const QStringList& names) {
+  const auto changed = ChangeDefaultEntries([&](const TEntryPlace& place, const QStringList& names,
+                                                TClientDataSet::TRow row) {
     const auto [found, isNew] = tables.try_emplace(place.Table);
     if (isNew) found->second = AppDocumentObjects().Database.Get(place.Table);
     if (!found->second) return names;
@@ -131,7 +146,7 @@ std::vector<TError> ReplaceMissingDefaults() {
     const auto gone = std::ranges::find_if(
         names, [&](const QString& name) { return !IsThere(table, place, name); });
     if (gone == names.end()) return names;
-    const QString usual = UsualEntry(table, place);
+    const QString usual = UsualEntry(table, place, row);
     if (usual.isEmpty()) return names;
     const QStringList change{*gone, usual};
     // Several kinds may have begun with the same one.

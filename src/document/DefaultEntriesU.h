@@ -1,6 +1,6 @@
-// The entries of the databases with which new elements begin: fluids, solids, and the pump, valve
-// or other component of each kind. Component Defaults keeps their names alone, and they may be
-// renamed or deleted by others who share the data.
+// The entries of the databases with which new elements begin: fluids, solids, insulations, and the
+// pump, valve or other component of each kind. Component Defaults keeps their names alone, and they
+// may be renamed or deleted by others who share the data.
 #pragma once
 
 #include <QString>

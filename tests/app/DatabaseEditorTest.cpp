@@ -720,7 +720,12 @@ TEST_F(DatabaseEditor, LeavesNewElementsWhatTheyBeginWith) {
        {fkBoosterRDB, ekPump},
        "8196 2x3x6",
        ekPump,
-       fmComponentDBName}};
+       fmComponentDBName},
+      {[&] { return ShowInsulationEditor(editors, false); },
+       {fkInsulationRDB},
+       "mineral wool",
+       ekSteelPipe,
+       fmPipeInsulation}};
   EXPECT_TRUE(ReplaceMissingDefaults().empty());
   for (const auto& test : cases) {
     SCOPED_TRACE(test.Shipped);

@@ -34,6 +34,13 @@ std::optional<QString> RemoveIdsFromList(const QString& list, const QString& ids
   return left.GetDelimitedText(";");
 }
 
+QVector<int> ReadIdList(const QString& list, int none) {
+  QVector<int> ids;
+  for (const QString& id : SplitDelimited(list, u';', TSplitRule::Strict)) ids += id.toInt();
+  if (ids.size() > 1) ids.removeAll(none);
+  return ids;
+}
+
 QString QuotedForFilter(const QString& text) {
   return u'\'' + QString(text).replace(u'\'', QLatin1String("''")) + u'\'';
 }

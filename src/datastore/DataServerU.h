@@ -9,6 +9,7 @@
 #pragma once
 
 #include <QStringList>
+#include <QVector>
 #include <functional>
 #include <memory>
 #include <nlohmann/json_fwd.hpp>
@@ -168,6 +169,10 @@ class TDataServer {
 
 // A ";" list of ids without those of another; nothing when it holds none of them.
 std::optional<QString> RemoveIdsFromList(const QString& list, const QString& ids);
+// The "Not specified" of the materials. Components that name another one do not have it.
+inline constexpr int UnknownMaterial = 1;
+// The ids of a ";" list. The one that stands for none gives way to others.
+QVector<int> ReadIdList(const QString& list, int none = 0);
 // A text within a filter: in quotes, with those that it holds doubled.
 QString QuotedForFilter(const QString& text);
 // The names of a ";" list, without quotes around them; with "air" when asked and not there.

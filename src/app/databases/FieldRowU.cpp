@@ -1,5 +1,6 @@
 #include "app/databases/FieldRowU.h"
 
+#include "datastore/DataServerU.h"
 #include "foundation/JsonValueU.h"
 #include "foundation/SimpleIntegerArrayU.h"
 #include "foundation/TextsU.h"
@@ -32,14 +33,11 @@ void TFieldRow::Write(const TJson& value) {
 }
 
 QVector<int> TFieldRow::Ids() const {
-  QVector<int> ids;
-  const QStringList texts =
-      SplitDelimited(TextAt(FRow, FField.Paths.front()), u';', TSplitRule::Strict);
-  for (const QString& id : texts) ids += id.toInt();
-  return ids;
+  return ReadIdList(TextAt(FRow, FField.Paths.front()), FField.NoneId);
 }
 
-void TFieldRow::SetIds(const QVector<int>& ids) {
+void TFieldRow::SetIds(QVector<int> ids) {
+  if (ids.size() > 1) ids.removeAll(FField.NoneId);
   QStringList texts;
   for (const int id : ids) texts += QString::number(id);
   Write(texts.join(u';').toStdString());

@@ -22,7 +22,7 @@ class TFieldRow : public TGridRow {
 
   // Of a value that holds several entries.
   QVector<int> Ids() const;
-  void SetIds(const QVector<int>& ids);
+  void SetIds(QVector<int> ids);
 
   bool MakesForm() const { return FField.MakesForm; }
   QString Name() const override { return FField.Caption; }

@@ -30,6 +30,7 @@ struct TFormField {
   QString FixedUnit = {};       // or the unit itself
   int UnitGroup = 0;            // of a list of units; 0 for that of the present unit
   TStringIntList Choices = {};  // of a list; of etDialog, where several may be ticked
+  int NoneId = 0;               // the choice that says nothing, and gives way to others
   std::function<bool(const TJson& row)> IsShown = {};  // without: always
   bool MakesForm = false;                              // its value decides what else the row has
   bool IsNeeded = false;      // with 0 the element would do nothing, or cost no pressure

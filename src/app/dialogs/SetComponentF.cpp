@@ -10,6 +10,7 @@
 
 #include "app/controls/PickerU.h"
 #include "datastore/AddInfoU.h"
+#include "datastore/DataServerU.h"
 #include "datastore/PaletteU.h"
 #include "dictionary/EditManagerU.h"
 #include "document/DocumentObjectsU.h"
@@ -176,12 +177,11 @@ class TSetComponentForm : public TPicker {
 
   // A component of several materials or applications stands under each.
   QStringList GroupsOf(const TJson& item) const {
-    const auto names = [](TRDBFileKind table, const QString& ids) {
+    const auto names = [](TRDBFileKind table, const QString& ids, int none = 0) {
       QStringList found;
-      for (const QString& id : ids.split(u';', Qt::SkipEmptyParts))
+      for (const int id : ReadIdList(ids, none))
         if (const auto file = AppRDBDatabase().Get(table))
-          if (const TJson* entry = file->FindById(id.toInt()))
-            found += JsonReadString(*entry, "name");
+          if (const TJson* entry = file->FindById(id)) found += JsonReadString(*entry, "name");
       // Without any it would be lost from the tree.
       return found.isEmpty() ? QStringList(Text("_NotSpecified", "Not specified")) : found;
     };
@@ -189,7 +189,7 @@ class TSetComponentForm : public TPicker {
       case obManufacturer:
         return names(fkManufacturerRDB, JsonReadString(item, "manufacturer"));
       case obMaterial:
-        return names(fkMaterialRDB, JsonReadString(item, "materials"));
+        return names(fkMaterialRDB, JsonReadString(item, "materials"), UnknownMaterial);
       case obApplication:
         return names(fkApplicabilityRDB, JsonReadString(item, "applications"));
       default:

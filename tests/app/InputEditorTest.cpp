@@ -88,6 +88,17 @@ TEST(NumberInput, StaysWithinItsLimits) {
     EXPECT_EQ(limits.Corrected(typed), stays) << typed;
 }
 
+TEST(NumberInput, RoundsWithoutLosingTheSizeOfANumber) {
+  const std::pair<double, const char*> cases[] = {{1714713.2, "1714713"},
+                                                  {-1e7, "-10000000"},
+                                                  {1000000, "1000000"},
+                                                  {999999.7, "999999.7"},
+                                                  {499.99996, "500"},
+                                                  {0.0123456789, "0.0123457"},
+                                                  {0, "0"}};
+  for (const auto& [value, text] : cases) EXPECT_EQ(RoundedText(value), text);
+}
+
 TEST(NumberInput, ReadsNumbersAsPeopleWriteThem) {
   const TNumberLimits any, whole = {.Integer = true};
   const struct {

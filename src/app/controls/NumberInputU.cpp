@@ -7,6 +7,7 @@
 #include <QTimer>
 #include <QToolTip>
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "foundation/TextsU.h"
@@ -40,6 +41,12 @@ QValidator::State TNumberValidator::validate(QString& text, int&) const {
 
 void TNumberValidator::fixup(QString& text) const {
   text = CleanNumber(text, FInteger);
+}
+
+QString RoundedText(double value, int digits) {
+  const double size = std::round(std::abs(value));  // which may have one digit more
+  const int whole = size >= 1 && std::isfinite(size) ? int(std::log10(size)) + 1 : 0;
+  return FormatFloat(value, TFloatFormat::General, std::max(digits, whole), 0);
 }
 
 void ShowHintBeside(QWidget& beside, const QRect& place, const QString& hint) {

@@ -40,6 +40,10 @@ class TSelectingClick : public QObject {
   QPoint FPressedAt;
 };
 
+// What was calculated, with as many digits as one reads; those before the point are never fewer, or
+// 1714713 Pa would become 1.71471E6.
+QString RoundedText(double value, int digits = 6);
+
 // A few words to the user about the field.
 void ShowHintBeside(QWidget& beside, const QRect& place, const QString& hint);
 // Tells the user beside the field which numbers it takes, after what was typed was refused or

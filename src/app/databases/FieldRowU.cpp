@@ -50,8 +50,7 @@ QString TFieldRow::Text() const {
     case etInteger:
       if (IsUnknown()) return {};
       // What was fitted has digits without a meaning.
-      return IsFixed() ? FormatFloat(NumberAt(FRow, path), TFloatFormat::General, 5, 0)
-                       : FloatToText(NumberAt(FRow, path));
+      return IsFixed() ? RoundedText(NumberAt(FRow, path), 5) : FloatToText(NumberAt(FRow, path));
     case etBoolean:
       return YesNoTexts()[IntegerAt(FRow, path) != 0 ? 1 : 0];
     case etUnitList:

@@ -33,7 +33,6 @@
 #include "foundation/TextsU.h"
 #include "foundation/UnitIdsU.h"
 #include "network/ElementValuesU.h"
-#include "platform/NumberFormatU.h"
 
 namespace {
 
@@ -284,7 +283,7 @@ class TColorBands : public TDocumentPanel {
   void AddBand(double limit, TColor color) {
     const int row = FBands->rowCount();
     FBands->setRowCount(row + 1);
-    auto* item = new QTableWidgetItem(FormatFloat(limit, TFloatFormat::General, 6, 0));
+    auto* item = new QTableWidgetItem(RoundedText(limit));
     item->setTextAlignment(Qt::AlignRight | Qt::AlignVCenter);
     item->setData(Qt::UserRole, limit);
     item->setData(Qt::UserRole + 1, item->text());

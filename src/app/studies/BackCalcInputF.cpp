@@ -148,9 +148,8 @@ class TBackCalcForm : public TStudyForm {
 
   QString OutcomeText() const {
     using enum TBackCalc::TEnd;
-    const auto shown = [](double value) { return FormatFloat(value, TFloatFormat::General, 6, 0); };
-    const QString input = shown(FOutcome.Best.X);
-    const QString result = shown(FOutcome.Best.Y);
+    const QString input = RoundedText(FOutcome.Best.X);
+    const QString result = RoundedText(FOutcome.Best.Y);
     switch (FOutcome.End) {
       case Found:
         return Text("_BackCalcFound", "Found: with an input of %1 the result is %2.")
@@ -192,7 +191,7 @@ class TBackCalcForm : public TStudyForm {
   void Use() {
     const TStudyValue input = FStudy.Input;
     // As the user has read it.
-    const double value = QString::number(FOutcome.Best.X, 'g', 6).toDouble();
+    const double value = TextToFloat(RoundedText(FOutcome.Best.X)).value_or(FOutcome.Best.X);
     FDocument.Edit(TUndoOp::uoTrackChanges, [&](TNetwork& network) {
       SetElementPropertyValue(network, input.ElementId, input.PropertyId, value);
     });

@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QDialog>
+#include <QFileDialog>
 #include <QFileInfo>
 #include <QLineEdit>
 #include <QTemporaryDir>
@@ -69,4 +70,26 @@ TEST(QtUserDialogs, SavedFilesHaveAnExtensionWhateverTheirName) {
   EXPECT_EQ(save("Plant", 2), "Plant.r3c");
   EXPECT_EQ(save("Plant", 0), "Plant.r3c");
   EXPECT_EQ(save("Plant", 0, "Old.RV3"), "Plant.RV3");
+}
+
+TEST(QtUserDialogs, TheNextFileIsSoughtWhereTheLastOneWent) {
+  const QTemporaryDir folder;
+  TQtUserDialogs dialogs;
+  QString start;
+  const auto save = [&](const QString& typed) {
+    QTimer::singleShot(0, [&, typed] {
+      auto* window = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+      ASSERT_TRUE(window);
+      start = window->directory().absolutePath();
+      auto* edit = window->findChild<QLineEdit*>("fileNameEdit");
+      edit->setText(typed);
+      QTest::keyClick(edit, Qt::Key_Return);
+    });
+    TFileDialog asked;
+    asked.Filter = "All Files (*.*)|*.*";
+    dialogs.SaveFile(asked);
+  };
+  save(folder.filePath("Plant.RV3"));
+  save(folder.filePath("Other.RV3"));
+  EXPECT_EQ(start, folder.path());
 }

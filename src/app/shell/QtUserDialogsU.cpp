@@ -166,8 +166,9 @@ QStringList TQtUserDialogs::Run(const TFileDialog& dialog, bool save) {
   if (window.parentWidget()) window.parentWidget()->activateWindow();
   if (!isChosen) return {};
   FLastFilters[dialog.Title] = window.selectedNameFilter();
-  FLastFolder = window.directory().absolutePath();
-  return window.selectedFiles();
+  const QStringList files = window.selectedFiles();
+  FLastFolder = QFileInfo(files.value(0)).absolutePath();  // it may have been typed
+  return files;
 }
 
 QStringList TQtUserDialogs::OpenFiles(const TFileDialog& dialog) {

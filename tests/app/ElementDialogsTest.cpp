@@ -153,6 +153,16 @@ TEST_F(ElementDialogs, TextsKeepTheirFont) {
     Button(form, "&OK").click();
   });
   EXPECT_EQ(choice, (TTextChoice{"new", present.Font}));
+  // A new one gives way to what is typed.
+  WithDialog(
+      [&] {
+        choice = ShowSetTextForm({"Text", present.Font}, nullptr);
+      },
+      [&](QDialog& form) {
+        Type("Pump house");
+        Button(form, "&OK").click();
+      });
+  EXPECT_EQ(choice->Text, "Pump house");
 }
 
 TEST_F(ElementDialogs, UserDefinedFieldsChangeOneByOne) {

@@ -29,6 +29,8 @@ class TSetTextForm : public TDialog {
     line->addWidget(FCaption, 1);
     line->addWidget(button);
     FText->setTabChangesFocus(true);
+    // What a new one says is there to be replaced.
+    if (present.Text == Text("_NewText", "Text")) FText->selectAll();
     Content().addWidget(FText, 1);
     Content().addLayout(line);
     if (hasFont) ShowFont(present.Font);

@@ -53,6 +53,9 @@ void SayNothingOpens(const QUrl& address) {
   if (!file.isEmpty() && !QFileInfo::exists(file))
     return LanguageMgr().ErrorMessage(
         TError("_Error100", "Error: File does not exist: %1", {file}));
+  // The user was to choose the recipient there.
+  if (address.scheme() == u"mailto" && address.path().isEmpty())
+    return LanguageMgr().ErrorMessage(254, "Unable to send email.");
   // Others are there all the same, such as a report that was just written.
   const QString text =
       file.isEmpty()

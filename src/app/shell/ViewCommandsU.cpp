@@ -105,7 +105,7 @@ void AddFlowsheetSwitches(TRVMain& main) {
   using S = TRVFlowsheetSettings;
   const TSwitch switches[] = {
       {"mOptionsFlowsheetShowUniqueName", Text("_mOptionsShowUniqueName", "Show Unique Names"),
-       "tag", &S::ShowUniqueName},
+       "label", &S::ShowUniqueName},  // "tag" looks the same, but is green at a scale of 1.5
       {"mOptionsFlowsheetShowNodeNumbers", Text("_mOptionsShowNodeNumbers", "Show Node Numbers"),
        ":/node-numbers.svg", &S::ShowNodeNumbers},
       {"mOptionsFlowsheetShowPipeNumbers", Text("_mOptionsShowPipeNumbers", "Show Pipe Numbers"),

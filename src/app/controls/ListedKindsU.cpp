@@ -9,7 +9,8 @@ QIcon KindIconOf(const TPicture& picture) {
   constexpr int iconSize = 18;
   if (picture.IsEmpty()) return {};
   QIcon icon;
-  for (const int fineness : {1, 2, 3}) {
+  // Those that desktops offer: the lines of another size would be blurred.
+  for (const double fineness : {1.0, 1.25, 1.5, 1.75, 2.0, 3.0}) {
     QImage image = picture.ToImage(QSize(iconSize, iconSize) * fineness);
     image.setDevicePixelRatio(fineness);
     icon.addPixmap(QPixmap::fromImage(image));

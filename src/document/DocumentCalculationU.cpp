@@ -325,10 +325,7 @@ void TDocument::ListBuildErrors() {
 
 void TDocument::ListWarnings() {
   FMessages.Clear({TMessageKind::mkWarning});
-  const auto& shown = AppDocumentObjects().Settings.Environment.WarningIds.Values();
-  const QSet<int> warnings(shown.begin(), shown.end());
-  for (const TMessageItem& message : GetSolverWarnings(FNetwork))
-    if (warnings.contains(message.Id)) FMessages.Add(message);
+  for (const TMessageItem& message : GetSolverWarnings(FNetwork)) FMessages.Add(message);
 }
 
 void TDocument::FillStatusRows() {

@@ -4,14 +4,17 @@
 #include <QStringTokenizer>
 #include <algorithm>
 #include <cstdlib>
+#include <functional>
 #include <utility>
 
+#include "document/DocumentObjectsU.h"
 #include "foundation/ElementKindsU.h"
 #include "foundation/JsonValueU.h"
 #include "foundation/SolverWarningIdsU.h"
 #include "foundation/TextsU.h"
 #include "network/NetworkIntf.h"
 #include "platform/ErrorU.h"
+#include "program/RVSettingsU.h"
 #include "solver/MessageTextsU.h"
 #include "solver/SolverWarningsU.h"
 
@@ -184,7 +187,9 @@ static QString OtherFluidIn(const TElementRow& element) {
   return ". " + TError::Format(Text("_HoldsFluid", "It holds %1"), {fluid});
 }
 
-std::vector<TMessageItem> GetSolverWarnings(TNetwork& network) {
+std::vector<TMessageItem> GetSolverWarnings(TNetwork& network, bool areCleared) {
+  const auto& chosen = AppDocumentObjects().Settings.Environment.WarningIds.Values();
+  const QSet<int> shown(chosen.begin(), chosen.end());
   std::vector<TMessageItem> messages;
   QHash<int, QString> texts;
   const QVector<int> ids = network.GetElementNumbers(
@@ -193,6 +198,7 @@ std::vector<TMessageItem> GetSolverWarnings(TNetwork& network) {
     const QString warnings = network.Row(id).Text(fmComponentWarnings);
     for (const QStringView part : qTokenize(warnings, u';', Qt::SkipEmptyParts)) {
       const int warning = part.toInt();
+      if (shown.contains(warning) == areCleared) continue;
       QString& text = texts[warning];
       if (text.isEmpty()) text = SolverWarningText(warning);
       const bool namesFluid = warning == swHoldsFluidOfNetwork;
@@ -204,16 +210,23 @@ std::vector<TMessageItem> GetSolverWarnings(TNetwork& network) {
 }
 
 TDocumentMessages GetReportMessages(const TDocumentMessages& messages, TNetwork& network,
-                                    bool selectedOnly) {
-  TDocumentMessages all = messages;
-  all.Clear({mkUser});
-  for (const TMessageItem& warning : GetSolverWarnings(network)) all.Add(warning);
-  if (!selectedOnly) return all;
-  TDocumentMessages selected;
-  for (const TMessageItem& item : all.Items())
-    if (item.ElementId == 0 || network.Selection().isElementSelectedById(item.ElementId))
-      selected.Add(item);
-  return selected;
+                                    bool selectedOnly, bool withCleared) {
+  const auto isReported = [&](const TMessageItem& item) {
+    return item.Kind != mkUser && (!selectedOnly || item.ElementId == 0 ||
+                                   network.Selection().isElementSelectedById(item.ElementId));
+  };
+  TDocumentMessages report;
+  for (const TMessageItem& item : messages.Items())
+    if (isReported(item)) report.Add(item);
+  std::vector<TMessageItem> cleared = GetSolverWarnings(network, true);
+  std::erase_if(cleared, std::not_fn(isReported));
+  if (withCleared)
+    for (const TMessageItem& item : cleared) report.Add(item);
+  else if (report.Items().empty() && !cleared.empty())
+    report.Add({CalculationHint, mkHint,
+                Text("_ReportClearedWarnings",
+                     "There are no warnings but those that were cleared in Warning and Hints.")});
+  return report;
 }
 
 namespace {

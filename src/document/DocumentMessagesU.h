@@ -82,12 +82,13 @@ QString MessageNote(const TMessageItem& item);
 TMessageItem CalculationErrorMessage(int error, int elementId = 0, const QString& reason = {});
 TMessageItem BuildErrorMessage(int error, int elementId);
 TMessageItem SolverWarningMessage(int warning, int elementId);
-// All warnings of all elements, also those that the user does not want to see in the list.
-std::vector<TMessageItem> GetSolverWarnings(TNetwork& network);
-// What reports say: all warnings, whatever the list leaves out, and nothing of scripts. What is not
-// about one element is said of the selected ones, too.
+// Of all elements: the warnings that the user wants to see, or those that he has cleared.
+std::vector<TMessageItem> GetSolverWarnings(TNetwork& network, bool areCleared = false);
+// What reports say: the list without what scripts had to say. What is not about one element is said
+// of the selected ones, too. Paper has all warnings; elsewhere those that the user has cleared are
+// left out, and one line says so where there are no others.
 TDocumentMessages GetReportMessages(const TDocumentMessages& messages, TNetwork& network,
-                                    bool selectedOnly = false);
+                                    bool selectedOnly = false, bool withCleared = false);
 // A component, fluid or solid of the element that no database has.
 TMessageItem MissingComponentMessage(int elementId, int kind, const QString& name);
 TMessageItem MissingFluidMessage(int elementId, const QString& fluid);

@@ -142,8 +142,17 @@ TEST_F(TMessages, ListOnlyWarningsThatTheUserWants) {
   document.Network().Row(line.Pipe).SetProperty(fmComponentWarnings, "1;1;88;2");
   Settings.Environment.WarningIds = {1, 88};
   document.RefreshMessages();
+  const auto reported = [&] { return GetReportMessages(document.Messages(), document.Network()); };
   EXPECT_EQ(document.Messages().Count(), 2);
-  EXPECT_EQ(GetReportMessages(document.Messages(), document.Network()).Count(), 3);
+  EXPECT_EQ(reported().Items(), document.Messages().Items());
+  Settings.Environment.WarningIds = {3};
+  document.RefreshMessages();
+  EXPECT_EQ(document.Messages().Count(), 0);
+  ASSERT_EQ(reported().Count(), 1);
+  EXPECT_TRUE(reported().Items()[0].Text.contains("cleared"));
+  EXPECT_EQ(GetReportMessages(document.Messages(), document.Network(), false, true).Count(), 3);
+  Settings.Environment.WarningIds = {1, 88};
+  document.RefreshMessages();
   document.SelectOnly({line.End});
   document.Edit(TUndoOp::uoDelete, [&](TNetwork& network) { network.DeleteElement(line.End); });
   EXPECT_EQ(document.Messages().Count(), 0);

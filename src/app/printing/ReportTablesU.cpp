@@ -130,7 +130,7 @@ TReportTable MakeMessageTable(TDocument& document, bool selectedOnly) {
                      {},
                      0};
   const TDocumentMessages messages =
-      GetReportMessages(document.Messages(), document.Network(), selectedOnly);
+      GetReportMessages(document.Messages(), document.Network(), selectedOnly, true);
   for (const TMessageItem& item : messages.Items())
     table.Rows.append({item.ElementId == 0
                            ? QString()

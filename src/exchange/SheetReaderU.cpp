@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "platform/ErrorU.h"
+#include "platform/FilesU.h"
 #include "platform/NumberFormatU.h"
 #include "platform/VariantU.h"
 #include "platform/ZipU.h"
@@ -274,14 +275,21 @@ QString TSheet::UnitOf(const TCell& cell) const {
   return (behind ? *behind : TNumberLook(format).Behind).trimmed();
 }
 
-TWorkbookReader::TWorkbookReader(const QString& fileName)
-    : FFileName(fileName), FZip(std::make_unique<TZipReader>(fileName)) {
-  ReadParts();
+TError DamagedWorkbook(const QString& fileName, const QString& why) {
+  return TError("_ErrReadWorkbook",
+                "The workbook %1 is damaged or of another form (%2). Save it again in the "
+                "spreadsheet program, as an Excel workbook (.xlsx) without a password.",
+                {fileName, why});
 }
+
+TWorkbookReader::TWorkbookReader(const QString& fileName)
+    : TWorkbookReader(ReadWholeFile(fileName), fileName) {}
 
 TWorkbookReader::TWorkbookReader(const QByteArray& workbook, const QString& name,
                                  const TSheetLimits& limits)
-    : FFileName(name), FZip(std::make_unique<TZipReader>(workbook, name)), FLimits(limits) {
+    : FFileName(name),
+      FZip(std::make_unique<TZipReader>(workbook, name, DamagedWorkbook)),
+      FLimits(limits) {
   ReadParts();
 }
 
@@ -296,9 +304,7 @@ void TWorkbookReader::ForEachElement(const QString& part,
   QXmlStreamReader reader(xml);
   while (!reader.atEnd())
     if (reader.readNext() == QXmlStreamReader::StartElement) element(reader);
-  if (reader.hasError() && !isCut)
-    throw TError("_ErrReadWorkbook", "The workbook %1 is damaged: %2.",
-                 {FFileName, reader.errorString()});
+  if (reader.hasError() && !isCut) throw DamagedWorkbook(FFileName, reader.errorString());
 }
 
 void TWorkbookReader::ReadParts() {

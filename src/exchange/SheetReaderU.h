@@ -13,6 +13,7 @@
 #include <vector>
 
 class QXmlStreamReader;
+class TError;
 class TZipReader;
 
 // How much of a workbook is read: what lies beyond is left out.
@@ -66,7 +67,7 @@ class TWorkbookReader {
  public:
   // Throws for a file that is no workbook of this form.
   explicit TWorkbookReader(const QString& fileName);
-  TWorkbookReader(const QByteArray& workbook, const QString& name, const TSheetLimits& limits);
+  TWorkbookReader(const QByteArray& workbook, const QString& name, const TSheetLimits& limits = {});
   ~TWorkbookReader();
 
   const QStringList& SheetNames() const { return FNames; }
@@ -102,6 +103,8 @@ class TWorkbookReader {
 TSheet::TPlace PlaceOfAddress(QStringView address);
 
 // --- For those who read the parts of a workbook themselves
+// Tells what to do, too.
+TError DamagedWorkbook(const QString& fileName, const QString& why);
 // The path of what a part refers to.
 QString SheetPartPath(const QString& part, const QString& target);
 // Of the element in hand, without its fonts.

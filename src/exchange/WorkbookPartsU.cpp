@@ -4,6 +4,7 @@
 
 #include "exchange/SheetReaderU.h"
 #include "platform/ErrorU.h"
+#include "platform/FilesU.h"
 #include "platform/ZipU.h"
 
 namespace {
@@ -73,14 +74,12 @@ QByteArray RewritePart(
       default:
         break;
     }
-  if (reader.hasError())
-    throw TError("_ErrReadWorkbook", "The workbook %1 is damaged: %2.",
-                 {workbook, reader.errorString()});
+  if (reader.hasError()) throw DamagedWorkbook(workbook, reader.errorString());
   return result;
 }
 
 TWorkbookParts::TWorkbookParts(const QString& fileName) : FFileName(fileName) {
-  const TZipReader zip(fileName);
+  const TZipReader zip(ReadWholeFile(fileName), fileName, DamagedWorkbook);
   qint64 left = LargestWorkbook;
   for (const TZipEntry& entry : zip.Entries()) {
     QByteArray& content = FContents[entry.Name];
@@ -91,12 +90,7 @@ TWorkbookParts::TWorkbookParts(const QString& fileName) : FFileName(fileName) {
 
 const QByteArray& TWorkbookParts::operator[](const QString& path) const {
   const auto found = FContents.find(path);
-  if (found == FContents.end())
-    throw TError(
-        "_ErrNoWorkbook",
-        "The file %1 is no workbook. Save it again in the spreadsheet program, as an Excel "
-        "workbook (.xlsx).",
-        {FFileName});
+  if (found == FContents.end()) throw DamagedWorkbook(FFileName, "it has no part " + path);
   return found->second;
 }
 

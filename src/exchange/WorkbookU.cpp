@@ -615,14 +615,13 @@ TWorkbookChanges ReadExcelInputs(TDocument& document) {
     throw TError("_ExcelError1",
                  "You must complete your last edit in Excel before you can read in data.");
 
-  TSheet sheet;
-  qsizetype place = -1;
-  Try(TError("_ExcelError201", "Unable to locate and open Excel Application.\n%1"), [&] {
-    const TWorkbookReader book(cells.Workbook.Path);
-    place = book.SheetNames().indexOf(TableSheet);
-    if (place >= 0) sheet = book.Read(int(place));
-  });
+  QByteArray workbook;
+  Try(TError("_ExcelError201", "Unable to locate and open Excel Application.\n%1"),
+      [&] { workbook = ReadWholeFile(cells.Workbook.Path); });
+  const TWorkbookReader book(workbook, cells.Workbook.Path);
+  const qsizetype place = book.SheetNames().indexOf(TableSheet);
   if (place < 0) throw TError("_ExcelError205", "Unable to find \"Table of Results\" flowsheet.");
+  const TSheet sheet = book.Read(int(place));
 
   TWorkbookChanges changes;
   bool changesResults = false;

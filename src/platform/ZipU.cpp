@@ -10,10 +10,6 @@
 
 namespace {
 
-[[noreturn]] void ThrowDamaged(const QString& fileName, const QString& why) {
-  throw TError("_ErrZipRead", "The archive %1 cannot be read: %2.", {fileName, why});
-}
-
 [[noreturn]] void ThrowWrite(const QString& fileName, const QString& why) {
   throw TError("_ErrZipWrite",
                "The archive %1 cannot be written (%2). Check that there is room on the disk and "
@@ -31,6 +27,10 @@ QString ErrorText(int code) {
 
 }  // namespace
 
+TError DamagedArchive(const QString& fileName, const QString& why) {
+  return TError("_ErrZipRead", "The archive %1 cannot be read: %2.", {fileName, why});
+}
+
 struct TZipReader::THandle {
   QByteArray Content = {};  // of an archive in memory
   zip_t* Archive = nullptr;
@@ -40,17 +40,19 @@ struct TZipReader::THandle {
 };
 
 TZipReader::TZipReader(const QString& fileName, const QString& password)
-    : FHandle(std::make_unique<THandle>()), FFileName(FindPath(fileName)) {
+    : FHandle(std::make_unique<THandle>()),
+      FFileName(FindPath(fileName)),
+      FDamaged(DamagedArchive) {
   int code = 0;
   FHandle->Archive = zip_open(QFile::encodeName(FFileName).constData(), ZIP_RDONLY, &code);
-  if (!FHandle->Archive) ThrowDamaged(FFileName, ErrorText(code));
+  if (!FHandle->Archive) Fail(ErrorText(code));
   if (!password.isEmpty())
     zip_set_default_password(FHandle->Archive, password.toUtf8().constData());
   ReadEntries();
 }
 
-TZipReader::TZipReader(const QByteArray& archive, const QString& name)
-    : FHandle(std::make_unique<THandle>()), FFileName(name) {
+TZipReader::TZipReader(const QByteArray& archive, const QString& name, TZipError damaged)
+    : FHandle(std::make_unique<THandle>()), FFileName(name), FDamaged(damaged) {
   FHandle->Content = archive;
   zip_error_t error;
   zip_error_init(&error);
@@ -61,7 +63,7 @@ TZipReader::TZipReader(const QByteArray& archive, const QString& name)
   zip_error_fini(&error);
   if (!FHandle->Archive) {
     if (source) zip_source_free(source);
-    ThrowDamaged(FFileName, why);
+    Fail(why);
   }
   ReadEntries();
 }
@@ -71,7 +73,7 @@ void TZipReader::ReadEntries() {
   for (zip_int64_t i = 0; i < count; ++i) {
     zip_stat_t stat;
     if (zip_stat_index(FHandle->Archive, static_cast<zip_uint64_t>(i), 0, &stat) != 0)
-      ThrowDamaged(FFileName, QString::fromUtf8(zip_strerror(FHandle->Archive)));
+      Fail(QString::fromUtf8(zip_strerror(FHandle->Archive)));
     FEntries.append({QString::fromUtf8(stat.name).replace(u'\\', u'/'),
                      static_cast<qint64>(stat.size), QDateTime::fromSecsSinceEpoch(stat.mtime),
                      stat.encryption_method != ZIP_EM_NONE});
@@ -84,8 +86,7 @@ QByteArray TZipReader::Read(const QString& name, qint64 maximumSize, bool* isCut
   for (int i = 0; i < FEntries.size(); ++i) {
     if (FEntries[i].Name.compare(name, Qt::CaseInsensitive) != 0) continue;
     zip_file_t* file = zip_fopen_index(FHandle->Archive, static_cast<zip_uint64_t>(i), 0);
-    if (!file)
-      ThrowDamaged(FFileName, name + ": " + QString::fromUtf8(zip_strerror(FHandle->Archive)));
+    if (!file) Fail(name + ": " + QString::fromUtf8(zip_strerror(FHandle->Archive)));
     // The size is only what the archive says, so it is not reserved in advance.
     QByteArray content;
     QByteArray buffer(1 << 16, Qt::Uninitialized);
@@ -98,17 +99,16 @@ QByteArray TZipReader::Read(const QString& name, qint64 maximumSize, bool* isCut
                         : read < 0 ? QString::fromUtf8(zip_error_strerror(zip_file_get_error(file)))
                                    : QString();
     const int closed = zip_fclose(file);
-    if (!why.isEmpty()) ThrowDamaged(FFileName, name + ": " + why);
-    if (closed != 0) ThrowDamaged(FFileName, name + ": " + ErrorText(closed));
+    if (!why.isEmpty()) Fail(name + ": " + why);
+    if (closed != 0) Fail(name + ": " + ErrorText(closed));
     return content;
   }
-  ThrowDamaged(FFileName, "it has no entry " + name);
+  Fail("it has no entry " + name);
 }
 
 QString TZipReader::BareName(const QString& entry) const {
   const QString bare = QString(entry).replace(u'\\', u'/').section(u'/', -1);
-  if (bare.isEmpty() || bare == "." || bare == "..")
-    ThrowDamaged(FFileName, "its entry \"" + entry + "\" is no file");
+  if (bare.isEmpty() || bare == "." || bare == "..") Fail("its entry \"" + entry + "\" is no file");
   return bare;
 }
 

@@ -9,6 +9,8 @@
 #include <map>
 #include <memory>
 
+#include "platform/ErrorU.h"
+
 struct TZipEntry {
   QString Name;  // with "/" between folders
   qint64 Size = 0;
@@ -16,12 +18,16 @@ struct TZipEntry {
   bool Encrypted = false;
 };
 
+// What is told of an archive that cannot be read.
+using TZipError = TError (*)(const QString& fileName, const QString& why);
+TError DamagedArchive(const QString& fileName, const QString& why);
+
 class TZipReader {
  public:
   // Throws for a file that is missing or no archive.
   explicit TZipReader(const QString& fileName, const QString& password = {});
-  // One that is in memory already; errors call it by the name.
-  TZipReader(const QByteArray& archive, const QString& name);
+  // One that is in memory already. Errors call it by the name, and by what users know it as.
+  TZipReader(const QByteArray& archive, const QString& name, TZipError damaged = DamagedArchive);
   ~TZipReader();
   TZipReader(const TZipReader&) = delete;
   TZipReader& operator=(const TZipReader&) = delete;
@@ -38,8 +44,10 @@ class TZipReader {
  private:
   struct THandle;
   void ReadEntries();
+  [[noreturn]] void Fail(const QString& why) const { throw FDamaged(FFileName, why); }
   std::unique_ptr<THandle> FHandle;
   QString FFileName;
+  TZipError FDamaged;
   QVector<TZipEntry> FEntries;
 };
 

@@ -268,6 +268,8 @@ TEST_F(WorkbookTest, SaysWhyNothingCanBeRead) {
   EXPECT_EQ(errorOf(), "_ExcelError1");
   Change({}, "Renamed");
   EXPECT_EQ(errorOf(), "_ExcelError205");
+  ReplaceFile(FFile, ReadWholeFile(FFile).chopped(100));
+  EXPECT_EQ(errorOf(), "_ErrReadWorkbook");
   QFile::remove(FFile);
   EXPECT_EQ(errorOf(), "_ExcelError201");
   FDocument.Network().DeleteElements({FLine.Tank, FLine.End});

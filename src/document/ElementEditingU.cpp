@@ -20,6 +20,7 @@
 #include "foundation/PickListsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
+#include "network/ElementValuesU.h"
 #include "network/Flowsheet.Graphic.Node.h"
 #include "network/PipeDatabaseU.h"
 #include "network/PipeRoutinesU.h"
@@ -152,15 +153,16 @@ QVector<int> CutOffNodes(TNetwork& network, TNetworkClipboard& clipboard,
 // What the elements of a kind hold as long as they have no results.
 TPropertyValues NoResultsOf(int kind) {
   // These are there before the first calculation.
-  QSet<int> kept = {PropertyColumn(fmComponentNumber), PropertyColumn(fmPipeSiDiameter),
-                    PropertyColumn(fmCalculatedDensity)};
+  QSet<int> kept = {PropertyColumn(fmComponentNumber), PropertyColumn(fmPipeSiDiameter)};
   TPropertyValues results;
   for (const TPropertyDefinition& row : TPropertyTable::Shipped().Definitions(TUnitSystem::SI)) {
     if (row.ComponentId != kind) continue;
     if (row.IsInput())
       kept += {PropertyColumn(row.PropertyId), PropertyColumn(row.UnitPropertyId)};
     else
-      results.push_back({row.PropertyId, QVariant()});
+      results.push_back({row.PropertyId, row.PropertyId == fmCalculatedDensity
+                                             ? QVariant(NewElementDensity)
+                                             : QVariant()});
   }
   // A result may be what the user has entered.
   results.removeIf([&](const auto& result) { return kept.contains(PropertyColumn(result.first)); });

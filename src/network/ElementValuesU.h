@@ -8,7 +8,8 @@
 #include "foundation/AtmosphereU.h"
 #include "network/ElementU.h"
 
-// New elements have a density, by which units are converted; it is no result yet.
+// New elements have this density, in kg/m3, by which units are converted; it is no result yet.
+constexpr double NewElementDensity = 1000;
 inline bool HasResults(const TElementProperties& element) {
   return !VarIsNothing(element.GetPropFromId(fmCalculatedViscosity));
 }

@@ -6,6 +6,7 @@
 
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
+#include "network/ElementValuesU.h"
 #include "network/ExitPipesU.h"
 #include "network/NetworkIntf.h"
 #include "network/PipeGeometryU.h"
@@ -80,7 +81,7 @@ void TNetwork::WriteNewRowDefaults(const TElementRow& element, int kind) {
       {fmSelected, isNode},
       {fmInternallySelected, false},
       {fmBackgroundColor, 0},
-      {fmCalculatedDensity, 1000.0},
+      {fmCalculatedDensity, NewElementDensity},
       {fmConnections, 0},
       {fmAutoSize, 0},
       {fmndRotationIndex, 0},

@@ -21,6 +21,7 @@
 #include "foundation/SolverWarningIdsU.h"
 #include "foundation/UnitIdsU.h"
 #include "losses/PipeTypesU.h"
+#include "network/ElementValuesU.h"
 #include "support/DocumentFixture.h"
 
 namespace {
@@ -564,7 +565,9 @@ TEST_F(TDocumentTest, PassesOverTheSolidsOfAnOutlet) {
     const bool isOutlet = pressure < tank.Float(fmBoundaryPressure);
     EXPECT_EQ(document.Calculate(), isOutlet ? crSolved : crCannotPrepare);
     EXPECT_EQ(document.CalculationStatus(), isOutlet ? csCalculationOK : csBuildError);
-    EXPECT_EQ(document.Network().Row(line.Pipe).Float(fmInternalFlow) > 0, isOutlet);
+    const TElementRow pipe = document.Network().Row(line.Pipe);
+    EXPECT_EQ(pipe.Float(fmInternalFlow) > 0, isOutlet);
+    EXPECT_EQ(pipe.Float(fmCalculatedDensity) == NewElementDensity, !isOutlet);
     const auto isRefusal = [](const TMessageItem& message) {
       return message.Text == "d50 mean diameter cannot be 0 mm";
     };

@@ -66,12 +66,16 @@ class TPipeLaws {
   static constexpr double Gravity = 9.80665;
   static constexpr double Least = 5;  // Pa
 
-  // What changes no pressure has that of all its pipes.
+  // What changes no pressure has that of all its pipes, and what is shut has theirs at its ends.
   bool HasOther(int node, double pressure) {
+    const TElementRow element = FDrawn.Node(node);
+    const auto isOther = [&](int property) {
+      return std::abs(element.Float(property) - pressure) > Least + 1e-4 * pressure;
+    };
+    if (element.Integer(fmStatus) == 0)
+      return isOther(fmStagnationPressure) && isOther(fmOutStagnationPressure);
     const int kind = FDraft.Nodes[node].Kind;
-    return (kind == ekConnector || kind == ekKnownPressure) &&
-           std::abs(FDrawn.Node(node).Float(fmStagnationPressure) - pressure) >
-               Least + 1e-4 * pressure;
+    return (kind == ekConnector || kind == ekKnownPressure) && isOther(fmStagnationPressure);
   }
 
   std::string BrokenIn(size_t number, double flow) {

@@ -66,8 +66,14 @@ class TTwins {
     if (LargestDifference(FAsItComes.Flows(), FEntered.Flows()) > 1e-3) return TJudgement::Flow;
     if (Differ(true, HasOtherPressure)) return TJudgement::Pressure;
     if (Differ(true, HasOtherTemperature)) return TJudgement::Temperature;
-    if (Differ(false, HasOtherWeight)) return TJudgement::CutOff;
-    return BrokenLaw() ? TJudgement::Law : TJudgement::Same;
+    const auto isOther = [this](const TElementRow& one, const TElementRow& other) {
+      const bool isShut = one.Integer(fmStatus) == 0;  // with the pressures of its pipes
+      return !isShut && HasOtherWeight(one, other) && !HoldsSteamOfOthers(one, other);
+    };
+    if (Differ(false, isOther)) return TJudgement::CutOff;
+    if (BrokenLaw()) return TJudgement::Law;
+    // Whatever stands there has its own weight.
+    return TPipeLaws(FPlant, FAsItComes).Broken() ? TJudgement::CutOff : TJudgement::Same;
   }
 
   // What is wrong in words, with a figure or without: then it is the same for smaller plants.
@@ -128,13 +134,22 @@ class TTwins {
     const bool boils = one.Float(fmOutTwoPhaseQuality) > 0 && one.Float(fmOutTwoPhaseQuality) < 1;
     return AreApart(one, other, boils ? 3e-3 : 2e-4);
   }
-  // A tank behind a shut valve is as warm as it was left, which changes its weight a little. Nobody
-  // can tell there whether condensate was meant, or its steam.
+  // A tank behind a shut valve is as warm as it was left, which changes its weight a little.
   static bool HasOtherWeight(const TElementRow& one, const TElementRow& other) {
-    const double density = other.Float(fmCalculatedDensity);
-    const bool isSteam = density > 10 * one.Float(fmCalculatedDensity) &&
-                         one.Text(fmResultFluid) == other.Text(fmResultFluid);
-    return !isSteam && AreApart(one, other, 0.02);
+    return AreApart(one, other, 0.02);
+  }
+  // Nobody can tell there whether condensate was meant, or the steam that somebody else brings.
+  bool HoldsSteamOfOthers(const TElementRow& one, const TElementRow& other) {
+    constexpr double coldestCondensate = 60;  // °C
+    if (one.Text(fmResultFluid) != other.Text(fmResultFluid) ||
+        other.Float(fmTemperature) < coldestCondensate)
+      return false;
+    for (size_t i = 0; i < FPlant.Nodes.size(); ++i)
+      if (const TElementRow end = FEntered.Node(i);
+          FIsReached[i] && FPlant.Nodes[i].Leaving.isEmpty() && IsFluidSource(end.Kind()) &&
+          IsGasPhase(end.Integer(fmPhaseState)) && !HasOtherTemperature(one, end))
+        return true;
+    return false;
   }
   static bool AreApart(const TElementRow& one, const TElementRow& other, double share) {
     const auto pressures = [](const TElementRow& row) {

@@ -234,20 +234,25 @@ TEST_F(TPumpCircuits, HoldTheWaterOrTheSteamThatWasEntered) {
   }
 }
 
-// Nothing else than the vessel tells how warm a gas is, either.
+// Nothing else than the vessel tells how warm a gas is, either. Exchangers without heat are off.
 TEST_F(TPumpCircuits, HoldAGasAsWarmAsEntered) {
-  const auto [vessel, fan, heater, cooler] = PlaceHeating(2e3);
-  ChangeElementKind(Document, fan, ekFan);
-  TNetwork& network = Document.Network();
-  SetNodeFluidByName(network, vessel, "nitrogen");
-  network.Row(vessel).SetProperty(fmBoundaryTemperature, 80.0);
-  network.Row(fan).SetProperties({{fmAutoSize, 1},
-                                  {fmAutoSizeType, 0},
-                                  {fmSelectionDesignFlowUnit, utKilogramPerSecond},
-                                  {fmSelectionDesignFlow, 0.1}});
-  EXPECT_EQ(Document.Calculate(), crSolved);
-  EXPECT_NEAR(network.Row(cooler).Float(fmOutTemperature), 80, 1);
-  EXPECT_NEAR(network.Row(heater).Float(fmOutTemperature), 80 + 2 / 0.1 / 1.04, 1);
+  for (const auto& [model, watt] :
+       {std::pair(hlFixedHeat, 2e3), {hlFixedHeat, 0.0}, {hlTemperatureChange, 0.0}}) {
+    const auto [vessel, fan, heater, cooler] = PlaceHeating(watt);
+    ChangeElementKind(Document, fan, ekFan);
+    TNetwork& network = Document.Network();
+    SetNodeFluidByName(network, vessel, "nitrogen");
+    network.Row(vessel).SetProperty(fmBoundaryTemperature, 80.0);
+    network.Row(fan).SetProperties({{fmAutoSize, 1},
+                                    {fmAutoSizeType, 0},
+                                    {fmSelectionDesignFlowUnit, utKilogramPerSecond},
+                                    {fmSelectionDesignFlow, 0.1}});
+    for (const int exchanger : {heater, cooler})
+      network.Row(exchanger).SetProperty(fmHeatLossModel, model);
+    EXPECT_EQ(Document.Calculate(), crSolved);
+    EXPECT_NEAR(network.Row(cooler).Float(fmOutTemperature), 80, 1);
+    EXPECT_NEAR(network.Row(heater).Float(fmOutTemperature), 80 + watt / 1e3 / 0.1 / 1.04, 1);
+  }
 }
 
 // Fifty times round and more: each round changes next to nothing, and they hold all of it in the

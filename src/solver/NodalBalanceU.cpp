@@ -175,7 +175,11 @@ void TBaseNode::Hold(std::vector<TFluidShare> contents) {
 
 void TBaseNode::DoNodalBalance(TInPipes inPipes) {
   const bool wasLiquid = FState.PhaseState == psLiquid;
-  const bool holdsTemperature = (FHoldsTemperature || FSetsLevel) && IsLiquid();
+  // Above its critical pressure a fluid is pumped round like a liquid.
+  const auto isLiquidLevel = [this] {
+    return IsLiquid() || (FSetsLevel && IsSupercriticalPhase(FState.PhaseState));
+  };
+  const bool holdsTemperature = (FHoldsTemperature || FSetsLevel) && isLiquidLevel();
   const bool holdsGas = FSetsGasLevel && IsGasPhase(FState.PhaseState);
   const double oldTemperature = FState.Temperature;
   const TResistancePipe& first = *inPipes[0];
@@ -193,7 +197,8 @@ void TBaseNode::DoNodalBalance(TInPipes inPipes) {
     FState.PhaseState = FKeptPhase;
     FState.Quality = FKeptPhase == psGas;
   }
-  if (keepsPhase || (holdsTemperature && IsLiquid()) || (holdsGas && IsGasPhase(FState.PhaseState)))
+  if (keepsPhase || (holdsTemperature && isLiquidLevel()) ||
+      (holdsGas && IsGasPhase(FState.PhaseState)))
     FState.Temperature = oldTemperature;
   const bool wasGiven = std::exchange(FPhaseIsGiven, true);
   UpdatePhysicalProperties(first.FNNShearRate);

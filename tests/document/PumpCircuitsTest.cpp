@@ -255,6 +255,18 @@ TEST_F(TPumpCircuits, HoldAGasAsWarmAsEntered) {
   }
 }
 
+TEST_F(TPumpCircuits, HoldADenseGasAsWarmAsEntered) {
+  const auto [vessel, pump, heater, cooler] = PlaceHeating(50e3);
+  TNetwork& network = Document.Network();
+  SetNodeFluidByName(network, vessel, "carbon dioxide");
+  network.Row(vessel).SetProperties({{fmBoundaryTemperature, 20.0},
+                                     {fmBoundaryPressureUnit, utBarAbsolute},
+                                     {fmBoundaryPressure, 100.0}});
+  EXPECT_EQ(Document.Calculate(), crSolved);
+  EXPECT_GT(network.Row(pump).Float(fmInternalFlow), 1);
+  EXPECT_NEAR(network.Row(cooler).Float(fmOutTemperature), 20, 0.1);
+}
+
 // Fifty times round and more: each round changes next to nothing, and they hold all of it in the
 // end.
 TEST_F(TPumpCircuits, HoldWhatEntersThemWhereverItDoes) {

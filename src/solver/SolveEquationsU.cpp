@@ -272,6 +272,7 @@ void TSolveRun::CloseIdlePipes() {
         needsIdle[pipe->FSubnetNumber])
       continue;
     pipe->FStatus = esClosed;
+    RememberWhyFrozen(*pipe);
     hasClosed = true;
   }
   if (hasClosed) Rebuild();

@@ -316,6 +316,14 @@ TSolveRun::TLossOutcome TSolveRun::EvaluatePipe(TResistancePipe& pipe) {
 void TSolveRun::CloseForGood(TResistancePipe& pipe) {
   pipe.FStatus = esClosed;
   FWhyIdle[pipe.ElementId()] = swPipeClosedInternally;
+  RememberWhyFrozen(pipe);
+}
+
+// Once it is closed, nothing tells any more what its circuit lacks.
+void TSolveRun::RememberWhyFrozen(const TResistancePipe& pipe) {
+  if (!pipe.FOut.IsBelowAbsoluteZero) return;
+  if (const auto reason = WhyCircuitIsTooCold(FObjects, FFlowOrder, pipe))
+    FWhyFrozen[pipe.ElementId()] = *reason;
 }
 
 // The pipes turned in a network that is no more.

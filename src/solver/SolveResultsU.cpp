@@ -1,14 +1,17 @@
 // Checks what was found, and writes it into the rows of the network.
 
 #include <algorithm>
+#include <cmath>
 #include <map>
 
 #include "foundation/ElementKindsU.h"
 #include "foundation/SolverWarningIdsU.h"
 #include "foundation/TextsU.h"
+#include "foundation/UnitIdsU.h"
+#include "foundation/UnitServerU.h"
 #include "network/NetworkIntf.h"
+#include "platform/NumberFormatU.h"
 #include "solver/ClosedWaysU.h"
-#include "solver/ImpossibleStatesU.h"
 #include "solver/ResultWriterU.h"
 #include "solver/SolutionCheckU.h"
 #include "solver/SolveRunU.h"
@@ -40,25 +43,27 @@ void TSolveRun::CheckOutcome() {
   const bool hasNearMisses = FConverged && PassNearMisses();
   if (FConverged && (hasNearMisses || std::ranges::any_of(FParts, &TNetworkPart::IsRough)))
     ReportError(ceTolerancesRelaxed);
-  // Heat that finds no way out of a circuit may be the reason for all else.
   const bool hasSettled =
       FConverged && std::ranges::find(FResult.Flaws, int(ceNotConverged), &TSolver::TFlaw::Error) ==
                         FResult.Flaws.end();
-  if (hasSettled && !FCarriesOneLiquid)
-    for (const TSolveError& error : FindUnbalancedHeat(FObjects)) ReportError(error);
+  // Heat that finds no way out of a circuit may be the reason for all else.
+  std::vector<TUnbalancedCircuit> unbalanced;
+  if (hasSettled && !FCarriesOneLiquid) unbalanced = FindUnbalancedCircuits(FObjects);
+  // That of a cooler which had to be closed for its cold is left, too.
+  const std::optional<TSolveError> frozen = FindFrozen();
+  const bool isShutByCold = FConverged && frozen && (!hasSettled || !unbalanced.empty());
+  if (!isShutByCold) ReportUnbalancedCircuits(unbalanced);
   if (FIsHeated)
     for (TBaseNode* vessel : FindCircuitsAtAmbient(FObjects))
       vessel->AddWarning(swClosedCircuitMismatch);
   // Nothing else can be expected of a fluid that is frozen, nor of its way that was closed for it.
-  ReportFluidErrors();
-  if (hasSettled && FIsHeated) ReportDryCircuits();
-  const auto frozen = std::ranges::find_if(
-      FIdle.All(), [](const TResistancePipe* link) { return link->FOut.IsBelowAbsoluteZero; });
-  if (FConverged && !hasSettled && frozen != FIdle.All().end()) {
-    ReportError(ceNegativeTemperature, (*frozen)->ElementId());
-  } else if (!IsCancelled) {
-    ReportFlaws();
-  }
+  std::vector<TDryCircuit> dry;
+  if ((hasSettled || isShutByCold) && FIsHeated) dry = FindDryCircuits(FObjects);
+  ReportFluidErrors(dry);
+  ReportDryCircuits(dry);
+  if (isShutByCold && (FResult.Error == ceNone || FResult.Error == ceTolerancesRelaxed))
+    ReportError(*frozen);
+  if ((hasSettled || !isShutByCold) && !IsCancelled) ReportFlaws();
   FIdle.SettleAll();
 }
 
@@ -140,13 +145,49 @@ bool TSolveRun::ReportLowCircuit(int element) {
 }
 
 // Steam heating is pumped, too, but gets no such vapour.
-void TSolveRun::ReportDryCircuits() {
-  for (const TDryCircuit& circuit : FindDryCircuits(FObjects))
+void TSolveRun::ReportDryCircuits(std::span<const TDryCircuit> circuits) {
+  for (const TDryCircuit& circuit : circuits)
     ReportError(ceNegativePressure, circuit.Vessel->ElementId(),
                 Text("_CircuitBoilsDry",
                      "all that [%1] heats in this closed circuit boils away. Enter a higher "
                      "pressure here, or less heat there")
                     .arg(circuit.Heater->ElementId()));
+}
+
+std::optional<TSolveError> TSolveRun::FindFrozen() const {
+  for (const TResistancePipe* link : FIdle.All())
+    if (const auto why = FWhyFrozen.find(link->ElementId()); why != FWhyFrozen.end())
+      return why->second;
+  for (const TResistancePipe* link : FIdle.All())
+    if (link->FOut.IsBelowAbsoluteZero)
+      return TSolveError{ceNegativeTemperature, link->ElementId()};
+  return std::nullopt;
+}
+
+void TSolveRun::ReportUnbalancedCircuits(std::span<const TUnbalancedCircuit> circuits) {
+  constexpr int digits = 3;
+  const TUnitServer& units = FSolver.Units();
+  for (const TUnbalancedCircuit& circuit : circuits) {
+    circuit.Level->AddWarning(swClosedCircuitMismatch);
+    if (!circuit.Machine) {
+      ReportError(ceNotSolvable, circuit.Level->ElementId(), TMiss{&Expected::HeatLeaves}.Text());
+      continue;
+    }
+    const int unit = RowOf(*circuit.Machine).Integer(fmHeatTransferredUnit, utWatt);
+    const double change = units.Convert(utWatt, unit, std::abs(circuit.Excess));
+    const int decimals = digits - 1 - int(std::floor(std::log10(change)));
+    const QString reason =
+        circuit.Excess > 0
+            ? Text("_WorkFindsNoWayOut",
+                   "the work that it puts into this closed circuit finds no way out. Take out %1 "
+                   "more, or let a pipe exchange heat with its surroundings")
+            : Text("_MoreTakenThanWork",
+                   "exchangers take more out of this closed circuit than the work that it puts in. "
+                   "Take out %1 less");
+    ReportError(
+        ceNotSolvable, circuit.Machine->ElementId(),
+        reason.arg(FloatToText(RoundEvenTo(change, decimals)) + u' ' + units.GetUnitName(unit)));
+  }
 }
 
 void TSolveRun::ReportUnsettled() {
@@ -193,10 +234,11 @@ void TSolveRun::ReportUnmetFlows() {
   for (const int element : cutOff) ReportError(ceNoKnownPressure, element, reasons[element]);
 }
 
-void TSolveRun::ReportFluidErrors() {
+void TSolveRun::ReportFluidErrors(std::span<const TDryCircuit> dry) {
   // In the order in which the fluid gets there, so that the outcome names where it began.
   FFlowOrder.Update();
-  for (const TSolveError& error : FindImpossibleStates(FFlowOrder, FConverged)) ReportError(error);
+  for (const TSolveError& error : FindImpossibleStates(FObjects, FFlowOrder, dry, FConverged))
+    ReportError(error);
 }
 
 void TSolveRun::MarkNonConvergedElements() {

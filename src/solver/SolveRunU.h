@@ -16,6 +16,7 @@
 #include "solver/ElementModelU.h"
 #include "solver/FlowOrderU.h"
 #include "solver/IdleLinksU.h"
+#include "solver/ImpossibleStatesU.h"
 #include "solver/NetworkOrderU.h"
 #include "solver/NetworkPartU.h"
 #include "solver/NetworkWalksU.h"
@@ -144,6 +145,7 @@ class TSolveRun {
   bool KeepsTurning(const TResistancePipe& pipe) const;
   bool IsFrozen(const TResistancePipe& pipe) const;
   void CloseForGood(TResistancePipe& pipe);
+  void RememberWhyFrozen(const TResistancePipe& pipe);
   static void RestIdleLink(TResistancePipe& pipe);
   void ForgetTurns(int part);
   // Gives pipes that nothing but their own warmth could drive a flow to start with. From rest, what
@@ -225,9 +227,11 @@ class TSolveRun {
   void ReportFlaws();
   // Whether the element lies in a closed circuit whose vessel has too little pressure for it.
   bool ReportLowCircuit(int element);
-  void ReportDryCircuits();
+  void ReportDryCircuits(std::span<const TDryCircuit> circuits);
+  std::optional<TSolveError> FindFrozen() const;  // among what stands still, and why it got so cold
+  void ReportUnbalancedCircuits(std::span<const TUnbalancedCircuit> circuits);
   void ReportUnsettled();
-  void ReportFluidErrors();
+  void ReportFluidErrors(std::span<const TDryCircuit> dry = {});
   // Tells of the boundaries whose flow was not to be had, whatever the reason.
   void ReportUnmetFlows();
   void MarkNonConvergedElements();
@@ -296,6 +300,8 @@ class TSolveRun {
   TAllotment FAllotment;
   TIdleLinks FIdle;             // what takes no part in the equations
   std::map<int, int> FWhyIdle;  // the only warnings of elements that take no part in them
+  // Of coolers that closed, what makes their circuits so cold.
+  std::map<int, TSolveError> FWhyFrozen;
   TSiltedWays FSiltedWays;
 
   TFlowOrder FFlowOrder;

@@ -180,6 +180,12 @@ std::vector<TBaseNode*> FindCircuitsAtAmbient(const TSolverNetwork& network) {
   return found;
 }
 
+bool IsInClosedCircuit(const TSolverNetwork& network, const TBaseNode& node) {
+  const TPlaces places = FindPlaces(network, HoldsBack);
+  const TCircuit circuit = FindCircuits(network, places)[places.Of(node)];
+  return circuit.IsClosed && circuit.Boundary;
+}
+
 std::optional<TLowCircuit> FindLowCircuit(const TSolverNetwork& network, int elementId) {
   const auto lowest = std::ranges::find(network.Nodes, elementId, &TBaseNode::ElementId);
   if (lowest == network.Nodes.end()) return std::nullopt;

@@ -22,6 +22,9 @@ void SetTemperatureLevels(const TSolverNetwork& network, bool isHeated);
 // alone draw them to the temperature around these.
 std::vector<TBaseNode*> FindCircuitsAtAmbient(const TSolverNetwork& network);
 
+// Whether nothing enters or leaves what hangs together with a node, but heat.
+bool IsInClosedCircuit(const TSolverNetwork& network, const TBaseNode& node);
+
 // The vessel of such a circuit, and how much more pressure keeps it from boiling.
 struct TLowCircuit {
   const TBoundaryNode* Vessel = nullptr;

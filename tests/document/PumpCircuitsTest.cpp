@@ -267,6 +267,106 @@ TEST_F(TPumpCircuits, HoldADenseGasAsWarmAsEntered) {
   EXPECT_NEAR(network.Row(cooler).Float(fmOutTemperature), 20, 0.1);
 }
 
+// What the fan puts into the gas has to leave it, too. Its advice settles it.
+TEST_F(TPumpCircuits, TellHowMuchWorkFindsNoWayOut) {
+  const auto [vessel, fan, heater, cooler] = PlaceHeating(2e3);
+  ChangeElementKind(Document, fan, ekFan);
+  TNetwork& network = Document.Network();
+  SetNodeFluidByName(network, vessel, "nitrogen");
+  constexpr int adiabatic = 4, exposed = 3;
+  network.Row(fan).SetProperties({{fmAutoSize, 1},
+                                  {fmAutoSizeType, 1},
+                                  {fmSelectionDesignPressureLossUnit, utBar},
+                                  {fmSelectionDesignPressureLoss, 0.1},
+                                  {fmHeatLossModel, adiabatic}});
+  // Watt that it asks for
+  const auto missing = [&](const char* change) {
+    EXPECT_EQ(Document.Calculate(), ceNotSolvable);
+    for (const TMessageItem& message : Document.Messages().Items())
+      if (message.ElementId == fan && message.Text.contains(change))
+        return message.Text.section("Take out ", 1).section(' ', 0, 0).toDouble();
+    return 0.0;
+  };
+  const double work = missing("more");
+  EXPECT_NEAR(work, network.Row(fan).Float(fmBoosterHydraulicPower), 0.03 * work);
+  const TElementRow taken = network.Row(cooler);
+  taken.SetFloat(fmHeatTransferred, 2e3 + work);
+  EXPECT_EQ(Document.Calculate(), crSolved);
+  taken.SetFloat(fmHeatTransferred, 2e3 + 1.5 * work);
+  EXPECT_NEAR(missing("less"), work / 2, 0.1 * work);
+  taken.SetFloat(fmHeatTransferred, 2e3);
+  network.Row(network.GetAttachedPipeNumbers(cooler).value(1))
+      .SetProperties({{fmHeatLossModel, exposed},
+                      {fmHeatTransferUSource, 1},
+                      {fmOverallHeatTransferCoeff, 20.0}});
+  EXPECT_EQ(Document.Calculate(), crSolved);
+}
+
+// Coolers that get too little would make it colder than anything can be, which is not their fault.
+TEST_F(TPumpCircuits, TellWhyTheyFreeze) {
+  const struct {
+    const char* Fluid;
+    double Pressure, Temperature;  // bar a, °C
+    double Flow;                   // kg/s that the pump is sized for; else for its pressure
+    double Watt, Height;
+    int Outcome;
+    const char* Reason;
+  } cases[] = {
+      {"water", 3, 60, 0, 8e6, 0, ceNotSolvable, "the flow finds too much resistance"},
+      {"water", 3, 60, 0.2, 7e5, 0, ceNotSolvable, "the flow is large enough for its heat"},
+      {"water", 0.9, 60, 0, 5e3, 25, ceNegativePressure,
+       "no pressure is less than that of a vacuum"}};
+  TNetwork& network = Document.Network();
+  const auto [vessel, pump, boiler, radiator] = PlaceHeating(0, TVesselPlace::BehindBoiler);
+  const auto expect = [&](int outcome, const char* reason) {
+    EXPECT_EQ(Document.Calculate(), outcome);
+    QStringList texts;
+    for (const TMessageItem& message : Document.Messages().Items()) texts += message.Text;
+    EXPECT_EQ(texts.filter(reason).size(), 1) << texts.join('\n').toStdString();
+    EXPECT_TRUE(texts.filter("Absolute Negative Temperature").isEmpty());
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.Reason);
+    SetNodeFluidByName(network, vessel, c.Fluid);
+    network.Row(vessel).SetProperties({{fmBoundaryPressureUnit, utBarAbsolute},
+                                       {fmBoundaryPressure, c.Pressure},
+                                       {fmBoundaryTemperature, c.Temperature}});
+    network.Row(pump).SetProperties({{fmAutoSizeType, c.Flow > 0 ? 0 : 1},
+                                     {fmSelectionDesignFlowUnit, utKilogramPerSecond},
+                                     {fmSelectionDesignFlow, c.Flow}});
+    for (const int exchanger : {boiler, radiator})
+      network.Row(exchanger).SetFloat(fmHeatTransferred, c.Watt);
+    network.Row(radiator).SetFloat(fmElevation, c.Height);
+    expect(c.Outcome, c.Reason);
+  }
+}
+
+// It is the vapour that leaves one of them too little.
+TEST_F(TPumpCircuits, NeedMorePressureWhereACoolerFreezes) {
+  const int vessel = Place(ekKnownPressure), join = Place(ekConnector), pump = Place(ekPump);
+  const int evaporator = Place(ekPlateExchanger), supply = Place(ekConnector);
+  const int condensers[] = {Place(ekPlateExchanger), Place(ekPlateExchanger)};
+  const int back = Place(ekConnector);
+  Join({vessel, join, pump, evaporator, supply, condensers[0], back, join});
+  Join({supply, condensers[1], back});
+  SetPipes({{fmUsePipeDatabaseProperties, 0}, {fmPipeDiameter, 10.0}, {fmPipeLength, 60.0}});
+  TNetwork& network = Document.Network();
+  SetNodeFluidByName(network, vessel, "ammonia");
+  network.Row(vessel).SetProperties({{fmBoundaryTemperature, 0.0},
+                                     {fmBoundaryPressureUnit, utBarAbsolute},
+                                     {fmBoundaryPressure, 4.4}});
+  network.Row(pump).SetProperties({{fmAutoSize, 1},
+                                   {fmAutoSizeType, 1},
+                                   {fmSelectionDesignPressureLossUnit, utBar},
+                                   {fmSelectionDesignPressureLoss, 2.0}});
+  for (const auto& [exchanger, direction, watt] :
+       {std::tuple(evaporator, -1, 13e3), {condensers[0], 1, 4e3}, {condensers[1], 1, 9e3}})
+    network.Row(exchanger).SetProperties(
+        {{fmHeatLossModel, hlFixedHeat}, {fmHeatDirection, direction}, {fmHeatTransferred, watt}});
+  EXPECT_EQ(Document.Calculate(), ceNegativePressure);
+  EXPECT_EQ(Document.Messages().Items()[0].ElementId, vessel);
+}
+
 // Fifty times round and more: each round changes next to nothing, and they hold all of it in the
 // end.
 TEST_F(TPumpCircuits, HoldWhatEntersThemWhereverItDoes) {

@@ -315,11 +315,14 @@ double TBoundaryNode::DrivingPressure(std::optional<double> density) const {
   double highest = std::numeric_limits<double>::lowest();
   for (const TResistancePipe* pipe : FAttachedPipes) {
     const TBaseNode& end = *FollowWay(*pipe).End;
-    const double column = density.value_or(end.FState.Density) * Context().Options.Gravity *
-                          (FTrueElevation - end.FTrueElevation);
-    highest = std::max(highest, FState.StagnationPressure + column - end.FState.StagnationPressure);
+    highest = std::max(highest, DrivingPressureTo(end, density.value_or(end.FState.Density)));
   }
   return highest;
+}
+
+double TBoundaryNode::DrivingPressureTo(const TBaseNode& end, double density) const {
+  const double column = density * Context().Options.Gravity * (FTrueElevation - end.FTrueElevation);
+  return FState.StagnationPressure + column - end.FState.StagnationPressure;
 }
 
 bool TBoundaryNode::StopsGivingBack() {
@@ -346,8 +349,24 @@ double TBoundaryNode::PressureAgainstGas() const {
 }
 
 void TBoundaryNode::TakeBackOwnFluid() {
+  if (!FOwn) return;
   FOriginal = std::move(*FOwn);
   FOwn.reset();
+}
+
+bool TBoundaryNode::LetsInGas() const {
+  return FOriginalKind == ekKnownPressure && Feeds() && IsGasPhase(FOriginal.PhaseState);
+}
+
+bool TBoundaryNode::HoldsBackGas() const {
+  const TOriginal& own = Entered();
+  const bool holdsLiquid = IsLiquidPhase(own.PhaseState) || IsThickLiquid(own.PhaseState);
+  const bool isNamed = !FOwn || FGetsGas;
+  if (FOriginalKind != ekKnownPressure || !holdsLiquid || !isNamed || Feeds()) return false;
+  return std::ranges::any_of(FAttachedPipes, [&](const TResistancePipe* pipe) {
+    const TBaseNode& end = *FollowWay(*pipe).End;
+    return IsGasPhase(end.FState.PhaseState) && DrivingPressureTo(end, own.Density) > 0;
+  });
 }
 
 bool TBoundaryNode::Feeds() const {

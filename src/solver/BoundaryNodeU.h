@@ -86,6 +86,10 @@ class TBoundaryNode : public TBaseNode {
   // and nothing flows there.
   double PressureAgainstGas() const;
   void TakeBackOwnFluid();
+  bool LetsInGas() const;
+  // Whether gas keeps its liquid from flowing that would run down to it with more pressure.
+  bool HoldsBackGas() const;
+  bool FWasHeldBack = false;  // with its gas, which happens only once
   bool FOnlyFeeds = false;  // since nothing comes here from elsewhere
   // What he began with as a new element, by the Component Defaults of whoever drew him, and still
   // has. Another phase makes another fluid.
@@ -120,6 +124,7 @@ class TBoundaryNode : public TBaseNode {
   // By which a fluid of this density would feed the network, as far as its pipes lead without
   // branching; of what stands there if none is given.
   double DrivingPressure(std::optional<double> density = {}) const;
+  double DrivingPressureTo(const TBaseNode& end, double density) const;
 
  private:
   bool FIsWarmed = false;  // by what others bring

@@ -91,7 +91,8 @@ class TSolutionCheck {
     if (!supply.IsLiquid()) ofColumns += weight * weight / link.Inlet().StagnationPressure;
     const auto held = FHeldByHeat.find(&link);
     if (held != FHeldByHeat.end()) ofColumns += held->second;
-    const double allowed = AllowedPressure(link) + ofColumns;
+    const double byGas = DrivenByGas(link, low);
+    const double allowed = AllowedPressure(link) + (byGas > 0 ? 0 : ofColumns);
     if (const TControllerLink* controller = ControllerOf(link)) {
       const auto next = controller->Next(TControllerLink::TRange::Shut, controller->Point(), true);
       if (next == TControllerLink::TRange::Shut) return 0;
@@ -99,6 +100,7 @@ class TSolutionCheck {
       const double driving = controller->Point().Drop() - controller->DropAtRest();
       return (controller->HasDirection() ? driving : std::abs(driving)) / allowed;
     }
+    if (byGas > 0) return byGas / allowed;
     const double outOfTank = held == FHeldByHeat.end() ? DrivingOutOfTank(link) : 0;
     if (outOfTank > 0) return outOfTank / AllowedPressure(link);
     const double ofColumn = link.WeightOf((supply.FState.Density + demand.FState.Density) / 2);
@@ -118,6 +120,19 @@ class TSolutionCheck {
                            IsGasPhase(below.FState.PhaseState);
     return mayRunOut ? tank.FState.StagnationPressure + weight - below.FState.StagnationPressure
                      : 0;
+  }
+
+  // What drives a gas that was held back past the liquid that stands before it, Pa. It needs more
+  // pressure than that has at its lowest point.
+  double DrivenByGas(const TResistancePipe& link, double lowest) const {
+    const bool isGasAtInlet = IsGasPhase(link.FSupplyNode->FState.PhaseState);
+    const TBaseNode& gas = isGasAtInlet ? *link.FSupplyNode : *link.FDemandNode;
+    const TBaseNode& liquid = link.OtherEnd(gas);
+    const auto* source = dynamic_cast<const TBoundaryNode*>(gas.FRestsOn);
+    if (!source || !source->FWasHeldBack || !liquid.IsLiquid()) return 0;
+    const TBaseNode& top = *liquid.FRestsOn;
+    return gas.FState.StagnationPressure - top.FState.StagnationPressure -
+           top.FState.Density * FContext.Options.Gravity * (top.FTrueElevation - lowest);
   }
 
   bool KnowsPressure(const TBaseNode& node) const {

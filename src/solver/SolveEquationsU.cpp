@@ -248,6 +248,8 @@ void TSolveRun::CloseIdlePipes() {
   };
   const std::vector<TResistancePipe*>& pipes = FObjects.Pipes;
   if (std::none_of(pipes.begin(), pipes.end(), isIdle)) return;
+  // A tank that gas keeps from flowing would be shut in its place.
+  if (Changes("a liquid holds back gas", ShutGasAgainstLiquid())) return;
   const std::vector<char> hasPressure = SpreadFrom(
       FObjects, [this](const TBaseNode& node) { return node.FInternalNumber >= FBalancedCount; },
       [&](const TResistancePipe& pipe, const TBaseNode&) { return !isIdle(&pipe); });

@@ -59,7 +59,7 @@ constexpr bool IsLiquidOutflow(int phase) {
 //   are known.
 // - What cannot do its task gives it up before anything is shut for it.
 // - Vessels that hold back the gas blown into them are shut before one-ways, which their gas would
-//   turn.
+//   turn. So is gas that a liquid would hold back, or the way of that liquid would be shut.
 // - Users to whom nothing gets are cut off before one-ways, and these before boosters: the flow
 //   that a user draws the wrong way, or a one-way lets back, ends with them. With a relief device
 //   all three wait until it has lifted, in RunReplacementPasses.
@@ -95,6 +95,7 @@ void TSolveRun::Iterate() {
     if (isDone) {
       if (Changes("elements give up their tasks", GiveUpTasks()) ||
           Changes("a vessel holds back gas", ShutVesselAgainstGas()) ||
+          Changes("a liquid holds back gas", ShutGasAgainstLiquid()) ||
           Changes("a separator stands aside", LetSeparatorsStandAside()))
         continue;
       // What stands still behind a relief device may yet get its flow.

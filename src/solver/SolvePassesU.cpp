@@ -3,8 +3,10 @@
 // changed the network, which then has to converge again.
 
 #include <algorithm>
+#include <unordered_set>
 
 #include "foundation/SolverWarningIdsU.h"
+#include "solver/NetworkWalksU.h"
 #include "solver/ReliefSearchU.h"
 #include "solver/SolutionCheckU.h"
 #include "solver/SolveRunU.h"
@@ -111,6 +113,39 @@ bool TSolveRun::ShutVesselAgainstGas() {
   if (!found) return false;
   found->TakeBackOwnFluid();
   CloseForGood(*found->FAttachedPipes[0]);
+  Rebuild();
+  return true;
+}
+
+bool TSolveRun::ShutGasAgainstLiquid() {
+  if (FCarriesOneLiquid || !HoldsGas) return false;
+  std::vector<TBoundaryNode*> tanks;
+  for (TBaseNode* node : FObjects.Nodes) {
+    auto* end = dynamic_cast<TBoundaryNode*>(node);
+    if (end && end->HoldsBackGas()) tanks.push_back(end);
+  }
+  if (tanks.empty()) return false;
+  // Up the flow, and through what stands still. A machine presses its gas against any liquid.
+  std::vector<TBaseNode*> reached(tanks.begin(), tanks.end());
+  std::unordered_set<const TBaseNode*> seen(reached.begin(), reached.end());
+  WalkOn(
+      reached,
+      [](const TResistancePipe& link, const TBaseNode& from) {
+        return !link.IsBooster() && (link.FDemandNode == &from || link.PassesNothing());
+      },
+      [&seen](const TBaseNode& node) { return seen.insert(&node).second; });
+  bool hasChanged = false;
+  for (TBaseNode* node : reached) {
+    auto* gas = dynamic_cast<TBoundaryNode*>(node);
+    if (!gas || gas->FWasHeldBack || !gas->LetsInGas() || gas->FAttachedPipes.size() != 1 ||
+        !MayCloseTank(*gas->FAttachedPipes[0]))
+      continue;
+    gas->FWasHeldBack = hasChanged = true;
+    CloseForGood(*gas->FAttachedPipes[0]);
+  }
+  if (!hasChanged) return false;
+  FHasHeldGas = true;
+  for (TBoundaryNode* tank : tanks) tank->TakeBackOwnFluid();
   Rebuild();
   return true;
 }

@@ -114,6 +114,10 @@ bool TSolveRun::HasMovedInVain() const {
   return !IsCancelled && !FHasFoundFeeders && FSiltedWays.HasMovedInVain(HasSolution());
 }
 
+bool TSolveRun::HasHeldGasInVain() const {
+  return !IsCancelled && !FHasFoundFeeders && FHasHeldGas && !HasSolution();
+}
+
 bool TSolveRun::HasSolution() const {
   return FResult.Converged && FResult.NonConverged.empty() && !FSeparatorGaveUp &&
          (FResult.Error == ceNone || FResult.Error == ceTolerancesRelaxed);

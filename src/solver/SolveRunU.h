@@ -54,6 +54,9 @@ class TSolveRun {
   // that leaves them.
   bool MovesSolids = true;
   bool HasMovedInVain() const;
+  // Likewise whether gas is held back by a liquid, which may not suffice for the others.
+  bool HoldsGas = true;
+  bool HasHeldGasInVain() const;
   // And nothing to tell but that it took wider tolerances.
   bool HasSolution() const;
   // Whether one may be found from elsewhere, and the search was quick enough to try again.
@@ -198,6 +201,10 @@ class TSolveRun {
   bool SeparateFluidsAtTanks();
   // See TBoundaryNode::PressureAgainstGas.
   bool ShutVesselAgainstGas();
+  // Air that runs from a vent into a tank solves the equations as well as the liquid of the tank
+  // that stands in the vent, but it would not get past that. ReopenWays lets in what has enough
+  // pressure all the same.
+  bool ShutGasAgainstLiquid();
   bool StopReceiversGivingBack();  // see TBoundaryNode::StopsGivingBack
   // Whether the pipe leads to a tank that the others can do without.
   bool MayCloseTank(const TResistancePipe& pipe) const;
@@ -259,6 +266,7 @@ class TSolveRun {
   std::vector<int> FErrors;  // found while iterating; any of them ends it
   bool FConverged = false;
   bool FHasFoundFeeders = false;
+  bool FHasHeldGas = false;
   bool FSeparatorGaveUp = false;  // and may yet part its feed in a search that begins elsewhere
   bool FHasTee = false;
   bool FHasReliefDevice = false;

@@ -108,14 +108,18 @@ class TNetworkSolve {
     for (;;) {
       part->Supply = FSupply;
       part->IsCancelled = FIsCancelled;
+      const std::set<int> knownFeeders = part->Feeders;
       part->Run(trial);
-      const bool isInVain = part->HasMovedInVain();
-      if (!part->HasFoundFeeders() && !isInVain) return;
-      std::set<int> feeders = std::move(part->Feeders);
-      const bool movesSolids = part->MovesSolids && !isInVain;
+      const bool hasMovedInVain = part->HasMovedInVain(), hasHeldInVain = part->HasHeldGasInVain();
+      if (!part->HasFoundFeeders() && !hasMovedInVain && !hasHeldInVain) return;
+      // Who fed instead of the gas may not do so beside it.
+      std::set<int> feeders = hasHeldInVain ? knownFeeders : std::move(part->Feeders);
+      const bool movesSolids = part->MovesSolids && !hasMovedInVain;
+      const bool holdsGas = part->HoldsGas && !hasHeldInVain;
       BeginAnew(part, part->Order());
       part->Feeders = std::move(feeders);
       part->MovesSolids = movesSolids;
+      part->HoldsGas = holdsGas;
     }
   }
 

@@ -708,6 +708,73 @@ TEST(Plants, GetTheirWaterBesideAVentInAnyOrder) {
   }
 }
 
+// Air that runs from a vent into the tank would solve most of these networks, too.
+TEST(Plants, GasGivesWayToTheLiquidOfATankAboveIt) {
+  constexpr double open = 0;  // an end without a set flow
+  struct TCase {
+    const char* Name;
+    const char* Fluid;
+    double Celsius;
+    double User;         // m³/h
+    double Loss = 0;     // of an exchanger behind the tank, Pa
+    double Heat = 0;     // W, that it gives to the liquid
+    double Reduced = 0;  // bar, of gas that has 5; else a vent
+    bool ComesIn = false;
+  };
+  const TCase cases[] = {
+      {"ethanol", "ethanol", 15, 0.5},
+      {"cold water", "water", 12, 0.5},
+      {"through an exchanger", "water", 18, 0.5, 3000},
+      {"through a heater", "water", 18, open, 3000, 6000},
+      {"gas of little pressure", "ethanol", 15, 0.5, 0, 0, Atmosphere + 0.02},
+      {"gas of more pressure than the liquid", "ethanol", 15, 0.5, 0, 0, Atmosphere + 2, true},
+      {"a user of more liquid than would flow", "ethanol", 15, 5, 3000, 0, 0, true}};
+  struct TFlows {
+    double OfTank = 0, OfGas = 0;
+  };
+  const auto solve = [](const TCase& known, bool hasGas) {
+    TPlant net;
+    net.Properties.Fluids().AddFluid(ShippedFluid("ethanol"));
+    const TPropertyValues air{{fmFluid, "air"}},
+        liquid{{fmFluid, known.Fluid}, {fmBoundaryTemperature, known.Celsius}};
+    net.Pressure("tank", Atmosphere, At(6) + liquid).Junction("j", 3);
+    const TPropertyValues loss{{fmHeatExchangerPressureLossModel, 2},
+                               {fmConstantHeadLoss, known.Loss}};
+    net.Element("exchanger", 1201, loss + GivesOff(-known.Heat));
+    net.Line("tank", "exchanger", 7, 25).Line("exchanger", "j", 4, 25);
+    const TPropertyValues flow{{fmBoundaryFlow, known.User},
+                               {fmBoundaryFlowUnit, utCubicMetrePerHour},
+                               {fmBoundaryFlowDirection, 1}};
+    if (known.User == open)
+      net.Pressure("user", Atmosphere, At(1));
+    else
+      net.Node("user", 302, At(1) + flow);
+    net.Line("j", "user", 6, 15);
+    if (hasGas && known.Reduced > 0) {
+      net.Pressure("source", 5, air);
+      net.Equipment("gas", 708, TAddInfoControlValve(),
+                    Holds(known.Reduced) + TPropertyValues{{fmAutoSize, 1}});
+      net.Line("source", "gas", 3, 15);
+    } else if (hasGas) {
+      net.Pressure("gas", Atmosphere, At(8) + air);
+    }
+    if (hasGas) net.Line("gas", "j", 6, 20);
+    net.Solve();
+    return TFlows{net.FlowOf("exchanger-j"), hasGas ? net.FlowOf("gas-j") : 0};
+  };
+  for (const TCase& known : cases) {
+    const TFlows flows = solve(known, true);
+    if (known.ComesIn) {
+      EXPECT_GT(flows.OfGas, 0) << known.Name;
+      continue;
+    }
+    const double alone = solve(known, false).OfTank;
+    EXPECT_GT(alone, 0.1) << known.Name;
+    EXPECT_NEAR(flows.OfTank, alone, 1e-3 * alone) << known.Name;
+    EXPECT_EQ(flows.OfGas, 0) << known.Name;
+  }
+}
+
 // Nobody names the fluid of a tank that is only filled.
 TEST(Plants, WaterForFlushingIsNoSludge) {
   const TPropertyValues sludge{{fmFluidType, int(psSlurry)}, {fmNNSolidPercent, 40.0}};

@@ -247,7 +247,10 @@ double TVirtualReservoirBoundary::SaturatedTemperature() const {
                : own;
   }
   const double boiling = FFluid->PP().BPtInC(pressure).Value;
-  return FIsAboveLevel ? std::max(own, boiling + Superheat) : std::min(own, boiling);
+  if (!FIsAboveLevel) return std::min(own, boiling);
+  // In a vacuum a little more pressure would condense it.
+  constexpr double somewhat = 250;  // Pa
+  return std::max({own, boiling + Superheat, FFluid->PP().BPtInC(pressure + somewhat).Value});
 }
 
 void TVirtualReservoirBoundary::Deliver() {

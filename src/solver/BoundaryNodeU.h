@@ -96,8 +96,9 @@ class TBoundaryNode : public TBaseNode {
   bool FHasNewTemperature = true;
   bool FHasNewFluid = false;
   // What TFluidSources finds of him:
-  bool FIsSucked = false;  // by a machine
-  double FWidth = 0;       // of his pipes, m²
+  bool FIsPumped = false;          // by a machine that takes in what stands there
+  bool FIsSucked = false;          // likewise, by one that moves gas
+  double FWidth = 0;               // of his pipes, m²
   bool FGetsGas = false;   // in place of the liquid that was entered, as long as that stays there
   bool FIsOutlet = false;  // and keeps what he borrowed though he feeds
   // What he holds was guessed.

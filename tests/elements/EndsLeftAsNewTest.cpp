@@ -67,4 +67,130 @@ TEST(EndsLeftAsNew, KeepTheWaterOfTheirMain) {
   }
 }
 
+struct TPlantNet : TElementFixture {
+  TPlantNet() {
+    for (const char* fluid : {"ethanol", "ammonia", "propane", "carbon dioxide"})
+      if (!Properties.Fluids().FindByName(QString(fluid)))
+        Properties.Fluids().AddFluid(ShippedFluid(fluid));
+  }
+  static TPropertyValues Of(const char* fluid, double celsius) {
+    return {{fmFluid, fluid}, {fmBoundaryTemperature, celsius}};
+  }
+  // Of 4 m, half full, with a pipe to its top.
+  TPlantNet& Vessel(const std::string& name, double bar, const TPropertyValues& fluid) {
+    Node(name, ekAccumulator,
+         TPropertyValues{{fmBoundaryPressure, bar},
+                         {fmBoundaryPressureUnit, utBarAbsolute},
+                         {fmLiquidLevel, 2},
+                         {fmLiquidLevelUnit, utMetre},
+                         {fmVesselHeight, 4.0},
+                         {fmVesselHeightDiameterUnit, utMetre}} +
+             fluid);
+    return *this;
+  }
+  void ConnectToTop(const std::string& vessel) {
+    TAccumulatorAttachedPipesArray pipes;
+    Network.FillAccumulatorPipeConnectionData(Id(vessel), pipes, true);
+    for (TAccumulatorAttachedPipe& pipe : pipes) pipe.BranchHeight = 3.5;
+    Network.UpdateAccumulatorPipeConnectionData(Id(vessel), pipes);
+  }
+};
+
+// Who is left as new is taken for an outlet, unless the others get from him what they need.
+TEST(EndsLeftAsNew, SupplyWaterWhereTheyAreMains) {
+  struct TCase {
+    const char* Name;
+    void (*Draw)(TPlantNet& net);
+    const char* Pipe;
+    double Flow;  // kg/s
+  };
+  const TCase cases[] = {
+      {"ethanol is dosed into a main",
+       [](TPlantNet& net) {
+         net.Pressure("main", 4).Flow("dose", -0.278, net.Of("ethanol", 20)).Flow("user", 1.389);
+         net.Junction("j");
+         net.Line("main", "j", 30, 50).Line("dose", "j", 10, 25).Line("j", "user", 30, 50);
+       },
+       "main-j", 1.111},
+      {"carbon dioxide comes through a narrow pipe",
+       [](TPlantNet& net) {
+         net.Pressure("main", 4).Pressure("gas", 7, net.Of("carbon dioxide", 20));
+         net.Pressure("end", 2).Junction("j");
+         net.Line("main", "j", 10, 52.5).Line("gas", "j", 18, 9.2).Line("j", "end", 10, 52.5);
+       },
+       "main-j", 15.1},
+      {"steam waits behind a shut valve",
+       [](TPlantNet& net) {
+         net.Element("valve", 603, {{fmStatus, 0}}).Pressure("steam", 4, net.Of("water", 147));
+         net.Pressure("main", 3).Pressure("drain", Atmosphere).Junction("jacket");
+         net.Line("steam", "valve", 10, 25).Line("valve", "jacket", 2, 25);
+         net.Line("main", "jacket", 15, 40).Line("jacket", "drain", 20, 40);
+       },
+       "main-jacket", 5.5},
+      {"steam warms the water of a user",
+       [](TPlantNet& net) {
+         net.Pressure("main", 5).Flow("steam", -0.167, net.Of("water", 170)).Flow("user", 1.667);
+         net.Junction("j");
+         net.Line("main", "j", 20, 50).Line("steam", "j", 10, 50).Line("j", "user", 20, 50);
+       },
+       "main-j", 1.5},
+      {"feed water for a steam drum",
+       [](TPlantNet& net) {
+         net.Vessel("drum", 11, net.Of("water", 184)).Pressure("main", 11.8);
+         net.Line("main", "drum", 30, 50);
+         net.ConnectToTop("drum");
+       },
+       "main-drum", 5.0},
+      {"feed tank above a check valve",
+       [](TPlantNet& net) {
+         net.Vessel("vessel", 1.3, net.Of("water", 15)).Pressure("tank", Atmosphere, At(10));
+         net.Element("check", ekSwingCheckValve, At(9.5));
+         net.Line("tank", "check", 0.5, 80).Line("check", "vessel", 12, 80);
+         net.ConnectToTop("vessel");
+       },
+       "tank-check", 23},
+      {"outlets of propane at two heights",
+       [](TPlantNet& net) {
+         net.Pressure("gas", 1.1, net.Of("propane", 20)).Pressure("low", Atmosphere);
+         net.Pressure("high", Atmosphere, At(3)).Junction("j");
+         net.Line("gas", "j", 10, 80).Line("j", "low", 20, 80).Line("j", "high", 23, 80);
+       },
+       "j-high", 0.217},
+      {"vapour to a header whose temperature is a little low",
+       [](TPlantNet& net) {
+         net.Vessel("vessel", 2.908, net.Of("ammonia", -10));
+         net.Pressure("header", 2.8, net.Of("ammonia", -12) + At(6));
+         net.Line("vessel", "header", 30, 154);
+         net.ConnectToTop("vessel");
+       },
+       "vessel-header", 2.2},
+  };
+  for (const auto& [name, draw, pipe, flow] : cases) {
+    SCOPED_TRACE(name);
+    TPlantNet net;
+    draw(net);
+    ASSERT_EQ(net.TrySolve().Error, ceNone);
+    EXPECT_NEAR(net.FlowOf(pipe) / flow, 1, 0.05) << net.FlowOf(pipe);
+  }
+}
+
+// As the hood whose air was named.
+TEST(EndsLeftAsNew, GiveAirToFans) {
+  TPlantNet net;
+  const TPropertyValues rise{{fmAutoSize, 1},
+                             {fmAutoSizeType, 1},
+                             {fmSelectionDesignPressureLoss, 0.006},
+                             {fmSelectionDesignPressureLossUnit, utBar}};
+  net.Pressure("named", Atmosphere, net.Of("air", 20)).Pressure("hood", Atmosphere);
+  net.Junction("j", 6).Pressure("stack", Atmosphere, At(12));
+  for (const std::string hood : {"named", "hood"}) {
+    net.Element(hood + "fan", ekFan, rise);
+    net.Line(hood, hood + "fan", 8, 300).Line(hood + "fan", "j", 12, 300);
+  }
+  net.Line("j", "stack", 10, 500);
+  ASSERT_EQ(net.TrySolve().Error, ceNone);
+  EXPECT_NEAR(net.FlowOf("hood-hoodfan"), net.FlowOf("named-namedfan"), 0.05);
+  EXPECT_LT(net.Result("hood-hoodfan", fmCalculatedDensity), 2);
+}
+
 }  // namespace

@@ -724,11 +724,10 @@ TEST_F(TDocumentTest, KnowsOnAnyMachineWhatWasLeftAsNew) {
     const char* Name;
     TDefaults Own;
     std::optional<TDefaults> Entered;
-  } cases[] = {{"as it comes", usual, {}},
-               {"warm water", usual, warm},
-               {"new of 20 °C", warm, {}},
-               {"cold water", warm, usual},
-               {"new in US units", inUS, {}}};
+  } cases[] = {{"as it comes", usual, {}},           {"warm water", usual, warm},
+               {"new of 20 °C", warm, {}},           {"cold water", warm, usual},
+               {"new in US units", inUS, {}},        {"new diesel", diesel, {}},
+               {"water among diesel", diesel, usual}};
   for (const auto& [name, own, entered] : cases) {
     SCOPED_TRACE(name);
     setDefaults(own);

@@ -274,6 +274,15 @@ TEST_F(TTypicalPlants, HaveTheSameResultsWhenTheirOutletsAreLeftAlone) {
     if (asked.isEmpty() || asked == plants.Name) Compare(plants, first, end);
 }
 
+// For a user whose new elements have diesel, an outlet with diesel is one that was left alone.
+TEST_F(TTypicalPlants, AreAsRightWhenNewElementsHaveAnotherFluid) {
+  TRVEnvironmentDataSet& defaults = AppEnvironmentSet();
+  for (const int kind : {ekKnownPressure, ekKnownFlow, ekAccumulator})
+    defaults.SetRowValue(defaults.FindDefinition({kind, true, fmFluid, 0}), dcPropertyValue,
+                         "diesel fuel");
+  for (const TPlantClass& plants : AllPlantClasses()) Compare(plants, 0, 2);
+}
+
 TEST_F(TTypicalPlants, StayRightWhereASearchWentAstray) {
   const auto compare = [](const char* name, unsigned seed) {
     const std::vector<TPlantClass> all = AllPlantClasses();

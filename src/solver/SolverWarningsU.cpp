@@ -144,9 +144,11 @@ constexpr TSolverWarning Warnings[] = {
     {swSourceAtBoilingPoint, "Liquid or vapour? This fluid is at its boiling point"},
     {swAirAboveLiquid, "Air flows out from above the liquid"},
     {swHoldsFluidOfNetwork,
-     "Taken for an outlet. If it feeds the network, draw it as a Known Flow or Accumulator"},
+     "Taken for an outlet. Enter its fluid and temperature, or draw an Accumulator if it supplies "
+     "water"},
     {swHoldsWater,
-     "Taken for a supply of water. If it is an outlet, enter the fluid that is there"},
+     "Taken for a supply of water. Draw it as an Accumulator, or enter the fluid and temperature "
+     "there"},
     {swRunsDry, "Runs dry: the flow is too small for its heat"},
 };
 

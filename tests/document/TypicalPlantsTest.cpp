@@ -318,6 +318,18 @@ TEST_F(TTypicalPlants, TellOfWaterThatFeedsThem) {
     plant.Pipe(main, plant.User(flow, 0), 20, 150);
     EXPECT_EQ(TTwins(plant, 0).Judge(), TJudgement::Fed) << flow;
   }
+  // The second tank of a pump was copied without its diesel. But a drain below only receives.
+  for (const double height : {2.0, -5.0}) {
+    TPlant plant(0, "diesel fuel", 15);
+    const int joint = plant.Joint(0), end = plant.Outlet(0, height);
+    plant.Pipe(plant.Supply(0, 2), joint, 5, 80);
+    plant.Pipe(end, joint, 5, 80);
+    if (height > 0) plant.Pipe(plant.PumpFrom(joint, 50, 1, 0), plant.Outlet(1, 0), 20, 80);
+    TDrawn drawn(plant, 0);
+    const bool isTold = HasWarning(drawn.Node(end), swHoldsWater) ||
+                        HasWarning(drawn.Node(end), swHoldsFluidOfNetwork);
+    EXPECT_EQ(isTold, height > 0) << height;
+  }
 }
 
 // Ends that were left with water behind the shut valve of a gas main are its users, and the one that

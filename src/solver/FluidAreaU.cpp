@@ -61,7 +61,7 @@ TFluidArea::TNaming TFluidArea::NamingOf(const TBoundaryNode& end) const {
   // Where only one of both was entered, the other one may have been left at an outlet of gas, and
   // the pressure tells. An open end may be a tank.
   const bool isOutlet =
-      (HasGasMain || IsAboveAir(end)) && end.FState.StagnationPressure <= GasPressure;
+      (HasGasMain || IsAboveAir(end)) && end.FState.StagnationPressure <= ClearlyMore * GasPressure;
   const bool boils = GasPressure > 0 && !HoldsLiquid(end);
   if ((end.FHasNewFluid || HasGasOf(*end.FFluid)) && (isOutlet || boils)) return ByNothing;
   return end.FHasNewFluid ? ByTemperature : ByFluid;

@@ -180,10 +180,13 @@ std::vector<const TBoundaryNode*> TFluidSources::FindOthers() const {
 
 bool TFluidSources::MayHoldFluidOf(const TBoundaryNode& other, const TBoundaryNode& end,
                                    double width) const {
-  // Tanks side by side on a pump mostly have the same, and a vessel what it is fed with.
-  const bool isVessel = other.FOriginalKind == ekAccumulator && !HoldsGas(other) &&
-                        !other.FFluid->Mixture().IsWaterAlone();
-  if ((end.FIsPumped && other.FIsPumped) || (end.FOnlyFeeds && isVessel)) return true;
+  // Tanks side by side on a pump mostly have the same, a vessel what it is fed with, and the
+  // reserve of a gas that gas.
+  const bool isOther = !other.FFluid->Mixture().IsWaterAlone();
+  const bool isVessel = other.FOriginalKind == ekAccumulator && !HoldsGas(other);
+  const bool isReserve = HoldsGas(other) && IsAboveAir(end);
+  if ((end.FIsPumped && other.FIsPumped) || (end.FOnlyFeeds && isOther && (isVessel || isReserve)))
+    return true;
   const TFluidArea& area = At(end);
   const bool isNamed = area.NamingOf(end) > TFluidArea::ByNothing;
   if (end.FOnlyFeeds || (isNamed && !area.MayBeOutlet(end))) return false;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <map>
+#include <set>
 #include <utility>
 #include <vector>
 
@@ -27,4 +28,5 @@ class TMains {
 
   std::map<TPlace, TOthers> FOthers;
   std::vector<const TBoundaryNode*> FReceivers;  // at known pressures
+  std::set<int> FPartsWithUsers;                 // of set flows
 };

@@ -2,7 +2,6 @@
 #pragma once
 
 #include <map>
-#include <set>
 #include <utility>
 #include <vector>
 
@@ -27,6 +26,5 @@ class TMains {
   bool PressesOnSomebody(const TBoundaryNode& end, bool withColumn) const;
 
   std::map<TPlace, TOthers> FOthers;
-  std::vector<const TBoundaryNode*> FReceivers;  // at known pressures
-  std::set<int> FPartsWithUsers;                 // of set flows
+  std::vector<const TBoundaryNode*> FReceivers;
 };

@@ -177,18 +177,19 @@ std::vector<const TBoundaryNode*> TFluidSources::FindOthers() const {
 
 bool TFluidSources::MayHoldFluidOf(const TBoundaryNode& other, const TBoundaryNode& end,
                                    double width) const {
-  // Tanks side by side on a pump mostly have the same, a vessel what it is fed with, and the
-  // reserve of a gas that gas.
-  const bool isOther = !other.FFluid->Mixture().IsWaterAlone();
-  const bool isVessel = other.FOriginalKind == ekAccumulator && !HoldsGas(other);
-  const bool isReserve = HoldsGas(other) && IsAboveAir(end);
-  if ((end.FIsPumped && other.FIsPumped) || (end.FOnlyFeeds && isOther && (isVessel || isReserve)))
+  // Who is pumped mostly has what tanks hold beside or behind the pump, who feeds a vessel what is
+  // in it, and the reserve of a gas that gas.
+  const bool isOther = !other.FFluid->Mixture().IsWaterAlone(), isGas = HoldsGas(other);
+  const bool isTank = isOther && !isGas && !IsLittle(other.FWidth, width);
+  const bool isVessel = isTank && other.FOriginalKind == ekAccumulator;
+  const bool isReserve = isOther && isGas && IsAboveAir(end);
+  if ((end.FIsPumped && (isTank || other.FIsPumped)) || (end.FOnlyFeeds && (isVessel || isReserve)))
     return true;
   const TFluidArea& area = At(end);
   const bool isNamed = area.NamingOf(end) > TFluidArea::ByNothing;
   if (end.FOnlyFeeds || (isNamed && area.IsMain(end))) return false;
   // What is dosed raises no doubt, but a little gas may be all that comes to an open end.
-  const bool isOpen = !isNamed && !IsAboveAir(end);
+  const bool isOpen = !IsAboveAir(end) && (!isNamed || other.FKind == ekKnownFlow);
   if (IsLittle(other.FWidth, width) && !(isOpen && HoldsGas(other))) return false;
   // Through what keeps them apart it comes only with as much pressure.
   return &At(other) == &area || other.FKind == ekKnownFlow || other.FIsPumped ||

@@ -174,6 +174,18 @@ TEST(EndsLeftAsNew, SupplyWaterWhereTheyAreMains) {
   }
 }
 
+// Water that runs from a higher tank to a lower one may be meant, or not.
+TEST(EndsLeftAsNew, TellOfWaterWhereALittleGasIsLetIn) {
+  TPlantNet net;
+  const TPropertyValues warm = net.Of("water", 20);
+  net.Pressure("high", Atmosphere, warm + At(6)).Pressure("low", Atmosphere, warm);
+  net.Flow("gas", -0.0014, net.Of("carbon dioxide", 20)).Junction("j");
+  net.Line("gas", "j", 10, 25).Line("high", "j", 16, 80).Line("j", "low", 10, 80);
+  ASSERT_EQ(net.TrySolve().Error, ceNone);
+  EXPECT_GT(net.FlowOf("high-j"), 10);
+  EXPECT_EQ(net.Warnings("high"), QString::number(swHoldsWater));
+}
+
 // As the hood whose air was named.
 TEST(EndsLeftAsNew, GiveAirToFans) {
   TPlantNet net;

@@ -385,8 +385,7 @@ bool TBoundaryNode::HoldsOtherFluid() const {
 
 int TBoundaryNode::WarningOfGuess(bool standsStill) const {
   if (FGetsGas) return swNone;
-  const bool isOther = HoldsOtherFluid();
-  if (!isOther) return FIsInDoubt && (Feeds() || standsStill) ? swHoldsWater : swNone;
+  if (!HoldsOtherFluid()) return FIsInDoubt && (Feeds() || standsStill) ? swHoldsWater : swNone;
   // Nobody doubts that a fan draws air.
   const bool feeds = Feeds() && !(FIsSucked && IsAirAlone(*FFluid));
   const auto presses = [this, standsStill] {

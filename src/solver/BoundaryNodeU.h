@@ -89,17 +89,17 @@ class TBoundaryNode : public TBaseNode {
   bool LetsInGas() const;
   // Whether gas keeps its liquid from flowing that would run down to it with more pressure.
   bool HoldsBackGas() const;
-  bool FWasHeldBack = false;   // with its gas, which happens only once
-  bool FOnlyFeeds = false;     // since nothing comes here from elsewhere
-  bool FOnlyReceives = false;  // since nothing gets from here to anybody
+  bool FWasHeldBack = false;  // with its gas, which happens only once
   // What he began with as a new element, by the Component Defaults of whoever drew him, and still
   // has. Another phase makes another fluid.
   bool FHasNewTemperature = true;
   bool FHasNewFluid = false;
   // What TFluidSources finds of him:
-  bool FIsPumped = false;   // by a machine that takes in what stands there
-  bool FIsSucked = false;   // likewise, by one that moves gas
-  double FWidth = 0;        // of his pipes, m²
+  bool FOnlyFeeds = false;     // since nothing comes here from elsewhere
+  bool FOnlyReceives = false;  // since nothing gets from here to anybody
+  bool FIsPumped = false;      // by a machine that takes in what stands there
+  bool FIsSucked = false;      // likewise, by one that moves gas
+  double FWidth = 0;           // of his pipes, m²
   bool FGetsGas = false;    // in place of the liquid that was entered, as long as that stays there
   bool FIsOutlet = false;   // and keeps what he borrowed though he feeds
   bool FIsInDoubt = false;  // since another fluid may be there than the water he was left with

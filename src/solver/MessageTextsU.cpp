@@ -68,10 +68,9 @@ constexpr TNumberedText CalculationErrors[] = {
      "connecting 2 known flow nodes in series. Behind a knock-out pot, too, at least one pressure "
      "has to be known. In a closed circuit it is the heat: exchangers and pipes have to take out "
      "as much as others, fans and compressors put in. Elsewhere the flow is too small for its "
-     "heat: an evaporator that "
-     "gets too little runs dry. Let more come, by wider pipes, a larger valve or more pressure "
-     "before it, or enter the heat that its flow takes up. And enter the mass of what boils on its "
-     "way: the same volume takes far less heat along as vapour."},
+     "heat: an evaporator that gets too little runs dry. Let more come, by wider pipes, a larger "
+     "valve or more pressure before it, or enter the heat that its flow takes up. And enter the "
+     "mass of what boils on its way: the same volume takes far less heat along as vapour."},
     {23, "Absolute Negative Temperature encountered",
      "The absolute temperature at an element is negative. This is physically impossible, the most "
      "likely cause is that a network element(s) using a Heat Transfer Model set to Fixed Transfer "

@@ -86,9 +86,8 @@ std::vector<char> FindSucked(const TSolverNetwork& network, bool byPumps) {
     });
   };
   return SpreadFrom(network, isInlet, [](const TResistancePipe& pipe, const TBaseNode& from) {
-    const TControllerLink* link = ControllerOf(pipe);
-    const bool letsNothingOut = link && link->HasDirection() && pipe.FSupplyNode == &from;
-    return !pipe.IsBooster() && !pipe.IsReliefDevice() && !letsNothingOut;
+    return !pipe.IsBooster() && !pipe.IsReliefDevice() &&
+           FollowsDirections(pipe, pipe.OtherEnd(from));
   });
 }
 

@@ -45,9 +45,9 @@ void WalkOn(std::vector<TNode*>& reached, const auto& mayPass, const auto& enter
 }
 
 // All nodes that are reached, each once, beginning with the first ones.
-template <class TWays = TLiveWays>
-std::vector<const TBaseNode*> ReachedFrom(std::vector<const TBaseNode*> first, const auto& mayPass,
-                                          const TWays& ways = {}) {
+template <class TNode = const TBaseNode, class TWays = TLiveWays>
+std::vector<TNode*> ReachedFrom(std::vector<TNode*> first, const auto& mayPass,
+                                const TWays& ways = {}) {
   std::unordered_set<const TBaseNode*> seen(first.begin(), first.end());
   const auto enter = [&seen](const TBaseNode& node) { return seen.insert(&node).second; };
   WalkOn(first, mayPass, enter, ways);

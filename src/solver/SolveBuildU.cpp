@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <limits>
-#include <set>
 
 #include "foundation/ElementKindsU.h"
 #include "foundation/SolverWarningIdsU.h"

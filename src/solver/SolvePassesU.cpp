@@ -3,7 +3,6 @@
 // changed the network, which then has to converge again.
 
 #include <algorithm>
-#include <unordered_set>
 
 #include "foundation/SolverWarningIdsU.h"
 #include "solver/NetworkWalksU.h"
@@ -126,16 +125,12 @@ bool TSolveRun::ShutGasAgainstLiquid() {
   }
   if (tanks.empty()) return false;
   // Up the flow, and through what stands still. A machine presses its gas against any liquid.
-  std::vector<TBaseNode*> reached(tanks.begin(), tanks.end());
-  std::unordered_set<const TBaseNode*> seen(reached.begin(), reached.end());
-  WalkOn(
-      reached,
-      [](const TResistancePipe& link, const TBaseNode& from) {
-        return !link.IsBooster() && (link.FDemandNode == &from || link.PassesNothing());
-      },
-      [&seen](const TBaseNode& node) { return seen.insert(&node).second; });
+  const auto mayComeBy = [](const TResistancePipe& link, const TBaseNode& from) {
+    return !link.IsBooster() && (link.FDemandNode == &from || link.PassesNothing());
+  };
   bool hasChanged = false;
-  for (TBaseNode* node : reached) {
+  for (TBaseNode* node :
+       ReachedFrom(std::vector<TBaseNode*>(tanks.begin(), tanks.end()), mayComeBy)) {
     auto* gas = dynamic_cast<TBoundaryNode*>(node);
     if (!gas || gas->FWasHeldBack || !gas->LetsInGas() || gas->FAttachedPipes.size() != 1 ||
         !MayCloseTank(*gas->FAttachedPipes[0]))

@@ -273,6 +273,9 @@ TEST_F(TRandomDocuments, AreRelievedOfTheSame) {
   // Fans sized for a flow that a shut valve keeps from them, or an open one passes only in part.
   DrawTwice(Medium("air"), TElements::Relief, 94, 95);
   DrawTwice(Medium("steam"), TElements::Relief, 1036, 1037);
+  // A valve that shuts again as its line silts up ended the program.
+  const TRandomDraft silted(9, Medium("slurry"), TElements::Relief);
+  EXPECT_EQ(TDrawn(silted, 18).Result(), TDrawn(silted, 0).Result());
 
   const auto [first, end] = Seeds(0, 20);
   for (const char* medium :

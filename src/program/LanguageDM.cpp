@@ -17,7 +17,7 @@ namespace {
 constexpr int GroupOrder[] = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 14, 12};
 
 // Where a file dialog starts.
-enum TPlace { plLast, plDefaultFolder, plDataBackup, plKestrelBackup, plTemplates };
+enum TPlace { plLast, plDefaultFolder, plDataBackup, plKestrelBackup, plTemplates, plPrograms };
 
 // Filter and title replace the caller's, unless `IfEmpty` leaves a caller's choice in force. Empty
 // ones leave it in force anyway.
@@ -71,7 +71,7 @@ TKindOfFile Describe(TOpenFileKind kind) {
               "All Files (*.*)|*.*|Excel Files (*.xls)|*.XLS|Word Files (*.doc; "
               "*.rtf)|*.DOC;*.RTF|HTML Files (*.htm; *.html; *.mht; "
               "*.mhtml)|*.HTM;*.HTML;*.MHT;*.MHTML|Works Files (*.wps;*.wpt)|*.WPS;*.WPT",
-              "Select Path"};
+              "Select Path", plPrograms};
     case oftComponentIcon:
       return {"SVG", IconFilter, "Select Icon"};
     case oftOpenJson:
@@ -315,6 +315,8 @@ TFileDialog TLanguageMgr::Prepared(TKind kind, const QString& filter, const QStr
   TFileDialog dialog =
       Fill(described, textId + QString::number(static_cast<int>(kind)), filter, title);
   dialog.StartFolder = StartFolder(described.Place);
+  // What users make lies beside their networks. Templates, backups and programs do not.
+  if (described.Place != plDefaultFolder) dialog.Place = described.Place;
   return dialog;
 }
 

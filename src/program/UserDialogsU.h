@@ -19,6 +19,7 @@ struct TFileDialog {
   int FilterIndex = 0;  // from 1; 0 keeps the one of the dialog's last use
   QString Extension;    // added to a typed name without one
   QString StartFolder;  // "" for the last one
+  int Place = 0;        // each has its own last folder
   QString FileName;     // proposed
   bool Multiple = false;
 };

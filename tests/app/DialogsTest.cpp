@@ -73,10 +73,10 @@ TEST(QtUserDialogs, SavedFilesHaveAnExtensionWhateverTheirName) {
 }
 
 TEST(QtUserDialogs, TheNextFileIsSoughtWhereTheLastOneWent) {
-  const QTemporaryDir folder;
+  const QTemporaryDir folder, templates;
   TQtUserDialogs dialogs;
   QString start;
-  const auto save = [&](const QString& typed) {
+  const auto save = [&](const QString& typed, int place = 0) {
     QTimer::singleShot(0, [&, typed] {
       auto* window = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
       ASSERT_TRUE(window);
@@ -87,9 +87,15 @@ TEST(QtUserDialogs, TheNextFileIsSoughtWhereTheLastOneWent) {
     });
     TFileDialog asked;
     asked.Filter = "All Files (*.*)|*.*";
+    asked.Place = place;
     dialogs.SaveFile(asked);
   };
+  const QString first = QDir::currentPath();
+  save(templates.filePath("Part.RVT"), 1);
   save(folder.filePath("Plant.RV3"));
+  EXPECT_EQ(start, first);
+  save(templates.filePath("Other.RVT"), 1);
+  EXPECT_EQ(start, templates.path());
   save(folder.filePath("Other.RV3"));
   EXPECT_EQ(start, folder.path());
 }

@@ -75,6 +75,7 @@ TEST_F(Language, FileDialogsByKind) {
   EXPECT_EQ(language.GetOpenFilename(TOpenFileKind::ofkRV3, {}, "mine", "mine"), "/a.rv3");
   EXPECT_EQ(dialogs.Asked.Title, "Open Rivulet File");
   EXPECT_EQ(dialogs.Asked.StartFolder, "/work");
+  const int ofNetworks = dialogs.Asked.Place;
   language.GetOpenFilename(TOpenFileKind::ofkOpenMultiCalc, {}, "mine", {});
   EXPECT_EQ(dialogs.Asked.Filter, "mine");
   EXPECT_EQ(dialogs.Asked.Title, "Open Rivulet Multi Calc File");
@@ -83,6 +84,9 @@ TEST_F(Language, FileDialogsByKind) {
   EXPECT_EQ(dialogs.Asked.FileName, "new.rvt");
   language.GetOpenFilename(TOpenFileKind::ofkInsertTemplate);
   EXPECT_EQ(dialogs.Asked.StartFolder, "");
+  EXPECT_NE(dialogs.Asked.Place, ofNetworks);
+  language.GetOpenFilename(TOpenFileKind::ofkScript);
+  EXPECT_EQ(dialogs.Asked.Place, ofNetworks);
   dialogs.Answer = TAnswer::No;
   EXPECT_FALSE(language.ConfirmDialog("Really?"));
 }

@@ -147,7 +147,8 @@ QStringList TQtUserDialogs::Run(const TFileDialog& dialog, bool save) {
   };
   const QString suffix = save ? extensionOf(window.selectedNameFilter()) : QString();
   window.setDefaultSuffix(suffix.isEmpty() ? dialog.Extension.toLower() : suffix);
-  const QString folder = dialog.StartFolder.isEmpty() ? FLastFolder : dialog.StartFolder;
+  if (!dialog.StartFolder.isEmpty()) FLastFolders[dialog.Place] = dialog.StartFolder;
+  const QString folder = FLastFolders.value(dialog.Place);
   if (QFileInfo(folder).isDir()) window.setDirectory(folder);
   if (!dialog.FileName.isEmpty()) window.selectFile(dialog.FileName);
   if (save)
@@ -167,7 +168,7 @@ QStringList TQtUserDialogs::Run(const TFileDialog& dialog, bool save) {
   if (!isChosen) return {};
   FLastFilters[dialog.Title] = window.selectedNameFilter();
   const QStringList files = window.selectedFiles();
-  FLastFolder = QFileInfo(files.value(0)).absolutePath();  // it may have been typed
+  FLastFolders[dialog.Place] = QFileInfo(files.value(0)).absolutePath();  // it may have been typed
   return files;
 }
 

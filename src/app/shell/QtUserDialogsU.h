@@ -1,6 +1,7 @@
 // Messages and file dialogs on the screen, over the window that the user works in.
 #pragma once
 
+#include <QDir>
 #include <QHash>
 
 #include "program/UserDialogsU.h"
@@ -17,8 +18,8 @@ class TQtUserDialogs : public TUserDialogs {
 
  private:
   QStringList Run(const TFileDialog& dialog, bool save);
-  QHash<QString, QString> FLastFilters;  // by the dialog's title
-  QString FLastFolder;
+  QHash<QString, QString> FLastFilters;                        // by the dialog's title
+  QHash<int, QString> FLastFolders{{0, QDir::currentPath()}};  // by the dialog's place
 };
 
 // "Text Files (*.txt)|*.TXT|All Files (*.*)|*.*" as Qt wants it: a name and its masks each.

@@ -407,3 +407,7 @@ QString TDocument::FreeFileName(const QString& extension) const {
     name = QStringLiteral("%1-%2.%3").arg(base).arg(i).arg(extension);
   return name;
 }
+
+QString TDocument::ProposedFileName(const QString& extension) const {
+  return FIsNewFile ? FileName() + u'.' + extension : FreeFileName(extension);
+}

@@ -143,6 +143,8 @@ class TDocument {
   void SaveCopy(const QString& fileName);
   // A name beside the file that nothing has yet, for exports.
   QString FreeFileName(const QString& extension) const;
+  // The same to propose to the user, who chooses the folder of a new network.
+  QString ProposedFileName(const QString& extension) const;
 
   // --- Files of other formats. All that has to do with opening and saving is done around them;
   // they only read and write, and throw when they fail.

@@ -653,7 +653,15 @@ TEST_F(MainWindowTest, ShowsWhatBecomesOfAnOldFile) {
 
 TEST_F(MainWindowTest, PrintsWhatIsChosen) {
   TDocument& document = Drawn();
+  const auto proposedPdf = [&] {
+    WhenAsked([](QDialog& dialog) { ButtonOf(dialog, "PDF...")->click(); });
+    Run("mFilePrintContent");
+    return FDialogs.Asked.FileName;
+  };
+  EXPECT_EQ(proposedPdf(), "Flowsheet1.PDF");
   document.Save(File("Plant.RV3"));
+  EXPECT_EQ(proposedPdf(), File("Plant.PDF"));
+
   WhenAsked([](QDialog& dialog) {
     TakeScreenshot(dialog, "PrintContent");
     for (auto* box : dialog.findChildren<QCheckBox*>()) box->setChecked(false);

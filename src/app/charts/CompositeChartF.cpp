@@ -32,7 +32,7 @@ class TCompositeChartForm : public TDialog, public TDocumentListener {
     AddAtLeft(Text("_ChartCopy", "C&opy"), [this] { FChart->Copy(); });
     AddAtLeft(Text("_ChartCopyValues", "Copy &Values"), [this] { FChart->CopyValues(); });
     AddAtLeft(Text("_ChartSave", "&Save..."),
-              [this] { FChart->Save(FDocument->FreeFileName("PNG")); });
+              [this] { FChart->Save(FDocument->ProposedFileName("PNG")); });
     AddAtLeft(Text("_ChartInsert", "&Insert in Flowsheet"), [this] { Insert(); });
     FDocument->AddListener(*this);
   }

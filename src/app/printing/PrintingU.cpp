@@ -384,8 +384,8 @@ void RunPrintAction(TReport& report, TDocument& document, TPrintAction action, Q
       PrintReport(report, document, parent);
       break;
     case TPrintAction::ExportToPdf: {
-      const QString fileName =
-          LanguageMgr().GetSaveFilename(TSaveFileKind::sftExportPDF, document.FreeFileName("PDF"));
+      const QString fileName = LanguageMgr().GetSaveFilename(TSaveFileKind::sftExportPDF,
+                                                             document.ProposedFileName("PDF"));
       if (!fileName.isEmpty() && ExportReportToPdf(report, fileName, parent))
         Open(fileName, parent);
       break;

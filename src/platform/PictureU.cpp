@@ -211,6 +211,17 @@ void TPicture::Draw(QPainter& painter, const QRectF& target) const {
     case TKind::Empty:
       break;
     case TKind::Recorded: {
+      // Charts and sheets clip what they draw, which ends the clip of the painter. Where that cuts
+      // them, what it leaves is drawn as an image.
+      const QRectF shown = painter.clipBoundingRect().toAlignedRect() & target.toAlignedRect();
+      if (painter.hasClipping() && !shown.contains(target.toRect())) {
+        constexpr double fineness = 3;  // sharp on paper, too
+        const QRectF whole(fineness * (target.topLeft() - shown.topLeft()),
+                           fineness * target.size());
+        painter.setRenderHint(QPainter::SmoothPixmapTransform);
+        painter.drawImage(shown, DrawnAt(whole, (fineness * shown.size()).toSize()));
+        break;
+      }
       painter.translate(target.topLeft());
       if (!FContent->Size.isEmpty())
         painter.scale(target.width() / FContent->Size.width(),
@@ -246,12 +257,16 @@ void TPicture::Draw(QPainter& painter, const QRectF& target) const {
 }
 
 QImage TPicture::ToImage(QSize size) const {
+  return DrawnAt(QRectF(QPointF(), QSizeF(size)), size);
+}
+
+QImage TPicture::DrawnAt(const QRectF& target, QSize size) const {
   QImage image(size, QImage::Format_ARGB32_Premultiplied);
   if (image.isNull()) return image;
   image.fill(Qt::transparent);
   QPainter painter(&image);
   painter.setRenderHint(QPainter::Antialiasing);
-  Draw(painter, QRectF(QPointF(), QSizeF(size)));
+  Draw(painter, target);
   return image;
 }
 

@@ -48,6 +48,7 @@ class TPicture {
  private:
   struct TContent;
   explicit TPicture(std::shared_ptr<const TContent> content);
+  QImage DrawnAt(const QRectF& target, QSize size) const;  // on an image of this size
   std::shared_ptr<const TContent> FContent;
 };
 

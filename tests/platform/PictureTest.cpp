@@ -78,6 +78,25 @@ TEST(Picture, EveryKindIsDrawnStretchedAndKeepsItsBytes) {
   EXPECT_EQ(MetafileToBitmap(BitmapToMetafile(recorded.ToImage({8, 4})), 32).size(), QSize(32, 32));
 }
 
+// As where a page ends.
+TEST(Picture, IsCutWhereThePainterIs) {
+  const TPicture recorded = TPicture::Record({20, 20}, [](QPainter& painter) {
+    painter.setClipRect(0, 0, 20, 20);  // as charts do
+    PaintHalves(painter);
+  });
+  QImage page(30, 30, QImage::Format_RGB32);
+  page.fill(Qt::white);
+  {
+    QPainter painter(&page);
+    painter.setClipRect(5, 5, 15, 10);
+    recorded.Draw(painter, {0, 0, 20, 20});
+  }
+  EXPECT_EQ(page.pixelColor(8, 8), QColor(Qt::red));
+  EXPECT_EQ(page.pixelColor(12, 12), QColor(Qt::blue));
+  for (const QPoint outside : {QPoint(3, 8), {8, 3}, {8, 17}})
+    EXPECT_EQ(page.pixelColor(outside), QColor(Qt::white)) << outside.x();
+}
+
 // A site plan has thin lines, and is shown at a tenth of its size.
 TEST(Picture, KeepsThinLinesWhenItIsDrawnSmall) {
   QImage plan(400, 400, QImage::Format_RGB32);

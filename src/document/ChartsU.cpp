@@ -44,6 +44,7 @@ using TSetUp = TCompositeChartObject;
 constexpr TSettingField SetUpFields[] = {Field<&TSetUp::ChartType>("type"),
                                          Field<&TSetUp::StartNode>("startNode"),
                                          Field<&TSetUp::EndNode>("endNode"),
+                                         Field<&TSetUp::IsPathSelected>("selectedPath"),
                                          Field<&TSetUp::LengthUnit>("lengthUnit"),
                                          Field<&TSetUp::HeadUnit>("headUnit"),
                                          Field<&TSetUp::ShowEGL>("energy"),

@@ -356,9 +356,10 @@ TChart ChartOfBoosters(TDocument& document, const TCompositeChartObject& setUp) 
 
 }  // namespace
 
-TChart FindCompositeChart(TDocument& document, const TCompositeChartObject& chart) {
-  return chart.ChartType == ccBoosters ? ChartOfBoosters(document, chart)
-                                       : ChartOfGradeLines(document, chart);
+TChart FindCompositeChart(TDocument& document, TCompositeChartObject chart) {
+  if (chart.ChartType == ccBoosters) return ChartOfBoosters(document, chart);
+  TurnSelectedPath(document.Network(), chart);  // as calculated since
+  return ChartOfGradeLines(document, chart);
 }
 
 TPtsArray FindSystemCurve(TDocument& document, int boosterId, int flowUnit, int headUnit,

@@ -63,7 +63,7 @@ bool StandInSeries(TNetwork& network, int first, int second);
 TCombinedBoosters CombineBoosters(TDocument& document, const TCompositeChartObject& chart);
 
 // Either of the two as the chart is set up. The title names the ends of a path. Throws as they do.
-TChart FindCompositeChart(TDocument& document, const TCompositeChartObject& chart);
+TChart FindCompositeChart(TDocument& document, TCompositeChartObject chart);
 
 // What the network asks of one booster, up to this flow. Empty where it does not work.
 TPtsArray FindSystemCurve(TDocument& document, int boosterId, int flowUnit, int headUnit,

@@ -6,7 +6,11 @@
 #include <QTableWidget>
 
 #include "ExampleTest.h"
+#include "app/charts/CompositeChartF.h"
 #include "app/controls/CurveChartU.h"
+#include "document/FlowsheetEditsU.h"
+#include "foundation/ElementKindIdsU.h"
+#include "foundation/UnitIdsU.h"
 
 namespace {
 
@@ -14,6 +18,16 @@ class TFlowsheetCharts : public TExampleTest {
  protected:
   TFlowsheetCharts() { Main->resize(1400, 900); }
   int Selected() { return Network().Selection().GetSelectedElementNumbers().value(0); }
+  // Between the selected nodes.
+  void InsertPath() {
+    Run("mShowEGLPlot");
+    QDialog* form = nullptr;
+    for (QDialog* dialog : Main->findChildren<QDialog*>())
+      if (dialog->isVisible()) form = dialog;
+    ASSERT_TRUE(form);
+    Button(*form, "&Insert in Flowsheet").click();
+    EXPECT_FALSE(form->isVisible());  // it would lie over the chart
+  }
   QImage Draw(int chart) {
     const TElementRect r = Network().Layout().GetElementBoundsById(chart);
     return Main->ActiveFlowsheet()
@@ -31,13 +45,7 @@ TEST_F(TFlowsheetCharts, FollowWhatTheyShow) {
   };
   const auto insertPath = [&] {
     Document().SelectOnly({Id("River"), Id("Hill tank")});
-    Run("mShowEGLPlot");
-    QDialog* form = nullptr;
-    for (QDialog* dialog : Main->findChildren<QDialog*>())
-      if (dialog->isVisible()) form = dialog;
-    ASSERT_TRUE(form);
-    Button(*form, "&Insert in Flowsheet").click();
-    EXPECT_FALSE(form->isVisible());  // it would lie over the chart
+    InsertPath();
   };
   double elevation = 12;
   const auto expectToFollow = [&](const std::function<void()>& insert, int top) {
@@ -69,6 +77,40 @@ TEST_F(TFlowsheetCharts, FollowWhatTheyShow) {
   Main->ActiveFlowsheet()->ScrollTo(Selected());
   QTest::qWait(50);
   TakeScreenshot(*Main, "flowsheet-chart");
+}
+
+TEST_F(TFlowsheetCharts, TurnWithTheFlow) {
+  Run("mFileNew");
+  int tank = 0, user = 0;
+  Document().Edit(TUndoOp::uoAddNode, [&](TNetwork& network) {
+    tank = PlaceElement(network, ekKnownPressure, {100, 200});
+    user = PlaceElement(network, ekKnownFlow, {400, 200});
+    network.Row(user).SetProperties({{fmBoundaryFlowUnit, utCubicMetrePerHour},
+                                     {fmBoundaryFlow, 18.0},
+                                     {fmBoundaryFlowDirection, 1}});
+    JoinNodes(network, user, tank, ekSteelPipe);  // against the flow
+  });
+  Document().SelectOnly({tank, user});
+  InsertPath();
+  const auto shown = [&] {
+    return TChartObject::FromJson(Network().Row(Selected()).Text(fmChartNodeProperties));
+  };
+  EXPECT_EQ(ChartOfObject(Document(), shown()).Curves.size(), 1u) << "the ground";
+  Run("mToolsCalculate");
+  ASSERT_EQ(Document().CalculationStatus(), csCalculationOK);
+  const TChart chart = ChartOfObject(Document(), shown());
+  EXPECT_EQ(chart.Curves.size(), 3u) << chart.Title.toStdString();
+  QTest::qWait(50);
+  TakeScreenshot(*Main, "flowsheet-chart-turned");
+  // Its set-up begins with the path as it is now.
+  WithDialog(
+      [&] {
+        TCompositeChartObject setUp = shown().CompositeSetUp;
+        EXPECT_TRUE(EditCompositeChartSetUp(Document(), setUp, &Owner));
+        EXPECT_EQ(setUp.StartNode, tank);
+      },
+      [&](QDialog& form) { PressOk(form); });
+  EXPECT_EQ(Messages.Messages, QStringList());
 }
 
 TEST_F(TFlowsheetCharts, ShowTheElementThatWasSelectedLast) {

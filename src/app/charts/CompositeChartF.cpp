@@ -43,8 +43,7 @@ class TCompositeChartForm : public TDialog, public TDocumentListener {
   bool IsOf(const TDocument& document) const { return FDocument == &document; }
 
   void Refresh() {
-    TCompositeChartObject& chart = FDocument->CompositeChart();
-    TurnSelectedPath(FDocument->Network(), chart);  // as calculated since
+    const TCompositeChartObject& chart = FDocument->CompositeChart();
     FChart->Show(FindCompositeChart(*FDocument, chart));
     const QString caption = chart.ChartType == ccBoosters
                                 ? Text("_CompositeBoosterPlot", "Composite Booster Plot")

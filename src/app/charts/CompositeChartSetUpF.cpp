@@ -131,5 +131,6 @@ class TCompositeChartSetUpForm : public TDialog {
 
 bool EditCompositeChartSetUp(TDocument& document, TCompositeChartObject& chart, QWidget* parent) {
   TakeUnitsOfResults(document.Network(), chart);
+  TurnSelectedPath(document.Network(), chart);
   return TCompositeChartSetUpForm(document, chart, parent).exec() == QDialog::Accepted;
 }

@@ -44,7 +44,6 @@ static bool TakeSelection(TNetwork& network, TCompositeChartObject& chart, int t
   }
   chart.StartNode = chosen[0];
   chart.EndNode = chosen[1];
-  TurnSelectedPath(network, chart);
   return true;
 }
 

@@ -233,10 +233,16 @@ TEST_F(DatabasePickers, TellHowLargeComponentsAre) {
 TEST_F(DatabasePickers, TellWhatAPumpHasToDo) {
   TRVMain main;
   TDocument document;
-  const TElementRow pump = document.Network().Row(document.Network().AddNode(200, 200, ekPump));
-  pump.SetProperties(
-      {{fmInternalFlow, 10.0}, {fmPressureLoss, 98066.5}, {fmCalculatedOutDensity, 1000.0}});
-  document.SelectOnly({pump.Id()});
+  // One that stands still, the largest, and another one: the model goes to all of them.
+  QVector<int> pumps;
+  for (const double flow : {0.0, 10.0, 5.0}) {
+    pumps += document.Network().AddNode(200, 200 + 20 * flow, ekPump);
+    document.Network()
+        .Row(pumps.last())
+        .SetProperties(
+            {{fmInternalFlow, flow}, {fmPressureLoss, 98066.5}, {fmCalculatedOutDensity, 1000.0}});
+  }
+  document.SelectOnly(pumps);
   TRVInputRow row;
   row.PropertyId = fmComponentDBName;
   const auto texts = [&] {

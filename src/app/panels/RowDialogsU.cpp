@@ -22,6 +22,7 @@
 #include "document/ElementSettersU.h"
 #include "exchange/SheetPictureU.h"
 #include "foundation/TextsU.h"
+#include "network/ElementValuesU.h"
 #include "network/UserDefinedFieldsU.h"
 #include "platform/PictureU.h"
 #include "platform/VariantU.h"
@@ -127,12 +128,23 @@ bool HasCalculationFailed(TDocument& document) {
   });
 }
 
+// The selected pump that has most to do: the model goes to all of them.
+TElementRow HardestWorking(const TRowEdit& edit) {
+  TNetwork& network = edit.Document.Network();
+  const auto power = [&](const TSelectedElement& selected) {
+    const TElementRow pump = network.Row(selected.Id);
+    const double density = GetCalculatedOutletDensity(pump, 0);
+    return density > 0 ? pump.Float(fmInternalFlow) * pump.Float(fmPressureLoss) / density : 0;
+  };
+  return network.Row(std::ranges::max_element(edit.Selected, {}, power)->Id);
+}
+
 bool EditComponent(const TRowEdit& edit) {
   if (!edit.IsOneKind(261, "You can only change Models for identical Element Kinds.")) return false;
   const bool isBurstingDisk = edit.Row.PropertyId == fmKrDatabaseName;
   const auto choice = ShowSetComponentForm(
       isBurstingDisk ? ekBurstingDisk : edit.Kind(), edit.Text(), &edit.Host.Window(),
-      HasCalculationFailed(edit.Document) ? TElementRow() : edit.Last());
+      HasCalculationFailed(edit.Document) ? TElementRow() : HardestWorking(edit));
   return choice && edit.Apply([&](TNetwork& network, int id) {
     SetElementComponentByName(network, id, *choice, isBurstingDisk);
   });

@@ -30,11 +30,14 @@ bool TMains::Contain(const TBoundaryNode& end) const {
   const bool isLess = !(flow > std::max(others.Flow, end.Context().Options.AssumedZeroFlow));
   if (end.FKind != ekKnownPressure || !end.HasBorrowed() || end.FIsSucked || isLess) return false;
 
-  // What comes through narrow pipes is dosed into the water of a main. But air leaves by any.
-  constexpr double little = 0.3;
+  // What comes through narrow pipes is dosed into the water of a main. But air leaves by any, and
+  // where users take as much as only a gas flows, a second supply of it may be the wider one.
+  constexpr double little = 0.3, nextToNothing = 0.02;
   const bool isNarrow = found != FOthers.end() && others.Width < little * end.FWidth;
-  const bool isOpenToAir = HoldsGas(end) && !IsAboveAir(end);
-  if (others.Flow > 0 && isNarrow && !isOpenToAir) return true;
+  const bool mayHoldGas =
+      HoldsGas(end) &&
+      (!IsAboveAir(end) || (!end.FWouldFeedUsers && others.Flow >= nextToNothing * flow));
+  if (others.Flow > 0 && isNarrow && !mayHoldGas) return true;
   // A gas that others hold behind pipes as wide fills his, too, and what waits behind a shut valve.
   // But steam is let into water.
   const bool isOfGas = HoldsGas(end) && !end.FFluid->Mixture().IsWaterAlone() && !isNarrow &&

@@ -2,12 +2,15 @@
 // temperature was entered.
 #include <gtest/gtest.h>
 
+#include <span>
+
 #include "elements/ElementFixture.h"
 #include "foundation/SolverWarningIdsU.h"
 
 namespace {
 
 constexpr double New = 15;  // °C
+const TPropertyValues IsNew{{fmBoundaryTemperature, New}}, IsWarm{{fmBoundaryTemperature, 10.0}};
 
 struct TEnd {
   const char* Fluid;
@@ -52,13 +55,12 @@ TEST(EndsLeftAsNew, HoldWhatTheOthersBring) {
 
 // Neither an air cock nor what is dosed fills it.
 TEST(EndsLeftAsNew, KeepTheWaterOfTheirMain) {
-  const TPropertyValues isNew{{fmBoundaryTemperature, New}};
   for (const char* fluid : {"air", "ethanol"}) {
     TElementFixture net;
     net.Properties.Fluids().AddFluid(ShippedFluid("ethanol"));
-    net.Pressure("reservoir", Atmosphere, isNew + TPropertyValues{{fmElevation, 5.0}})
+    net.Pressure("reservoir", Atmosphere, IsNew + TPropertyValues{{fmElevation, 5.0}})
         .Junction("j");
-    net.Pressure("village", Atmosphere, isNew).Pressure("end", Atmosphere, {{fmFluid, fluid}});
+    net.Pressure("village", Atmosphere, IsNew).Pressure("end", Atmosphere, {{fmFluid, fluid}});
     net.Line("reservoir", "j", 100, 100).Line("j", "village", 60, 100);
     net.Element("valve", ekButterflyValve, {{fmStatus, 0}});
     net.Line("j", "valve", 2, 20).Line("valve", "end", 2, 20);
@@ -69,9 +71,15 @@ TEST(EndsLeftAsNew, KeepTheWaterOfTheirMain) {
 
 struct TPlantNet : TElementFixture {
   TPlantNet() {
-    for (const char* fluid : {"ethanol", "ammonia", "propane", "carbon dioxide"})
+    for (const char* fluid : {"ethanol", "ammonia", "propane", "carbon dioxide", "diesel fuel"})
       if (!Properties.Fluids().FindByName(QString(fluid)))
         Properties.Fluids().AddFluid(ShippedFluid(fluid));
+  }
+  // By its flow, kg/s.
+  static TPropertyValues SizedFor(double flow) {
+    return {{fmAutoSize, 1},
+            {fmSelectionDesignFlow, flow},
+            {fmSelectionDesignFlowUnit, utKilogramPerSecond}};
   }
   static TPropertyValues Of(const char* fluid, double celsius) {
     return {{fmFluid, fluid}, {fmBoundaryTemperature, celsius}};
@@ -96,15 +104,26 @@ struct TPlantNet : TElementFixture {
   }
 };
 
+struct TPlantFlow {
+  const char* Name;
+  void (*Draw)(TPlantNet& net);
+  const char* Pipe;
+  double Flow;  // kg/s
+};
+
+void ExpectFlows(std::span<const TPlantFlow> plants) {
+  for (const auto& [name, draw, pipe, flow] : plants) {
+    SCOPED_TRACE(name);
+    TPlantNet net;
+    draw(net);
+    ASSERT_EQ(net.TrySolve().Error, ceNone);
+    EXPECT_NEAR(net.FlowOf(pipe) / flow, 1, 0.05) << net.FlowOf(pipe);
+  }
+}
+
 // Who is left as new is taken for an outlet, unless the others get from him what they need.
 TEST(EndsLeftAsNew, SupplyWaterWhereTheyAreMains) {
-  struct TCase {
-    const char* Name;
-    void (*Draw)(TPlantNet& net);
-    const char* Pipe;
-    double Flow;  // kg/s
-  };
-  const TCase cases[] = {
+  const TPlantFlow plants[] = {
       {"ethanol is dosed into a main",
        [](TPlantNet& net) {
          net.Pressure("main", 4).Flow("dose", -0.278, net.Of("ethanol", 20)).Flow("user", 1.389);
@@ -121,7 +140,8 @@ TEST(EndsLeftAsNew, SupplyWaterWhereTheyAreMains) {
        "main-j", 15.1},
       {"steam waits behind a shut valve",
        [](TPlantNet& net) {
-         net.Element("valve", 603, {{fmStatus, 0}}).Pressure("steam", 4, net.Of("water", 147));
+         net.Element("valve", ekBallValve, {{fmStatus, 0}})
+             .Pressure("steam", 4, net.Of("water", 147));
          net.Pressure("main", 3).Pressure("drain", Atmosphere).Junction("jacket");
          net.Line("steam", "valve", 10, 25).Line("valve", "jacket", 2, 25);
          net.Line("main", "jacket", 15, 40).Line("jacket", "drain", 20, 40);
@@ -164,14 +184,80 @@ TEST(EndsLeftAsNew, SupplyWaterWhereTheyAreMains) {
          net.ConnectToTop("vessel");
        },
        "vessel-header", 2.2},
+      {"compressed air for purging waits behind a shut valve",
+       [](TPlantNet& net) {
+         net.Pressure("main", 5, IsNew).Pressure("air", 7, net.Of("air", 20)).Flow("user", 0.5);
+         net.Junction("j").Junction("cock");
+         net.Line("air", "cock", 10, 15).Line("cock", "j", 2, 15, {{fmStatus, 0}});
+         net.Line("main", "j", 20, 25).Line("j", "user", 20, 25);
+       },
+       "main-j", 0.5},
   };
-  for (const auto& [name, draw, pipe, flow] : cases) {
-    SCOPED_TRACE(name);
-    TPlantNet net;
-    draw(net);
-    ASSERT_EQ(net.TrySolve().Error, ceNone);
-    EXPECT_NEAR(net.FlowOf(pipe) / flow, 1, 0.05) << net.FlowOf(pipe);
-  }
+  ExpectFlows(plants);
+}
+
+// Though somebody typed how warm it is there, or has as much pressure as the others.
+TEST(EndsLeftAsNew, AreNoMainsOfWaterAmongOtherFluids) {
+  const TPlantFlow plants[] = {
+      {"loading arms",
+       [](TPlantNet& net) {
+         net.Pressure("tank", Atmosphere, net.Of("diesel fuel", 20)).Junction("j");
+         net.Element("pump", ekPump, net.SizedFor(0.556));
+         net.Pressure("arm", Atmosphere, IsWarm + At(8))
+             .Pressure("other", Atmosphere, IsNew + At(8));
+         net.Line("tank", "pump", 5, 50).Line("pump", "j", 20, 50);
+         net.Line("j", "arm", 10, 80).Line("j", "other", 10, 80);
+       },
+       "j-arm", 0.278},
+      {"drums that are filled from a main of oil",
+       [](TPlantNet& net) {
+         net.Pressure("main", 3, net.Of("diesel fuel", 20)).Junction("j");
+         net.Pressure("drum", Atmosphere, IsWarm + At(4))
+             .Pressure("other", Atmosphere, IsNew + At(4));
+         net.Line("main", "j", 50, 20);
+         net.Line("j", "drum", 5, 50).Line("j", "other", 5, 50);
+       },
+       "j-drum", 0.28},
+      {"burners behind the regulator of an LPG tank, whose propane boils",
+       [](TPlantNet& net) {
+         net.Vessel("tank", 7.3, net.Of("propane", 15)).Junction("j");
+         net.Element("regulator", ekPressureControlValve,
+                     Holds(1.1) + TPropertyValues{{fmAutoSize, 1}});
+         net.Pressure("burner", Atmosphere, IsWarm + At(3)).Pressure("other", Atmosphere, IsWarm);
+         net.Line("tank", "regulator", 5, 25).Line("regulator", "j", 5, 80);
+         net.Line("j", "burner", 10, 50).Line("j", "other", 10, 50);
+       },
+       "j-burner", 0.328},
+      {"carbon dioxide through a flow valve to two tanks",
+       [](TPlantNet& net) {
+         net.Pressure("gas", 5, net.Of("carbon dioxide", 20)).Junction("j");
+         net.Element("valve", ekFlowControlValve, net.SizedFor(0.00556));
+         net.Pressure("low", Atmosphere, IsWarm).Pressure("high", Atmosphere, IsWarm + At(2));
+         net.Line("gas", "valve", 10, 15).Line("valve", "j", 10, 25);
+         net.Line("j", "low", 10, 25).Line("j", "high", 10, 25);
+       },
+       "j-high", 0.0025},
+      {"a second supply of air",
+       [](TPlantNet& net) {
+         net.Pressure("air", 8, net.Of("air", 20)).Pressure("second", 8, IsNew).Flow("user", 0.034);
+         net.Junction("j");
+         net.Line("air", "j", 10, 26.6).Line("second", "j", 20, 77.9).Line("j", "user", 20, 52.5);
+       },
+       "second-j", 0.0315},
+  };
+  ExpectFlows(plants);
+}
+
+TEST(EndsLeftAsNew, RaiseNoDoubtWhereAllIsSaid) {
+  TPlantNet net;
+  net.Pressure("main", 5, {{fmBoundaryTemperature, 12.0}}).Flow("user", 1.389).Junction("j");
+  net.Flow("dose", -0.278, net.Of("ethanol", 20));
+  net.Line("main", "j", 30, 50).Line("dose", "j", 10, 25).Line("j", "user", 30, 50);
+  const TPropertyValues newAir = net.Of("air", 20) + TPropertyValues{{fmFluidWhenNew, "air"}};
+  net.Pressure("air", 7, newAir).Pressure("open", Atmosphere, newAir);
+  net.Line("air", "open", 20, 25);
+  ASSERT_EQ(net.TrySolve().Error, ceNone);
+  EXPECT_EQ(net.Warnings("main") + net.Warnings("air"), "");
 }
 
 // Water that runs from a higher tank to a lower one may be meant, or not.

@@ -40,7 +40,27 @@ class TStudyWindows : public TExampleTest {
   static QTableWidget& Table(QDialog& window, const char* name) {
     return *window.findChild<QTableWidget*>(name);
   }
+  // What there is room for in the first line of a row.
+  static QString Shown(const QTableWidget& table, int row) {
+    return table.fontMetrics().elidedText(table.item(row, 0)->text().section(u'\n', 0, 0),
+                                          table.textElideMode(), table.columnWidth(0) - 8);
+  }
 };
+
+TEST_F(TStudyWindows, TellElementsOfOneKindApart) {
+  Run("mToolsMultiCalc");
+  QDialog& window = Window();
+  const QTableWidget& inputs = Table(window, "StudyInputs");
+  const QTableWidget& results = Table(window, "StudyResults");
+  for (const char* pipe : {"[-1]", "[-2]"}) {
+    Choose(window, "Add &Input", pipe, "Length");
+    Choose(window, "Add &Results", pipe, "Flow");
+    const int row = inputs.rowCount() - 1;
+    EXPECT_TRUE(Shown(inputs, row).endsWith(pipe)) << Shown(inputs, row).toStdString();
+    EXPECT_TRUE(Shown(results, row).endsWith(pipe)) << Shown(results, row).toStdString();
+  }
+  TakeScreenshot(window, "study-lists");
+}
 
 TEST_F(TStudyWindows, TabulateCases) {
   Run("mToolsMultiCalc");

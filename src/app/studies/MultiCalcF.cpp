@@ -66,7 +66,7 @@ class TMultiCalcForm : public TStudyForm {
     FResults->setObjectName("StudyResults");
     FCases->setObjectName("StudyCases");
     for (QTableWidget* table : {FInputs, FResults, FCases}) {
-      table->setTextElideMode(Qt::ElideMiddle);  // a caption ends with what tells it apart
+      table->setTextElideMode(Qt::ElideMiddle);  // an element's number ends its line
       table->verticalHeader()->setDefaultSectionSize(Look::GridRow(fontMetrics()) + 4);
       table->setWordWrap(false);
       table->setTabKeyNavigation(false);
@@ -117,6 +117,7 @@ class TMultiCalcForm : public TStudyForm {
     for (int column = 1; column < list.columnCount(); ++column)
       list.setColumnWidth(column, Look::NumberFieldWidth);
     list.verticalHeader()->hide();
+    list.verticalHeader()->setDefaultSectionSize(2 * fontMetrics().height() + 4);
     list.setSelectionBehavior(QAbstractItemView::SelectRows);
     list.setEditTriggers(QAbstractItemView::NoEditTriggers);
     list.setMinimumHeight(110);
@@ -201,7 +202,7 @@ class TMultiCalcForm : public TStudyForm {
     for (int row = 0; row < FInputs->rowCount(); ++row) {
       const TMultiCalc::TInput& input = FStudy.Inputs[size_t(row)];
       const auto info = FindStudyInput(FDocument, input.Value);
-      FInputs->setItem(row, icName, new QTableWidgetItem(CaptionOf(info)));
+      FInputs->setItem(row, icName, new QTableWidgetItem(CaptionOf(info, "\n")));
       const TNumberLimits limits = info ? info->Limits : TNumberLimits();
       AddNumber(row, icFrom, input.From, limits);
       AddNumber(row, icTo, input.To, limits);
@@ -212,9 +213,9 @@ class TMultiCalcForm : public TStudyForm {
   void ShowResults() {
     FResults->setRowCount(int(FStudy.Results.size()));
     for (int row = 0; row < FResults->rowCount(); ++row)
-      FResults->setItem(
-          row, 0,
-          new QTableWidgetItem(CaptionOf(FindStudyResult(FDocument, FStudy.Results[size_t(row)]))));
+      FResults->setItem(row, 0,
+                        new QTableWidgetItem(CaptionOf(
+                            FindStudyResult(FDocument, FStudy.Results[size_t(row)]), "\n")));
   }
 
   void AddNumber(int row, int column, double value, const TNumberLimits& limits) {

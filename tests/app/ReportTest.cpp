@@ -306,6 +306,24 @@ TEST_F(ReportTest, FlowsheetFitsOnePageOrTakesSeveral) {
   ExpectOnPaper(Print());
 }
 
+TEST_F(ReportTest, PropertiesGoOnOnTheNextPage) {
+  TNetwork& network = FDocument.Network();
+  network.AddNode(0, 0, ekTee, {{fmStatus, 1}});
+  network.AddNode(0, 850, ekTee, {{fmStatus, 1}, {fmShowElementText, 1}});
+  FPainter.OnGetPropertyBoxes = [](int) {
+    TElementPropertyBoxes boxes;
+    for (int i = 1; i <= 20; ++i) boxes.Results.emplaceBack("Result", QString("No. %1").arg(i));
+    return boxes;
+  };
+  PrintOnly(&TRVPrintSettings::PrintFlowsheet);
+  const auto pages = Print();
+  ASSERT_EQ(pages.size(), 2U);
+  const auto last = std::ranges::find(pages[1].Texts, QString("No. 20"),
+                                      [](const auto& text) { return text.Text; });
+  ASSERT_NE(last, pages[1].Texts.end());
+  EXPECT_TRUE(QRectF({0, 0}, PaperSize).contains(last->Place));
+}
+
 TEST_F(ReportTest, FilesHoldTheReportAndSurviveAStop) {
   BuildGrid(FDocument.Network(), {.Side = 16});
   const QString pdf = FProgram.Path("a.pdf");

@@ -228,10 +228,12 @@ void TReport::AddFlowsheet(QSizeF size) {
   for (int x = extents.left(); x <= extents.right(); x += width)
     for (int y = extents.top(); y <= extents.bottom(); y += height) {
       const QRect area(x, y, width, height);
-      const auto draw = [this, drawing, area](QPainter& painter) {
+      // The names and properties of elements on other pages may reach into this one.
+      const QRect reach = area.adjusted(-width / 2, -height / 2, width / 2, height / 2);
+      const auto draw = [this, drawing, area, reach](QPainter& painter) {
         painter.setClipRect(QRect({0, 0}, area.size()));
         painter.translate(-area.topLeft());
-        FFlowsheet.Draw(painter, area, drawing);
+        FFlowsheet.Draw(painter, reach, drawing);
       };
       QImage image(area.size(), QImage::Format_RGB32);
       image.fill(Qt::white);

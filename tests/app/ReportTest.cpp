@@ -11,6 +11,7 @@
 #include <QPaintEngine>
 #include <QPrintPreviewDialog>
 #include <QPrintPreviewWidget>
+#include <QPrinter>
 #include <QProgressDialog>
 #include <QRegularExpression>
 #include <QSet>
@@ -382,6 +383,47 @@ TEST_F(ReportTest, PrintedFilesAreOfferedBesideTheNetwork) {
   });
   user.start(20);
   PreviewReport(report, FDocument, "Plant", nullptr);
+}
+
+// How many texts the pages of a PDF file have.
+std::vector<qsizetype> TextsOnPages(const QByteArray& pdf) {
+  std::vector<qsizetype> counts;
+  const QByteArray start = ">>\nstream\n";
+  for (qsizetype at = 0; (at = pdf.indexOf(start, at)) >= 0;) {
+    at += start.size();
+    const QByteArray packed = pdf.mid(at, pdf.indexOf("endstream", at) - at);
+    if (!packed.startsWith('x')) continue;  // pictures are packed otherwise
+    const qsizetype texts = qUncompress(QByteArray(4, '\0') + packed).count("BT\n");
+    if (texts > 0) counts.push_back(texts);
+  }
+  return counts;
+}
+
+TEST_F(ReportTest, PrintsTheLastPageFirstWhereThatIsChosen) {
+  BuildGrid(FDocument.Network(), {.Side = 12});
+  TReport report(FDocument, FPainter, Settings());
+  std::vector<qsizetype> usual, reversed;
+  QTimer user;
+  QObject::connect(&user, &QTimer::timeout, &user, [&] {
+    auto* dialog = qobject_cast<QPrintPreviewDialog*>(QApplication::activeModalWidget());
+    if (!dialog) return;
+    user.stop();
+    const QString pdf = FProgram.Path("a.pdf");
+    QPrinter& printer = *dialog->printer();
+    for (auto* counts : {&usual, &reversed}) {
+      printer.setPageOrder(counts == &usual ? QPrinter::FirstPageFirst : QPrinter::LastPageFirst);
+      printer.setOutputFileName(pdf);
+      dialog->findChild<QPrintPreviewWidget*>()->print();
+      *counts = TextsOnPages(ReadWholeFile(pdf));
+    }
+    dialog->close();
+  });
+  user.start(20);
+  PreviewReport(report, FDocument, "Plant", nullptr);
+  EXPECT_EQ(int(usual.size()), report.PageCount());
+  EXPECT_NE(usual, reversed);
+  std::ranges::reverse(reversed);
+  EXPECT_EQ(usual, reversed);
 }
 
 // Its printer would be left half switched, and the program would hang.

@@ -16,6 +16,7 @@
 #include <QProgressDialog>
 #include <QScopeGuard>
 #include <QStatusTipEvent>
+#include <algorithm>
 #include <exception>
 
 #include "app/controls/CrashReportF.h"
@@ -137,26 +138,32 @@ QSizeF ContentSize(const QPageLayout& layout) {
   return layout.paintRect(QPageLayout::Inch).size() * PixelsPerInch;
 }
 
-bool IsChosen(const QPagedPaintDevice& device, int page) {
+// In the order in which they are to come out of the printer.
+QVector<int> ChosenPages(const QPagedPaintDevice& device, int count) {
   const auto* printer = dynamic_cast<const QPrinter*>(&device);
-  return !printer || printer->printRange() != QPrinter::PageRange ||
-         printer->pageRanges().contains(page + 1);
+  QVector<int> pages;
+  for (int page = 0; page < count; ++page)
+    if (!printer || printer->printRange() != QPrinter::PageRange ||
+        printer->pageRanges().contains(page + 1))
+      pages += page;
+  if (printer && printer->pageOrder() == QPrinter::LastPageFirst) std::ranges::reverse(pages);
+  return pages;
 }
 
 void DrawPages(const TReport& report, QPagedPaintDevice& device, const TReportProgress& progress) {
   QPainter painter;
-  bool isFirst = true;
   if (!painter.begin(&device))
     throw TError("_ErrPrint",
                  "The printer does not answer. Check that it is switched on and try "
                  "again.");
   painter.setRenderHint(QPainter::SmoothPixmapTransform);  // a preview makes icons smaller
-  for (int page = 0; page < report.PageCount(); ++page) {
-    if (!IsChosen(device, page)) continue;
+  const QVector<int> pages = ChosenPages(device, report.PageCount());
+  for (qsizetype i = 0; i < pages.size(); ++i) {
+    const int page = pages[i];
     progress(
         Text("_StatusPrintingPage", "Printing Page %1 of %2").arg(page + 1).arg(report.PageCount()),
-        double(page) / report.PageCount());
-    if (!std::exchange(isFirst, false)) device.newPage();
+        double(i) / double(pages.size()));
+    if (i > 0) device.newPage();
     painter.save();
     painter.scale(device.logicalDpiX() / PixelsPerInch, device.logicalDpiY() / PixelsPerInch);
     report.DrawPage(painter, page);

@@ -5,8 +5,10 @@
 #include <QFileDialog>
 #include <QFileInfo>
 #include <QLineEdit>
+#include <QSettings>
 #include <QTemporaryDir>
 #include <QTimer>
+#include <QTreeView>
 #include <QtTest/QTest>
 
 #include "app/shell/QtUserDialogsU.h"
@@ -98,4 +100,31 @@ TEST(QtUserDialogs, TheNextFileIsSoughtWhereTheLastOneWent) {
   EXPECT_EQ(start, templates.path());
   save(folder.filePath("Other.RV3"));
   EXPECT_EQ(start, folder.path());
+}
+
+TEST(QtUserDialogs, SizesAndDatesOfFilesAreShownWhole) {
+  const QTemporaryDir folder;
+  // Qt remembers the columns of the last window.
+  QSettings::setPath(QSettings::NativeFormat, QSettings::UserScope, folder.filePath("settings"));
+  QFile file(folder.filePath("Plant.RV3"));
+  ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+  file.write(QByteArray(46000, ' '));
+  file.close();
+  QTimer::singleShot(0, [] {
+    auto* window = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+    ASSERT_TRUE(window);
+    const QAbstractItemView* list = window->findChild<QTreeView*>("treeView");
+    const auto width = [&](int column) {
+      return list->visualRect(list->model()->index(0, column, list->rootIndex())).width();
+    };
+    EXPECT_TRUE(QTest::qWaitFor([&] { return list->model()->rowCount(list->rootIndex()) > 0; }));
+    for (const int column : {1, 2, 3})
+      EXPECT_TRUE(QTest::qWaitFor([&] { return width(column) >= list->sizeHintForColumn(column); }))
+          << column;
+    window->reject();
+  });
+  TFileDialog asked;
+  asked.Filter = "All Files (*.*)|*.*";
+  asked.StartFolder = folder.path();
+  TQtUserDialogs().OpenFiles(asked);
 }

@@ -4,12 +4,16 @@
 #include <QDir>
 #include <QFileDialog>
 #include <QFileInfo>
+#include <QFileSystemModel>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMessageBox>
 #include <QPushButton>
 #include <QRegularExpression>
+#include <QScrollBar>
+#include <QTreeView>
 #include <QVBoxLayout>
+#include <algorithm>
 
 #include "app/controls/DialogU.h"
 #include "app/dialogs/DataConnectionF.h"
@@ -52,6 +56,22 @@ class TFileWindow : public QFileDialog {
         edit->setText(edit->text() + u'.' + defaultSuffix());
     }
     QFileDialog::accept();
+  }
+
+  // Qt has too little room for sizes and dates, so it cuts them all. Names get what is left.
+  void FitColumns() {
+    auto* list = findChild<QTreeView*>("treeView");
+    const auto* files = findChild<QFileSystemModel*>();
+    if (!list || !files) return;  // the desktop has a window of its own
+    connect(files, &QFileSystemModel::directoryLoaded, list, [list] {
+      constexpr int leastForNames = 200;
+      int left = list->contentsRect().width() - list->verticalScrollBar()->sizeHint().width();
+      for (int column = 1; column < list->model()->columnCount(); ++column) {
+        list->resizeColumnToContents(column);
+        left -= list->columnWidth(column);
+      }
+      list->setColumnWidth(0, std::max(left, leastForNames));
+    });
   }
 
  private:
@@ -128,6 +148,7 @@ std::optional<QString> TQtUserDialogs::AskText(const QString& question, const QS
 QStringList TQtUserDialogs::Run(const TFileDialog& dialog, bool save) {
   TFileWindow window(QApplication::activeWindow(), dialog.Title);
   window.setAcceptMode(save ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
+  window.FitColumns();
   window.setFileMode(save              ? QFileDialog::AnyFile
                      : dialog.Multiple ? QFileDialog::ExistingFiles
                                        : QFileDialog::ExistingFile);

@@ -32,8 +32,8 @@ class TSystemPath {
 
 [[noreturn]] void FailToWrite(const QString& fileName, const QString& why) {
   throw TError("_ErrWriteFile",
-               "The file %1 cannot be written (%2). Check that there is room on the disk and "
-               "that you may write in its folder.",
+               "The file %1 cannot be written (%2). Check that it is not read-only, that you may "
+               "write in its folder and that there is room on the disk.",
                {fileName, why});
 }
 

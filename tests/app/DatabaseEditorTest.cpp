@@ -618,9 +618,12 @@ TEST_F(DatabaseEditor, GivesEntriesToAnotherFolder) {
   }
   {
     const auto form = Open("Booster");
+    const QString shown = "End Suction 65-50-160 2900 rpm";
+    ASSERT_TRUE(form->SelectRow(shown));
     FDialogs.Files = {fluids};
     Press(*form, "Import...");
     EXPECT_EQ(FDialogs.Messages.size(), 2);  // the question, and that it is another table
+    EXPECT_EQ(form->CurrentName(), shown);
     FDialogs.Files = {pumps};
     form->show();
     Filter(*form, "no such pump");

@@ -525,6 +525,7 @@ void TDatabaseEditorForm::Import() {
            "new ones are added."),
       true);
   if (answer == TAnswer::Cancel) return;
+  const TJson* shown = FRow;
   QString imported;
   try {
     // The rows in hand go.
@@ -535,7 +536,11 @@ void TDatabaseEditorForm::Import() {
     LanguageMgr().ErrorMessage(error);
   }
   FillList();
-  if (!imported.isEmpty()) SelectRow(imported);
+  if (!imported.isEmpty()) {
+    SelectRow(imported);
+  } else if (shown) {
+    GoTo(*shown);  // nothing came, so all rows are still there
+  }
 }
 
 void TDatabaseEditorForm::Export() {

@@ -13,7 +13,7 @@
 // 4. A guess is told where it decides what flows: at who feeds the network and may hold another
 //    fluid, and at who was taken for an outlet and would feed it with his own
 //    (TBoundaryNode::WarningOfGuess).
-// TFluidArea weighs what was entered in part: a temperature alone is also typed at outlets of gas.
+// TFluidArea weighs what was entered in part: a temperature alone is also typed at outlets.
 #pragma once
 
 #include <set>

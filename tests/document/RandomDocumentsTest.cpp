@@ -276,6 +276,8 @@ TEST_F(TRandomDocuments, AreRelievedOfTheSame) {
   // A valve that shuts again as its line silts up ended the program.
   const TRandomDraft silted(9, Medium("slurry"), TElements::Relief);
   EXPECT_EQ(TDrawn(silted, 18).Result(), TDrawn(silted, 0).Result());
+  // Another one that lifts while a pipe is closed on trial, which then carried half its flow twice.
+  DrawTwice(Medium("slurry"), TElements::Relief, 1632, 1633);
 
   const auto [first, end] = Seeds(0, 20);
   for (const char* medium :

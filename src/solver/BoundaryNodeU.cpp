@@ -309,7 +309,7 @@ TBoundaryNode::TWayIn TBoundaryNode::FollowWay(const TResistancePipe& first) con
   TWayIn way{&first, &first.OtherEnd(*this)};
   while (way.End->FAttachedPipes.size() == 2 && way.End->FKind != ekKnownPressure) {
     const TResistancePipe* next = way.End->PipeBeside(way.Last);
-    if (!next || next->IsBooster()) break;  // null where the only way is listed twice
+    if (next->IsBooster()) break;
     way = {next, &next->OtherEnd(*way.End)};
   }
   return way;

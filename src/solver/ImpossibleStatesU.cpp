@@ -126,6 +126,24 @@ struct THeatOfPart {
   }
 };
 
+// Temperatures that were entered and no fluid can have, by the part of the network that gets them.
+std::map<int, TSolveError> FindEnteredTemperatures(const TSolverNetwork& network) {
+  std::map<int, TSolveError> found;
+  for (const TBaseNode* node : network.Nodes) {
+    const auto* boundary = dynamic_cast<const TBoundaryNode*>(node);
+    // The vessel of a closed circuit passes nothing, and an outlet has the temperature of the
+    // others.
+    const bool isOutlet = node->FMassFlow > network.Context().Options.AssumedZeroFlow;
+    if (!boundary || !boundary->Entered().Fluid || isOutlet) continue;
+    const double temperature = boundary->Entered().Temperature;
+    const bool isTooCold = !(temperature > AbsoluteZero);
+    if (isTooCold || temperature > HottestFluid)
+      found[node->FSubnetNumber] = {isTooCold ? ceNegativeTemperature : ceNoProperties,
+                                    node->ElementId()};
+  }
+  return found;
+}
+
 // Heat that finds no way out of a ring warms it without end: names what brings most of it in each
 // part of the network where it is so.
 std::map<int, TSolveError> FindEndlessHeat(const TFlowOrder& order, bool hasSettled) {
@@ -160,6 +178,8 @@ std::optional<TSolveError> WhyCircuitIsTooCold(const TSolverNetwork& network,
                                                const TFlowOrder& order,
                                                const TResistancePipe& frozen) {
   const int part = frozen.FSubnetNumber;
+  const std::map<int, TSolveError> entered = FindEnteredTemperatures(network);
+  if (const auto found = entered.find(part); found != entered.end()) return found->second;
   const TResistancePipe* cooler = nullptr;
   double taken = 0;
   for (const TFlowOrder::TStep& step : order.Steps()) {
@@ -179,10 +199,12 @@ std::vector<TSolveError> FindImpossibleStates(const TSolverNetwork& network,
                                               const TFlowOrder& order,
                                               std::span<const TDryCircuit> dry, bool hasSettled) {
   std::vector<TSolveError> found;
+  // What was entered comes first, whatever comes of it.
+  std::map<int, TSolveError> reasons = FindEnteredTemperatures(network);
   // What is as hot as that boils and has any pressure, which says nothing of the reason.
-  std::map<int, TSolveError> endless = FindEndlessHeat(order, hasSettled);
+  reasons.merge(FindEndlessHeat(order, hasSettled));
   const auto isExplained = [&](int part) {
-    return endless.contains(part) || std::ranges::any_of(dry, [part](const TDryCircuit& circuit) {
+    return reasons.contains(part) || std::ranges::any_of(dry, [part](const TDryCircuit& circuit) {
              return circuit.Heater->FSubnetNumber == part;
            });
   };
@@ -190,9 +212,9 @@ std::vector<TSolveError> FindImpossibleStates(const TSolverNetwork& network,
     const TResistancePipe& pipe = *step.Pipe;
     const int part = pipe.FSubnetNumber;
     if (!pipe.FOut.IsBelowAbsoluteZero || pipe.PassesNothing() || isExplained(part)) continue;
-    if (const auto reason = WhyCircuitIsTooCold(network, order, pipe)) endless[part] = *reason;
+    if (const auto reason = WhyCircuitIsTooCold(network, order, pipe)) reasons[part] = *reason;
   }
-  std::ranges::copy(endless | std::views::values, std::back_inserter(found));
+  std::ranges::copy(reasons | std::views::values, std::back_inserter(found));
   std::set<int> isTold;
   const auto add = [&](const auto& object) {
     const int error = FindImpossibleState(object);

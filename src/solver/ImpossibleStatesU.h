@@ -15,8 +15,8 @@
 std::vector<TSolveError> FindImpossibleStates(const TSolverNetwork& network,
                                               const TFlowOrder& order,
                                               std::span<const TDryCircuit> dry, bool hasSettled);
-// What is wrong with the closed circuit of a link that is colder than anything can be: its coolers
-// get too little flow, or its heaters give less. Nothing elsewhere, where it is the cooler.
+// Why a link is colder than anything can be, where it is not its own cooler: the temperature was
+// entered, or the coolers of a closed circuit get too little flow, or its heaters give less.
 std::optional<TSolveError> WhyCircuitIsTooCold(const TSolverNetwork& network,
                                                const TFlowOrder& order,
                                                const TResistancePipe& frozen);

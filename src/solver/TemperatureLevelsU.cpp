@@ -48,7 +48,7 @@ struct TCircuit {
 };
 
 // The vessel of a closed circuit of liquid whose top has less than the pressure of the air, even at
-// rest; else null. A vacuum that was entered is meant to boil.
+// rest; else null. A vacuum that was entered is meant to boil, and less than that is a mistake.
 const TBoundaryNode* LowVessel(const TCircuit& circuit) {
   constexpr double least = 0.9;  // of the pressure of the air, which is entered rounded
   const auto* vessel =
@@ -57,7 +57,8 @@ const TBoundaryNode* LowVessel(const TCircuit& circuit) {
   const double air = vessel->AtmosphericPressure(), pressure = vessel->FOriginal.Pressure;
   const double weight = vessel->FOriginal.Density * vessel->Context().Options.Gravity *
                         (circuit.Top - vessel->FTrueElevation);
-  return pressure > least * air && pressure - weight < air ? vessel : nullptr;
+  const bool isVacuum = pressure > 0 && pressure <= least * air;
+  return !isVacuum && pressure - weight < air ? vessel : nullptr;
 }
 
 std::vector<TCircuit> FindCircuits(const TSolverNetwork& network, const TPlaces& places) {

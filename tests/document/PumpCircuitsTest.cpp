@@ -341,6 +341,28 @@ TEST_F(TPumpCircuits, TellWhyTheyFreeze) {
   }
 }
 
+// Whatever comes of it: coolers that freeze, heat without end, pumps without pressure.
+TEST_F(TPumpCircuits, TellWhatWasEnteredFirst) {
+  const struct {
+    double Pressure, Temperature;  // atm, °C
+    double Heated;                 // W
+    int Outcome;
+  } cases[] = {{3, -400, 2e3, ceNegativeTemperature},
+               {3, -400, 0, ceNegativeTemperature},
+               {3, 5000, 2e3, ceNoProperties},
+               {-5, 60, 2e3, ceNegativePressure}};
+  const auto [vessel, pump, boiler, radiator] = PlaceHeating(2e3);
+  TNetwork& network = Document.Network();
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.Outcome);
+    network.Row(vessel).SetProperties(
+        {{fmBoundaryPressure, c.Pressure}, {fmBoundaryTemperature, c.Temperature}});
+    network.Row(boiler).SetFloat(fmHeatTransferred, c.Heated);
+    EXPECT_EQ(Document.Calculate(), c.Outcome);
+    EXPECT_EQ(Document.Messages().Items()[0].ElementId, vessel);
+  }
+}
+
 // It is the vapour that leaves one of them too little.
 TEST_F(TPumpCircuits, NeedMorePressureWhereACoolerFreezes) {
   const int vessel = Place(ekKnownPressure), join = Place(ekConnector), pump = Place(ekPump);

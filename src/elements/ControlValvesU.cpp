@@ -468,12 +468,22 @@ TControllerLink::TRange TVirtualFlowControlValve::Next(TRange range, const TPoin
   return range;
 }
 
+// Users who take more than it lets through have been asking for it all the same.
+bool TVirtualFlowControlValve::IsAskedForMore() const {
+  return FOldFlow > Context().Options.AssumedZeroFlow ||
+         Point().Drop() > RangeTolerance * std::abs(Point().Supply);
+}
+
+// One that was shut on the way to rest, where no pressure drives anything, holds nothing back.
+bool TVirtualFlowControlValve::HasTurned() const {
+  const bool isPressedBack = Point().Drop() < -RangeTolerance * std::abs(Point().Supply);
+  return Range() == TRange::Shut && (isPressedBack || IsAskedForMore());
+}
+
 void TVirtualFlowControlValve::AssignDefaultResults(const TElementRow& element) {
-  // Users who take more than it lets through have been asking for it all the same.
-  const bool isAskedForMore = FOldFlow > Context().Options.AssumedZeroFlow ||
-                              Point().Drop() > RangeTolerance * std::abs(Point().Supply);
-  if (HasTurned() && !FHasYielded)
-    AddWarning(isAskedForMore ? swCannotControlFlow : swFlowControllerDirectionIncorrect);
+  // One that holds nothing back was never closed, but by now it may have the air before it.
+  if (FStatus == esClosed && HasTurned() && !FHasYielded)
+    AddWarning(IsAskedForMore() ? swCannotControlFlow : swFlowControllerDirectionIncorrect);
   TVirtualControlValve::AssignDefaultResults(element);
 }
 

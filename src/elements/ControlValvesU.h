@@ -106,7 +106,7 @@ class TVirtualFlowControlValve final : public TVirtualControlValve {
   TRange Next(TRange range, const TPoint& point, bool isKept) const override;
   TOneWay OneWay() const override { return TOneWay::OpenControlValve; }
   double SetFlowOf(const TBaseNode& fluid) const override;
-  bool HasTurned() const override { return Range() == TRange::Shut; }
+  bool HasTurned() const override;
   double LargestFlow() const override;
   void Yield() override { FHasYielded = true; }
   void PassMore(double factor) override { FSetValue *= factor; }
@@ -118,6 +118,7 @@ class TVirtualFlowControlValve final : public TVirtualControlValve {
 
  private:
   double SetFlow() const;  // kg/s
+  bool IsAskedForMore() const;
   // Whether users and machines decide what passes, so that no pressure would bring more.
   bool OthersSetFlow() const;
 

@@ -945,6 +945,34 @@ TEST(SetFlows, MayBeSetTwice) {
   }
 }
 
+// With the pump off, nothing stands against them.
+TEST(SetFlows, WarnOfTheirDirectionOnlyWhereSomethingFlows) {
+  for (const bool isPumped : {true, false})
+    for (const bool isReversed : {true, false})
+      for (const bool hasBypass : {true, false}) {
+        TElementFixture net;
+        net.Element("p", ekPump,
+                    {{fmStatus, isPumped ? esOpen : esClosed},
+                     {fmAutoSize, 1},
+                     {fmAutoSizeType, 1},
+                     {fmSelectionDesignPressureLoss, 1.0},
+                     {fmSelectionDesignPressureLossUnit, utBar}});
+        net.Pressure("s", 3).Junction("in").Junction("out");
+        net.Line("s", "in", 5, 80).Line("in", "p", 5, 80).Line("p", "out", 5, 80);
+        for (const std::string valve : {"v", "w"}) {
+          net.Element(valve, ekFlowControlValve, Passes(1) + ToBeSized);
+          net.Line("out", valve, 10, 50).Line(valve, "in", 10, 50);
+          net[valve].SetInteger(fmDirectionalExitPipeNumber,
+                                net.Id(isReversed ? "out-" + valve : valve + "-in"));
+        }
+        if (hasBypass) net.Line("out", "in", 100, 25);
+        net.Solve();
+        for (const char* valve : {"v", "w"})
+          EXPECT_EQ(net.Warnings(valve), isPumped && isReversed ? "118" : "")
+              << isPumped << isReversed << hasBypass;
+      }
+}
+
 // Ignored, what holds a flow holds none, and loses nothing.
 TEST(SetFlows, AreIgnoredWithTheLosses) {
   const auto flowPast = [](int kind, bool isIgnored, const char* fluid) {

@@ -504,12 +504,12 @@ constexpr TWarningNote Notes[] = {
      "Every new element has water, and nothing tells that this one is meant to. So it holds what "
      "the others bring. If that is right, enter the fluid and the temperature that it has there, "
      "and this warning goes. If water feeds the network here, draw an Accumulator with this "
-     "pressure."},
+     "pressure, its base lower by its liquid level."},
     {swHoldsWater,
      "Every new element has water, and this one brings it to a network that has something else, "
-     "too. If that is right, draw it as an Accumulator with this pressure, and this warning goes. "
-     "If another fluid or steam is there, as in an outlet, a vent or a second tank, enter it with "
-     "its temperature."},
+     "too. If that is right, draw it as an Accumulator with this pressure, its base lower by its "
+     "liquid level, and this warning goes. If another fluid or steam is there, as in an outlet, a "
+     "vent or a second tank, enter it with its temperature."},
     {swRunsDry,
      "All that comes has boiled long before the outlet, and the rest of the heat entered only "
      "makes "

@@ -177,7 +177,7 @@ bool TFluidArea::PressesOnOthers(const TBoundaryNode& end) const {
 }
 
 bool TFluidArea::UsersNeedLiquid(const TBoundaryNode& gas) const {
-  // In their own pipes, and in that of the gas: what blows out a hose is not enough for all taps.
+  // In their own pipes, and in that of the gas: what blows out a line is not enough for its users.
   constexpr double fastest = 100, fastestSupply = 20;  // m/s
   const double density = gas.FState.Density;
   double taken = 0;

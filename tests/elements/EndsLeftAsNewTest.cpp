@@ -192,6 +192,14 @@ TEST(EndsLeftAsNew, SupplyWaterWhereTheyAreMains) {
          net.Line("main", "j", 20, 25).Line("j", "user", 20, 25);
        },
        "main-j", 0.5},
+      {"it waits behind a valve as wide as the main, and is not enough for the user",
+       [](TPlantNet& net) {
+         net.Pressure("main", 5, IsNew).Pressure("air", 7, net.Of("air", 20)).Flow("user", 0.5);
+         net.Junction("j").Junction("cock");
+         net.Line("air", "cock", 5, 25).Line("cock", "j", 5, 25, {{fmStatus, 0}});
+         net.Line("main", "j", 20, 25).Line("j", "user", 20, 50);
+       },
+       "main-j", 0.5},
   };
   ExpectFlows(plants);
 }

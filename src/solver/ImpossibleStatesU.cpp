@@ -172,14 +172,10 @@ std::map<int, TSolveError> FindEndlessHeat(const TFlowOrder& order, bool hasSett
   return found;
 }
 
-}  // namespace
-
-std::optional<TSolveError> WhyCircuitIsTooCold(const TSolverNetwork& network,
-                                               const TFlowOrder& order,
-                                               const TResistancePipe& frozen) {
+// What is wrong with the coolers of its closed circuit; nothing elsewhere.
+std::optional<TSolveError> WhyCoolersFreeze(const TSolverNetwork& network, const TFlowOrder& order,
+                                            const TResistancePipe& frozen) {
   const int part = frozen.FSubnetNumber;
-  const std::map<int, TSolveError> entered = FindEnteredTemperatures(network);
-  if (const auto found = entered.find(part); found != entered.end()) return found->second;
   const TResistancePipe* cooler = nullptr;
   double taken = 0;
   for (const TFlowOrder::TStep& step : order.Steps()) {
@@ -193,6 +189,16 @@ std::optional<TSolveError> WhyCircuitIsTooCold(const TSolverNetwork& network,
   if (!cooler || !IsInClosedCircuit(network, *frozen.FSupplyNode)) return std::nullopt;
   return TSolveError{ceNotSolvable, cooler->ElementId(),
                      IsAllHeatGiven(order, part) ? TooLittleFlows(order, part) : HeatHasNoWayOut()};
+}
+
+}  // namespace
+
+std::optional<TSolveError> WhyCircuitIsTooCold(const TSolverNetwork& network,
+                                               const TFlowOrder& order,
+                                               const TResistancePipe& frozen) {
+  const std::map<int, TSolveError> entered = FindEnteredTemperatures(network);
+  const auto found = entered.find(frozen.FSubnetNumber);
+  return found != entered.end() ? found->second : WhyCoolersFreeze(network, order, frozen);
 }
 
 std::vector<TSolveError> FindImpossibleStates(const TSolverNetwork& network,
@@ -212,7 +218,7 @@ std::vector<TSolveError> FindImpossibleStates(const TSolverNetwork& network,
     const TResistancePipe& pipe = *step.Pipe;
     const int part = pipe.FSubnetNumber;
     if (!pipe.FOut.IsBelowAbsoluteZero || pipe.PassesNothing() || isExplained(part)) continue;
-    if (const auto reason = WhyCircuitIsTooCold(network, order, pipe)) reasons[part] = *reason;
+    if (const auto reason = WhyCoolersFreeze(network, order, pipe)) reasons[part] = *reason;
   }
   std::ranges::copy(reasons | std::views::values, std::back_inserter(found));
   std::set<int> isTold;

@@ -121,6 +121,14 @@ void ExpectFlows(std::span<const TPlantFlow> plants) {
   }
 }
 
+// Beside a main of 25 mm that was left as new and has a user. The bores are those of their pipes.
+void DrawShutAir(TPlantNet& net, double boreOfAir, double boreOfUser) {
+  net.Pressure("main", 5, IsNew).Pressure("air", 7, net.Of("air", 20)).Flow("user", 0.5);
+  net.Junction("j").Junction("cock");
+  net.Line("air", "cock", 5, boreOfAir).Line("cock", "j", 5, boreOfAir, {{fmStatus, 0}});
+  net.Line("main", "j", 20, 25).Line("j", "user", 20, boreOfUser);
+}
+
 // Who is left as new is taken for an outlet, unless the others get from him what they need.
 TEST(EndsLeftAsNew, SupplyWaterWhereTheyAreMains) {
   const TPlantFlow plants[] = {
@@ -185,21 +193,9 @@ TEST(EndsLeftAsNew, SupplyWaterWhereTheyAreMains) {
        },
        "vessel-header", 2.2},
       {"compressed air for purging waits behind a shut valve",
-       [](TPlantNet& net) {
-         net.Pressure("main", 5, IsNew).Pressure("air", 7, net.Of("air", 20)).Flow("user", 0.5);
-         net.Junction("j").Junction("cock");
-         net.Line("air", "cock", 10, 15).Line("cock", "j", 2, 15, {{fmStatus, 0}});
-         net.Line("main", "j", 20, 25).Line("j", "user", 20, 25);
-       },
-       "main-j", 0.5},
+       [](TPlantNet& net) { DrawShutAir(net, 15, 25); }, "main-j", 0.5},
       {"it waits behind a valve as wide as the main, and is not enough for the user",
-       [](TPlantNet& net) {
-         net.Pressure("main", 5, IsNew).Pressure("air", 7, net.Of("air", 20)).Flow("user", 0.5);
-         net.Junction("j").Junction("cock");
-         net.Line("air", "cock", 5, 25).Line("cock", "j", 5, 25, {{fmStatus, 0}});
-         net.Line("main", "j", 20, 25).Line("j", "user", 20, 50);
-       },
-       "main-j", 0.5},
+       [](TPlantNet& net) { DrawShutAir(net, 25, 50); }, "main-j", 0.5},
   };
   ExpectFlows(plants);
 }

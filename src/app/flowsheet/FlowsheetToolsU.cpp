@@ -58,7 +58,7 @@ class TRubberRectangle {
                      : keys.testFlag(Qt::ShiftModifier) ? Pipes
                                                         : All;
     sheet.Network().Selection().SelectArea(ToElementRect(Rect()), sheet.Settings().ShowText, kind);
-    sheet.SelectionChanged();
+    sheet.AreaSelected();
   }
 
  private:
@@ -277,7 +277,7 @@ class TMarkTool : public TFlowsheetTool {
   void DoubleClick(QPoint, Qt::KeyboardModifiers) override {
     const QPolygon region = std::exchange(FCorners, {});
     if (region.size() > 2) Selection().SelectRegion(region, FSheet.Settings().ShowText);
-    FSheet.SelectionChanged();
+    FSheet.AreaSelected();
     Host().ShowHint({});
     Host().ResetToSelector();
   }

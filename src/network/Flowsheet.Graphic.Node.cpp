@@ -149,9 +149,13 @@ QPainterPath TGraphNode::Shape() const {
   return shape;
 }
 
+int TGraphNode::DrawnBorder() const {
+  return std::max(1, qRound(BorderWidth * TextScale));
+}
+
 TGraphNode::TCaption TGraphNode::LayOutCaption() const {
   if (Text.isEmpty()) return {};
-  const int inset = Margin + (HasBorder ? BorderWidth / 2 : 0);
+  const int inset = qRound(Margin * TextScale) + (HasBorder ? DrawnBorder() / 2 : 0);
   const QRect place = FBounds.adjusted(inset, inset, -inset, -inset);
   const QSize area = (QSizeF(place.size()) / TextScale).toSize();
   const QFont font = Font.ToQFont();
@@ -197,7 +201,7 @@ void TGraphNode::DrawBackground(QPainter& painter) const {
 
 void TGraphNode::Draw(QPainter& painter) const {
   painter.save();
-  const QPen border = HasBorder ? QPen(ToQColor(BorderColor), BorderWidth) : QPen(Qt::NoPen);
+  const QPen border = HasBorder ? QPen(ToQColor(BorderColor), DrawnBorder()) : QPen(Qt::NoPen);
   if (IsFilled) painter.fillPath(Shape(), ToQColor(FillColor));
   DrawBackground(painter);
   painter.strokePath(Shape(), border);

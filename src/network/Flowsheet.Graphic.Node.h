@@ -56,6 +56,7 @@ class TGraphNode {
     QRectF Place;
   };
   QPainterPath Shape() const;
+  int DrawnBorder() const;
   TCaption LayOutCaption() const;
   void DrawBackground(QPainter& painter) const;
 

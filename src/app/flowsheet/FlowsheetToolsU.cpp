@@ -510,16 +510,16 @@ class TPipeTool : public TFlowsheetTool {
   void Press(QPoint point, Qt::KeyboardModifiers) override {
     FPointer = point;
     const TElementHit hit = MetByNewNode(Network(), ekOpenPipe, point);
-    if (FStart == 0) {
-      Begin(hit, point);
-    } else {
+    if (HasStart()) {
       End(hit, point);
+    } else {
+      Begin(hit, point);
     }
   }
   // A pipe can also be drawn in one go, with the button down.
   void Drag(QPoint point, Qt::KeyboardModifiers) override { FPointer = point; }
   void Release(QPoint point, Qt::KeyboardModifiers) override {
-    if (FStart != 0 && IsAwayFromStart(point) && FHasBegun)
+    if (FHasBegun && HasStart() && IsAwayFromStart(point))
       End(MetByNewNode(Network(), ekOpenPipe, point), point);
     FHasBegun = false;
   }
@@ -533,18 +533,20 @@ class TPipeTool : public TFlowsheetTool {
     const TElementHit hit = MetByNewNode(Network(), ekOpenPipe, point);
     if (hit.Class == TElementClass::Pipe) return FlowsheetCursor(fcSplitPipe);
     if (hit.Class != TElementClass::Node) return FlowsheetCursor(fcPipe);
-    const bool fits = FStart == 0 ? HasFreeConnection(Network(), hit.Id)
-                                  : CanJoin(Network(), FStart, hit.Id) == TJoining::Joined;
+    const bool fits = HasStart() ? CanJoin(Network(), FStart, hit.Id) == TJoining::Joined
+                                 : HasFreeConnection(Network(), hit.Id);
     return fits ? FlowsheetCursor(fcConnect) : QCursor(Qt::ForbiddenCursor);
   }
   void Paint(QPainter& painter) override {
-    if (!Network().GetIsElementValidById(FStart)) return;
+    if (!HasStart()) return;
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setPen(QPen(FSheet.palette().color(QPalette::Highlight), 2));
     painter.drawLine(StartPoint(), FPointer);
   }
 
  private:
+  // It may have been undone since.
+  bool HasStart() const { return Network().GetIsElementValidById(FStart); }
   QPoint StartPoint() const { return Layout().GetElementBoundsById(FStart).Center(); }
 
   bool IsAwayFromStart(QPoint point) const {

@@ -57,7 +57,6 @@ TInputEditorPanel::TInputEditorPanel(TPanelHost& host)
   auto* layout = new QVBoxLayout(this);
   layout->setContentsMargins(0, 0, 0, 0);
   layout->addWidget(FEditor);
-  FNothing->setText(Text("_NoElementForInputs", "Select an element to see its inputs"));
   FNothing->setAlignment(Qt::AlignCenter);
   FNothing->setMargin(8);
   FNothing->setWordWrap(true);
@@ -131,6 +130,7 @@ void TInputEditorPanel::ShowSelection() {
   FElements = elements;
   FCell = 0;
   FEditor->setVisible(!elements.isEmpty());
+  FNothing->setText(Text("_NoElementForInputs", "Select an element to see its inputs"));
   FNothing->setVisible(elements.isEmpty());
   if (elements.isEmpty()) return;
   FEditor->SetShowPropertyIds(AppSettings().Environment.ScriptingDataPalettePropertyIds);

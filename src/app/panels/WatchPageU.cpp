@@ -22,6 +22,8 @@ class TWatchPage : public TDocumentPanel, public TCalculationObserver {
  private:
   void Renew(const TPendingChanges& changes) override;
   void Leave() override {
+    FLines->clear();
+    FPercent->clear();
     FModel.SetElements(nullptr, {}, {});
     FList->ShowDocument(nullptr);
   }

@@ -11,6 +11,7 @@
 #include <QPdfWriter>
 #include <QPointer>
 #include <QPrintDialog>
+#include <QPrintEngine>
 #include <QPrintPreviewDialog>
 #include <QPrinter>
 #include <QProgressDialog>
@@ -138,6 +139,22 @@ QSizeF ContentSize(const QPageLayout& layout) {
   return layout.paintRect(QPageLayout::Inch).size() * PixelsPerInch;
 }
 
+// Qt leaves some choices of pages to the print server, which counts those of the job as they come:
+// last page first, it would take "odd" for the even ones. So the pages are chosen here, and the
+// server prints all that come.
+QString TakeServerOption(QPrintEngine& printer, const QString& name) {
+  // Where Qt keeps what it tells the server, names and values in turn. It has no name for others.
+  // Printers without a server, and a Qt that keeps it elsewhere, answer with nothing.
+  constexpr auto serverOptions = QPrintEngine::PrintEnginePropertyKey(0xfe00);
+  QStringList options = printer.property(serverOptions).toStringList();
+  const qsizetype place = options.indexOf(name);
+  if (place < 0 || place + 1 >= options.size()) return {};
+  const QString value = options[place + 1];
+  options.remove(place, 2);
+  printer.setProperty(serverOptions, options);
+  return value;
+}
+
 // In the order in which they are to come out of the printer.
 QVector<int> ChosenPages(const QPagedPaintDevice& device, int count) {
   const auto* printer = dynamic_cast<const QPrinter*>(&device);
@@ -146,18 +163,28 @@ QVector<int> ChosenPages(const QPagedPaintDevice& device, int count) {
     if (!printer || printer->printRange() != QPrinter::PageRange ||
         printer->pageRanges().contains(page + 1))
       pages += page;
-  if (printer && printer->pageOrder() == QPrinter::LastPageFirst) std::ranges::reverse(pages);
+  if (!printer) return pages;
+  // The print dialog has them counted from the first one of the range.
+  const QString set = TakeServerOption(*printer->printEngine(), "page-set");
+  if (set == "odd" || set == "even") {
+    const int first = pages.value(0) + int(set == "even");
+    pages.removeIf([&](int page) { return (page - first) % 2 != 0; });
+  }
+  if (printer->pageOrder() == QPrinter::LastPageFirst) std::ranges::reverse(pages);
   return pages;
 }
 
 void DrawPages(const TReport& report, QPagedPaintDevice& device, const TReportProgress& progress) {
+  const QVector<int> pages = ChosenPages(device, report.PageCount());
+  if (pages.isEmpty() && report.PageCount() > 0)  // the sheet would be blank
+    throw TError("_ErrNoPages", "None of the chosen pages exists: the report ends with page %1.",
+                 {QString::number(report.PageCount())});
   QPainter painter;
   if (!painter.begin(&device))
     throw TError("_ErrPrint",
                  "The printer does not answer. Check that it is switched on and try "
                  "again.");
   painter.setRenderHint(QPainter::SmoothPixmapTransform);  // a preview makes icons smaller
-  const QVector<int> pages = ChosenPages(device, report.PageCount());
   for (qsizetype i = 0; i < pages.size(); ++i) {
     const int page = pages[i];
     progress(

@@ -11,6 +11,7 @@
 #include "program/ComponentDataU.h"
 #include "program/ComponentFilesU.h"
 #include "program/RVSettingsU.h"
+#include "scripting/ScriptContextU.h"
 #include "scripting/ScriptRecordU.h"
 
 namespace {
@@ -212,6 +213,7 @@ void AddComponent(TScriptCall& call) {
 }
 
 void SaveComponent(TScriptCall& call) {
+  RequireFolder(call.Text(3));
   call.SetResult(false);
   const auto table = call.Self<TDataServer>().GetComponents(call.Integer(0), "(Kind > 200)");
   if (table && table->Locate("Kind;Component", {call.Integer(1), call.Integer(2)}))
@@ -221,6 +223,7 @@ void SaveComponent(TScriptCall& call) {
 void AddFiles(TScriptClass& type) {
   type.Method("AddFluid(Filename, AddAsDuplicateIfExists?): String", AddFluid);
   type.Method("SaveFluid(FluidId, Filename): Boolean", [](TScriptCall& call) {
+    RequireFolder(call.Text(1));
     const TLoadedFluids fluids(call.Self<TDataServer>());
     call.SetResult(SaveFluidToFile(fluids.All(), call.Integer(0), call.Text(1)));
   });

@@ -193,6 +193,9 @@ class TScripter : private TScriptHost {
   std::function<void(const TScriptError&)> OnRunTimeError;
   // What a library finds doubtful and goes on with, such as a name that it does not know.
   std::function<void(const QString&)> OnHint;
+  void Hint(const QString& text) const {
+    if (OnHint) OnHint(text);
+  }
   // May declare what a script names: the name, the class before the dot (or nothing), and whether
   // a further member follows. True when it did.
   std::function<bool(const QString&, const QString&, bool)> OnUnknownIdentifier;

@@ -53,19 +53,15 @@ bool HoldsNumber(const TElementRow& element, int property, const QString& userFi
 }
 
 // A typing error would pass for a result of 0, or for an input that was set.
-void Tell(const TScriptContext& context, const QString& text) {
-  if (context.Scripter.OnHint) context.Scripter.OnHint(text);
-}
-
 void TellUnknownProperty(const TScriptContext& context, const TScriptCall& call, int index,
                          const TElementRow& element) {
   if (call.Argument(index).IsText())
-    Tell(context, Text("_ScriptNoSuchProperty", "%1 has no property \"%2\".")
-                      .arg(ElementKindName(element.Kind()), call.Text(index)));
+    context.Scripter.Hint(Text("_ScriptNoSuchProperty", "%1 has no property \"%2\".")
+                              .arg(ElementKindName(element.Kind()), call.Text(index)));
 }
 
 void TellUnknownElement(const TScriptContext& context, int id) {
-  Tell(context, Text("_FindNothing", "There is no element %1").arg(id));
+  context.Scripter.Hint(Text("_FindNothing", "There is no element %1").arg(id));
 }
 
 }  // namespace
@@ -115,8 +111,9 @@ void SetScriptProperty(TScriptContext& context, TScriptCall& call, int elementId
   else if (property > fmComponentNumber)
     context.SetValues(elementId, property, [&](const TElementRow&) {
       if (!SetInputAndSource(*network, elementId, property, newValue))
-        Tell(context, Text("_ScriptValueRefused", "[%1] keeps its %2, which cannot be \"%3\".")
-                          .arg(QString::number(elementId), call.Text(first), VarToText(newValue)));
+        context.Scripter.Hint(
+            Text("_ScriptValueRefused", "[%1] keeps its %2, which cannot be \"%3\".")
+                .arg(QString::number(elementId), call.Text(first), VarToText(newValue)));
     });
   else if (property == NoProperty)
     TellUnknownProperty(context, call, first, element);

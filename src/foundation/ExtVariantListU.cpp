@@ -197,7 +197,7 @@ QString TExtVariantList::AsText(const QString& separator, int level) const {
   QString text;
   for (const TExtVariant& field : FFields) {
     if (!field.IsObject) {
-      if (!VarIsArray(field.Value))
+      if (VarHasText(field.Value))
         text += indent + field.Name + ": " + field.ValueAsString() + "\r\n";
     } else if (const TExtVariantList* record = FromHandle(field.Value)) {
       text += indent + field.Name + ": \r\n";

@@ -399,18 +399,13 @@ TSlurryLossResult CalculateV50PressureLoss(const TSlurryInput& pipe, TSlurrySoli
   double v50 = settings.V50.value_or(HalfSuspensionVelocity(
       solid.D50, model.Ss - model.Sl, pipe.CarrierViscosity / (model.Sl * 0.001002)));
   if (!(v50 > 0)) v50 = 1;
-  double exponent;
-  if (settings.StratificationExponentM) {
-    exponent = *settings.StratificationExponentM;
-  } else {
-    const auto turnover = [&](double size) {
-      return std::cosh(60 * size / pipe.Diameter) * (0.0644 * 1000 * size + 0.0715);
-    };
-    exponent = StratificationExponent(turnover(solid.D50), turnover(solid.D85));
-    result.MRatio = exponent;
-    exponent = std::min(exponent, 1.0);
-  }
-  exponent = std::clamp(exponent, 0.25, 1.7);
+  const auto turnover = [&](double size) {
+    return std::cosh(60 * size / pipe.Diameter) * (0.0644 * 1000 * size + 0.0715);
+  };
+  const std::optional<double>& entered = settings.StratificationExponentM;
+  result.MRatio =
+      entered ? *entered : StratificationExponent(turnover(solid.D50), turnover(solid.D85));
+  const double exponent = std::clamp(result.MRatio, 0.25, entered ? 1.7 : 1.0);
   AddExcess(result, model,
             solid.SlidingCoefficient * solid.Cv * (model.Ss - model.Sl) * model.G * model.D /
                 (model.V * model.V * f) * std::pow(v50 / model.V, exponent));

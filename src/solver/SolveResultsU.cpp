@@ -13,6 +13,7 @@
 #include "platform/NumberFormatU.h"
 #include "solver/ClosedWaysU.h"
 #include "solver/ResultWriterU.h"
+#include "solver/ReversedValvesU.h"
 #include "solver/SolutionCheckU.h"
 #include "solver/SolveRunU.h"
 #include "solver/TemperatureLevelsU.h"
@@ -65,6 +66,7 @@ void TSolveRun::CheckOutcome() {
     ReportError(*frozen);
   if ((hasSettled || !isShutByCold) && !IsCancelled) ReportFlaws();
   FIdle.SettleAll();
+  WarnOfReversedValves(FIdle);
 }
 
 void TSolveRun::AssignAllResults() {

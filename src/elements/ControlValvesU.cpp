@@ -554,6 +554,7 @@ void TVirtualFullyOpenGasReducer::AssignResults(const TElementRow& element) {
   TResistancePipe::AssignResults(element);
   if (IsIdle()) return;
   AssignOpenSize(element);
+  if (FStatus == esIgnoreLosses) return;
   if (IsChoked()) AddWarning(swRegulatorChoked);
   if (FMaxDifference > 0 && FPressureLoss > FMaxDifference)
     AddWarning(swRegulatorAboveMaxDifferential);

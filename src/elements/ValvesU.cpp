@@ -52,7 +52,8 @@ void TVirtualManualValve::Replace(TBaseNode& node, const TElementRow& element,
   FOpen = element.Float(fmManualValveOpening);
   const double size = Context().Units.Convert(FValve.SizeUnit, utMetre, FValve.Size);
   FSizeMismatch = IsMismatch(size, MeanPipeSize(*this));
-  if (size > 0) {
+  // Ignoring its losses is to leave it out.
+  if (size > 0 && FStatus != esIgnoreLosses) {
     FDiameter = size;
     FCSA = FOutCSA = CircleArea(size);
   }
@@ -173,7 +174,7 @@ void TVirtual3WayValve::Replace(TBaseNode& node, const TElementRow& element,
     // With the third way not drawn it is a valve like others.
     ReplaceNode(node, 0, network);
   }
-  if (size > 0) {
+  if (size > 0 && FStatus != esIgnoreLosses) {
     FDiameter = size;
     FCSA = FOutCSA = CircleArea(size);
   }

@@ -49,10 +49,11 @@ void TScriptWorkbench::ShowDocument(TDocument* document) {
 void TScriptWorkbench::DocumentChanged(TDocument&, TDocumentChange change) {
   if (change == TDocumentChange::FileName) Tell(TWorkbenchChange::State);
   if (change != TDocumentChange::Content) return;
-  if (IsRunning())
-    FIsReplaced = true;
-  else
-    LoadScriptFromNetwork();
+  if (!IsRunning()) return LoadScriptFromNetwork();
+  // Another language of the program changes everything but the script.
+  FIsReplaced = Store().SourceCode.join(u'\n') != FSource;
+  KeepMarks();
+  KeepWatches();
 }
 
 void TScriptWorkbench::DocumentCloses(TDocument&) {

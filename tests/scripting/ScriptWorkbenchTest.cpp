@@ -304,6 +304,13 @@ TEST_F(ScriptWorkbench, LeavesARunningScriptInPlace) {
   Document.Save(Program.Path("Plant.RV3"));
   Workbench.SetSource("begin\n  Messages.Add('A');\n  Messages.Add('B');\nend;");
   Workbench.AddBreakpoint(2);
+  Run([&] { Workbench.Run(); }, {[&] {
+        Document.Changed(TDocumentChange::Content);  // the program has another language
+        Workbench.SetSource(Workbench.Source() + "\n");
+        Workbench.Run();
+      }});
+  EXPECT_TRUE(Workbench.Source().endsWith("end;\n"));
+  EXPECT_EQ(Workbench.Messages().size(), 0u);
   TDocument other;
   Run([&] { Workbench.Run(); }, {[&] {
         Workbench.ShowDocument(&other);
@@ -313,7 +320,7 @@ TEST_F(ScriptWorkbench, LeavesARunningScriptInPlace) {
         Workbench.SetSource(Workbench.Source() + " ");
         Workbench.Run();
       }});
-  EXPECT_TRUE(Workbench.Source().endsWith("end; "));
+  EXPECT_TRUE(Workbench.Source().endsWith("end;\n "));
   EXPECT_EQ(Document.Script().SourceCode.join('\n'), Workbench.Source());
   EXPECT_EQ(Document.Script().Breakpoints.Count(), 1);
   EXPECT_TRUE(Document.IsModified());

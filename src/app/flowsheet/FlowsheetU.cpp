@@ -126,7 +126,8 @@ void TFlowsheet::UpdateScrollBars() {
 void TFlowsheet::ReScale(int percent) {
   const int before = Settings().ScalePercent;
   percent = std::clamp(percent, SmallestScale, LargestScale);
-  if (percent == before) return;
+  // What is dragged would lose the pointer.
+  if (percent == before || FIsPressed) return;
   const QPointF offset = Offset();
   Settings().ScalePercent = percent;
   AppRDBDatabase().NodeIcons.Clear();

@@ -193,11 +193,9 @@ TEST_F(Panels, WriteInputsIntoAllSelectedElements) {
   EXPECT_EQ(Editor().CurrentRow()->Text(), "50");
 
   // A name belongs to one element.
+  EXPECT_FALSE(Editor().InputRows().FindRow(fmUniqueName, true));
+  Document().SelectOnly({other});
   Enter("Unique Name");
-  Type("feed");
-  Press(Qt::Key_Down);
-  EXPECT_EQ(Network().Row(other).Text(fmUniqueName), "");
-  EXPECT_EQ(Editor().RowAt(0)->Text(), "");
   // What is typed goes to the elements that were shown, also when a menu selects others.
   const int bend = Place(404, 600, 200);
   Document().SelectOnly({bend});

@@ -136,6 +136,9 @@ void TInputEditorPanel::ShowSelection() {
   FEditor->SetShowPropertyIds(AppSettings().Environment.ScriptingDataPalettePropertyIds);
   FEditor->MultiDisplayKinds(kinds);
   ReadValues();
+  // A name belongs to one element.
+  if (TRVInputRow* name = FEditor->InputRows().FindRow(fmUniqueName); name && elements.size() > 1)
+    name->Visible = false;
   FEditor->FilterInputRows(true);
   if (areSame) FEditor->verticalScrollBar()->setValue(place);
 }

@@ -34,6 +34,7 @@
 
 #include "ProgramTest.h"
 #include "app/flowsheet/FlowsheetU.h"
+#include "app/printing/PrintingU.h"
 #include "app/shell/FileCommandsU.h"
 #include "document/BusyGuardU.h"
 #include "document/ElementTextsU.h"
@@ -726,6 +727,27 @@ TEST_F(MainWindowTest, PrintsWhatIsChosen) {
   });
   Run("mFilePrintPreview");
   EXPECT_EQ(AppSettings().PrintSettings.Orientation, 0);
+}
+
+TEST_F(MainWindowTest, PreviewKeepsASheetOfOnesOwnSize) {
+  Drawn();
+  TRVPrintSettings& page = AppSettings().PrintSettings;
+  page.PaperSize = CustomPaper;
+  page.PaperWidth = 200;
+  page.PaperHeight = 320;
+  WhenAsked([](QDialog& preview) {
+    WhenAsked([](QDialog& setup) {
+      TakeScreenshot(setup, "PageSetup");
+      for (auto* list : setup.findChildren<QComboBox*>()) list->setCurrentText("Portrait");
+      ButtonOf(setup, "OK")->click();
+    });
+    for (QAction* action : preview.findChildren<QAction*>())
+      if (action->text() == "Page setup") action->trigger();
+  });
+  Run("mFilePrintPreview");
+  EXPECT_EQ(page.PaperSize, CustomPaper);
+  EXPECT_EQ(page.PaperHeight, 320);
+  EXPECT_EQ(page.Orientation, 0);
 }
 
 TEST_F(MainWindowTest, ReportsTellOfALogoThatIsGone) {

@@ -166,6 +166,25 @@ class TPrintContentForm : public TDialog {
   TPrintAction FAction = TPrintAction::None;
 };
 
+class TPageForm : public TDialog {
+ public:
+  TPageForm(TRVPrintSettings& settings, QWidget* parent)
+      : TDialog(Text("_PageSetup", "Page Setup"), {"PageSetupPos", 52500}, parent),
+        FSettings(settings) {
+    Content().addWidget(AddPageOptions(FOptions, settings));
+    FOptions.Load(settings);
+  }
+
+  void accept() override {
+    if (FOptions.Save(FSettings)) SetPageLayout(FSettings, PageLayoutOf(FSettings));
+    TDialog::accept();
+  }
+
+ private:
+  TRVPrintSettings& FSettings;
+  TOptionTable<TRVPrintSettings> FOptions;
+};
+
 }  // namespace
 
 std::optional<TPrintAction> EditPrintContent(TRVPrintSettings& settings,
@@ -174,6 +193,10 @@ std::optional<TPrintAction> EditPrintContent(TRVPrintSettings& settings,
   TPrintContentForm form(settings, editColumns, parent);
   if (form.exec() != QDialog::Accepted) return std::nullopt;
   return form.Action();
+}
+
+bool EditPage(TRVPrintSettings& settings, QWidget* parent) {
+  return TPageForm(settings, parent).exec() == QDialog::Accepted;
 }
 
 TOptionGroup* AddPageOptions(TOptionTable<TRVPrintSettings>& options,

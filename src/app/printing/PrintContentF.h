@@ -13,6 +13,9 @@ std::optional<TPrintAction> EditPrintContent(TRVPrintSettings& settings,
                                              const std::function<void(QWidget*)>& editColumns,
                                              QWidget* parent);
 
+// Paper and margins alone. False when the user cancelled.
+bool EditPage(TRVPrintSettings& settings, QWidget* parent);
+
 // For other dialogs that print: paper and margins, and a button for each action.
 TOptionGroup* AddPageOptions(TOptionTable<TRVPrintSettings>& options,
                              const TRVPrintSettings& settings);

@@ -1,5 +1,6 @@
 #include "app/printing/PrintingU.h"
 
+#include <QAction>
 #include <QApplication>
 #include <QBuffer>
 #include <QElapsedTimer>
@@ -22,6 +23,7 @@
 
 #include "app/controls/CrashReportF.h"
 #include "app/controls/WindowPosU.h"
+#include "app/printing/PrintContentF.h"
 #include "document/BusyGuardU.h"
 #include "exchange/WorkbookU.h"
 #include "foundation/FileUtilsU.h"
@@ -133,6 +135,29 @@ void HidePages(const QWidget& preview) {
   for (const auto* view : preview.findChildren<QGraphicsView*>())
     if (view->scene())
       for (QGraphicsItem* page : view->scene()->items()) page->hide();
+}
+
+// The window that a preview has for the page knows no sheet of the user's own size, and would make
+// it a "Letter".
+void UseOwnPageSetup(QPrintPreviewDialog& preview, QPrinter& printer) {
+  const auto find = [&preview](const char* name) -> QAction* {
+    const QString text = QCoreApplication::translate("QPrintPreviewDialog", name);
+    for (QAction* action : preview.findChildren<QAction*>())
+      if (action->text() == text) return action;
+    return nullptr;
+  };
+  QAction* setup = find("Page setup");
+  QAction* portrait = find("Portrait");
+  QAction* landscape = find("Landscape");
+  if (!setup || !portrait || !landscape) return;
+  setup->disconnect(&preview);
+  QObject::connect(setup, &QAction::triggered, &preview, [=, &preview, &printer] {
+    TRVPrintSettings page = AppSettings().PrintSettings;
+    SetPageLayout(page, printer.pageLayout());
+    if (!EditPage(page, &preview)) return;
+    printer.setPageLayout(PageLayoutOf(page));
+    (page.Orientation == 1 ? landscape : portrait)->trigger();  // which also draws the pages anew
+  });
 }
 
 QSizeF ContentSize(const QPageLayout& layout) {
@@ -292,6 +317,7 @@ void PreviewReport(TReport& report, const TDocument& document, const QString& na
 
   QPrintPreviewDialog preview(&printer, parent, Qt::Window);
   preview.setWindowTitle(Text("_PrintPreview", "Print Preview") + " - " + name);
+  UseOwnPageSetup(preview, printer);
   preview.resize(QSize(1100, 800).boundedTo(RoomForWindow(preview)));
   RestoreWindowPos(preview, "PrintPreviewPos");
   QObject::connect(&preview, &QPrintPreviewDialog::paintRequested, &preview, [&](QPrinter* target) {

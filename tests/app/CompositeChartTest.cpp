@@ -316,4 +316,20 @@ TEST(CurveChart, NumbersOfAnAxisDiffer) {
   }
 }
 
+TEST(CurveChart, ALongTitleIsWrapped) {
+  TCurveChart chart;
+  chart.resize(300, 200);
+  chart.show();
+  chart.Show({.Title = "Calculate the flowsheet to bring this chart up to date.",
+              .Axes = {.X = "Distance", .Left = "Pressure"},
+              .Curves = {{.Line = {{0, 1}, {10, 2}}}}});
+  QTest::qWait(20);
+  TakeScreenshot(chart, "chart-long-title");
+  QRect title;
+  for (const QObject* part : chart.findChildren<QObject*>())
+    if (part->inherits("QCPTextElement")) title = part->property("outerRect").toRect();
+  EXPECT_GT(title.height(), 2 * chart.fontMetrics().height());
+  EXPECT_TRUE(chart.rect().contains(title)) << title.width();
+}
+
 }  // namespace

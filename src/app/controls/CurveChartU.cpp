@@ -91,6 +91,7 @@ TCurveChart::TCurveChart(QWidget* parent)
   FPlot->legend->setFillOrder(QCPLegend::foColumnsFirst);
   FPlot->legend->setBorderPen(Qt::NoPen);
   FPlot->legend->setVisible(true);
+  FTitle->setTextFlags(Qt::AlignCenter | Qt::TextWordWrap);
   connect(FPlot, &QCustomPlot::afterLayout, this, [this] {
     ShortenNames();
     FitMap();
@@ -220,8 +221,14 @@ QCPAbstractPlottable* TCurveChart::AddPath(const TPtsArray& points, QCPAxis* axi
   return path;
 }
 
-// The legend gets as many columns, and each axis as many numbers, as there is room for.
+// The title gets as many lines as it needs, the legend as many columns, and each axis as many
+// numbers, as there is room for.
 void TCurveChart::FitTo(QSize size) const {
+  const QRect room =
+      QRect({}, size).marginsRemoved(FPlot->plotLayout()->margins() + FTitle->margins());
+  const int titleHeight = fontMetrics().boundingRect(room, Qt::TextWordWrap, FChart.Title).height();
+  FTitle->setMinimumSize(1, titleHeight);  // else it would be as wide as its text in one line
+  FTitle->setMaximumSize(QWIDGETSIZE_MAX, titleHeight);
   constexpr int most = 5;
   for (const QCPAxis* axis : {FPlot->yAxis, FPlot->yAxis2})
     axis->ticker()->setTickCount(std::clamp(size.height() / 60, 2, most));

@@ -8,6 +8,7 @@
 #include <QGraphicsItem>
 #include <QGraphicsScene>
 #include <QGraphicsView>
+#include <QPageRanges>
 #include <QPaintEngine>
 #include <QPdfWriter>
 #include <QPointer>
@@ -20,6 +21,7 @@
 #include <QStatusTipEvent>
 #include <algorithm>
 #include <exception>
+#include <optional>
 
 #include "app/controls/CrashReportF.h"
 #include "app/controls/WindowPosU.h"
@@ -167,13 +169,13 @@ QSizeF ContentSize(const QPageLayout& layout) {
 // Qt leaves some choices of pages to the print server, which counts those of the job as they come:
 // last page first, it would take "odd" for the even ones. So the pages are chosen here, and the
 // server prints all that come.
-QString TakeServerOption(QPrintEngine& printer, const QString& name) {
+std::optional<QString> TakeServerOption(QPrintEngine& printer, const QString& name) {
   // Where Qt keeps what it tells the server, names and values in turn. It has no name for others.
   // Printers without a server, and a Qt that keeps it elsewhere, answer with nothing.
   constexpr auto serverOptions = QPrintEngine::PrintEnginePropertyKey(0xfe00);
   QStringList options = printer.property(serverOptions).toStringList();
   const qsizetype place = options.indexOf(name);
-  if (place < 0 || place + 1 >= options.size()) return {};
+  if (place < 0 || place + 1 >= options.size()) return std::nullopt;
   const QString value = options[place + 1];
   options.remove(place, 2);
   printer.setProperty(serverOptions, options);
@@ -189,8 +191,13 @@ QVector<int> ChosenPages(const QPagedPaintDevice& device, int count) {
         printer->pageRanges().contains(page + 1))
       pages += page;
   if (!printer) return pages;
+  // What was typed as "Pages". Without a page in it, nothing is to be printed.
+  if (const auto typed = TakeServerOption(*printer->printEngine(), "page-ranges")) {
+    const QPageRanges ranges = QPageRanges::fromString(*typed);
+    pages.removeIf([&](int page) { return !ranges.contains(page + 1); });
+  }
   // The print dialog has them counted from the first one of the range.
-  const QString set = TakeServerOption(*printer->printEngine(), "page-set");
+  const auto set = TakeServerOption(*printer->printEngine(), "page-set");
   if (set == "odd" || set == "even") {
     const int first = pages.value(0) + int(set == "even");
     pages.removeIf([&](int page) { return (page - first) % 2 != 0; });
@@ -254,6 +261,8 @@ void PrintPages(const TReport& report, QPrinter& printer, const TReportProgress&
 void PreparePrinter(QPrinter& printer, const TDocument& document, const QString& name) {
   printer.setPageLayout(PageLayoutOf(AppSettings().PrintSettings));
   printer.setDocName(name);
+  // Qt's dialog refuses typed pages where no others were set before.
+  printer.setFromTo(1, 1);
   if (!QFileInfo(document.FileName()).isFile()) return;
   // Who prints into a file has it beside the network. The name alone would choose that.
   printer.setOutputFileName(document.FreeFileName("PDF"));

@@ -12,6 +12,7 @@
 #include <QtTest/QTest>
 
 #include "WindowTest.h"
+#include "app/controls/CurveChartU.h"
 #include "app/controls/InputGridU.h"
 #include "app/controls/PointsGridU.h"
 #include "app/databases/DatabaseEditorF.h"
@@ -91,6 +92,17 @@ class DatabaseEditor : public ::testing::Test {
         return grid.OnRowEdited(*row);
       }
     FAIL() << "no line " << name.toStdString();
+  }
+  // What a chart of properties shows half-way between 0 and 100 °C.
+  static double At50C(const TDatabaseEditorForm& form, const QString& chart) {
+    auto& charts = *form.findChild<QComboBox*>("Charts");
+    charts.setCurrentText(chart);
+    Q_EMIT charts.activated(charts.currentIndex());
+    static_cast<TCurveChart*>(form.findChild<QWidget*>("Chart"))->CopyValues();
+    const QStringList lines = QApplication::clipboard()->text().split(u'\n');
+    const QStringList line = lines.value(lines.size() / 2).trimmed().split(u'\t');
+    EXPECT_EQ(line[0], "50");
+    return line.last().toDouble();
   }
 
   TDocumentFixture FFixture;
@@ -293,6 +305,8 @@ TEST_F(DatabaseEditor, MakesAFluidFromPointsAndAMixtureByShares) {
     EXPECT_FALSE(form->Save());
     EXPECT_TRUE(FDialogs.Messages.value(0).contains("90 %")) << FDialogs.Messages[0].toStdString();
     paste(*form, "water\t60\nethanol\t40");
+    EXPECT_NEAR(At50C(*form, "Density"), 882, 5);
+    EXPECT_NEAR(At50C(*form, "Vapour Pressure"), 15.9, 0.5);
     TakeScreenshot(*form, "database-mixture");
     ASSERT_TRUE(form->Save());
 
@@ -403,6 +417,8 @@ TEST_F(DatabaseEditor, DefinesWhatAnEngineerHasDataFor) {
     auto& points = *form->findChild<TPointsGrid*>();
     points.setCurrentCell(0, 0);
     QTest::keyClick(&points, Qt::Key_V, Qt::ControlModifier);
+    EXPECT_NEAR(At50C(*form, "Density"), 690, 5);
+    EXPECT_NEAR(At50C(*form, "Viscosity"), 0.4, 0.1);
     TakeScreenshot(*form, "database-petroleum");
 
     Press(*form, "New");

@@ -164,10 +164,19 @@ QWidget* TDatabaseEditorForm::MakePoints() {
   layout->addLayout(bar);
   layout->addWidget(FPoints);
 
+  FCharts = new QComboBox;
+  FCharts->setObjectName("Charts");
+  connect(FCharts, &QComboBox::activated, this, [this] { ShowChart(); });
   FChart = new TCurveChart;
+  FChart->setObjectName("Chart");
+  FChartPanel = new QWidget;
+  auto* charts = new QVBoxLayout(FChartPanel);
+  charts->setContentsMargins(0, 0, 0, 0);
+  charts->addWidget(FCharts, 0, Qt::AlignRight);
+  charts->addWidget(FChart, 1);
   auto* panel = new QSplitter;
   panel->addWidget(left);
-  panel->addWidget(FChart);
+  panel->addWidget(FChartPanel);
   panel->setSizes({470, 310});
   panel->setChildrenCollapsible(false);
   FPointsPanel = panel;
@@ -346,6 +355,7 @@ void TDatabaseEditorForm::MakeForm() {
   }
   ShowFields();
   ShowTabs();
+  ListCharts();
   ShowPoints();
 }
 
@@ -360,6 +370,15 @@ void TDatabaseEditorForm::ShowTabs() {
   for (const TRowForm& form : FForm.OtherPoints) add(form);
   FPointsTabs->setCurrentIndex(present < FPointsTabs->count() ? present : 0);
   FPointsTabs->setVisible(FPointsTabs->count() > 1);
+}
+
+void TDatabaseEditorForm::ListCharts() {
+  const QString present = FCharts->currentText();
+  FCharts->clear();
+  if (FRow && HasCurves(*FRow, FForm)) FCharts->addItem(FForm.Curves.front().Caption);
+  for (const TRowForm& form : FForm.Charts) FCharts->addItem(form.Curves.front().Caption);
+  FCharts->setCurrentIndex(std::max(FCharts->findText(present), 0));
+  FCharts->setVisible(!FForm.Charts.empty());
 }
 
 const TRowForm& TDatabaseEditorForm::PointsForm() const {
@@ -379,7 +398,7 @@ void TDatabaseEditorForm::ShowPoints() {
   const bool hasCurves = FRow && HasCurves(*FRow, form);
   const bool hasList = FRow && !hasCurves && !form.List.empty();
   FPointsPanel->setVisible(hasCurves || hasList);
-  FChart->setVisible(hasCurves);
+  FChartPanel->setVisible(hasCurves || !form.Charts.empty());
   FFit->setVisible(hasCurves);
   FFitLabel->setVisible(hasCurves);
   if (!hasCurves && !hasList) return;
@@ -423,7 +442,12 @@ void TDatabaseEditorForm::ShowFit() {
 }
 
 void TDatabaseEditorForm::ShowChart() {
-  if (!FRow || !HasCurves(*FRow, PointsForm())) return;
+  if (!FRow) return;
+  const bool hasCurves = HasCurves(*FRow, PointsForm());
+  const int other = FCharts->currentIndex() - (hasCurves ? 1 : 0);
+  if (other >= 0 && !FForm.Charts.empty())
+    return ShowRowCurves(*FChart, *FRow, FForm.Charts[size_t(other)]);
+  if (!hasCurves) return;
   const QTableWidgetItem* x = FPoints->item(FPoints->currentRow(), 0);
   ShowRowCurves(*FChart, *FRow, PointsForm(), CurveInHand(),
                 x ? TNumberLimits().Read(x->text()) : std::nullopt);

@@ -67,6 +67,7 @@ class TDatabaseEditorForm : public TDialog {
   void ShowTabs();
   void ShowPoints();
   void ShowFit();
+  void ListCharts();
   void ShowChart();
   void RowChanged();
   void FieldEdited(TFieldRow& field);
@@ -100,6 +101,8 @@ class TDatabaseEditorForm : public TDialog {
   TPointsGrid* FPoints = nullptr;
   QLabel* FFitLabel = nullptr;
   QComboBox* FFit = nullptr;
+  QWidget* FChartPanel = nullptr;
+  QComboBox* FCharts = nullptr;  // to choose one
   TCurveChart* FChart = nullptr;
   QPushButton* FNew = nullptr;
   QPushButton* FCopy = nullptr;

@@ -137,6 +137,18 @@ class TPCFBuilder {
     return values;
   }
 
+  // To one decimal: bores are nominal sizes, so an elbow of 1.5 diameters has 152.4 mm for 100.
+  void AddBendRadius(TPropertyValues& values, const TPCFNode& node) const {
+    const auto millimetres = [](double length, TPCFUnit unit) {
+      return unit == TPCFUnit::upcfInch ? length * 25.4 : length;
+    };
+    const double radius = millimetres(node.BendRadius(), FPiping.UnitsCoords);
+    const double bore = millimetres(node.Ports[0].Bore, FPiping.UnitsBore);
+    constexpr double least = 0.5, most = 50;
+    if (const double ratio = std::round(radius / bore * 10) / 10; least <= ratio && ratio <= most)
+      values += {{fmJunctionRD, ratio}};
+  }
+
   void AddNode(const TPCFNode& node, QPoint place) {
     const int kind = KindWith(node.Kind, FPipeCounts.value(node.Id));
     if (kind != node.Kind && ElementGroup(node.Kind) > egJunctions)
@@ -145,6 +157,7 @@ class TPCFBuilder {
     AddLength(values, fmElevation, fmElevationUnit, node.Elevation());
     if (node.Angle > 0 && ElementGroup(kind) == egJunctions && kind != ekConnector)
       values += {{fmJunctionBranchAngle, double(node.Angle / 100)}};
+    if (kind == ekBend) AddBendRadius(values, node);
     if (kind == ekReducer && node.PCFKind.contains("ECCENTRIC")) values += {{fmReducerType, 1}};
     Check(FNetwork.AddNode(place.x(), place.y(), kind, values, node.Id));
     TakeDataOfEntries(FNetwork, node.Id);

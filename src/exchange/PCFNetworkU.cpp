@@ -253,6 +253,14 @@ TDoubleEndPoint TPCFNode::Position() const {
           std::midpoint(first->Point.Z, last->Point.Z)};
 }
 
+double TPCFNode::BendRadius() const {
+  // What is welded or screwed into sockets reaches beyond its bend.
+  if (!Centre || Ports.size() != 2 || SKEY.endsWith("SW") || SKEY.endsWith("SC")) return 0;
+  const double chord = DistanceOf(Ports[0].Point, Ports[1].Point);
+  const double legs = DistanceOf(Ports[0].Point, *Centre) + DistanceOf(Ports[1].Point, *Centre);
+  return chord < legs ? chord / 2 / std::sqrt(1 - std::pow(chord / legs, 2)) : 0;
+}
+
 bool TPCFNode::IsJoint() const {
   return !IsFitting(*this);
 }

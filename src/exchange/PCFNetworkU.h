@@ -58,6 +58,8 @@ struct TPCFNode : TPCFElement {
 
   TDoubleEndPoint Position() const;  // of its middle; it needs a port
   double Elevation() const { return Position().Z; }
+  // Of the axis of an elbow, in the unit of its points; 0 where they do not tell it.
+  double BendRadius() const;
   bool HasBranch() const;
   bool IsJoint() const;  // without a resistance of its own, such as flanges
 };

@@ -123,6 +123,7 @@ TEST_F(PCFImport, GivesAConnectedNetwork) {
   const int reducer = OnlyOne(1005);
   const QVector<int> tees = Network().GetElementNumbers(405);
   ASSERT_EQ(tees.size(), 2);  // one is the branch on the first pipe
+  EXPECT_EQ(Network().Row(elbow).Float(fmJunctionRD), 1.5);
   EXPECT_EQ(Network().GetElementNumbers(304).size(), 4);
   EXPECT_EQ(Network().NodeCount(), 9);
   EXPECT_EQ(Network().PipeCount(), 8);

@@ -90,11 +90,11 @@ QVariant TFileProperties::GetProperty(const QString& name) const {
   if (const TFlag* flag = Find(Flags, name)) return this->*flag->Member;
   if (const auto text = CustomField(name)) return *text;
   if (const TTextField* text = Find(Texts, name)) return this->*text->Member;
-  return 1;
+  return {};
 }
 
-void TFileProperties::SetProperty(const QString& name, const QVariant& value) {
-  if (Is(name, "DateCreated") || Is(name, "LastModified")) return;
+bool TFileProperties::SetProperty(const QString& name, const QVariant& value) {
+  if (Is(name, "DateCreated") || Is(name, "LastModified")) return true;
   if (Is(name, "User")) {
     FUser = VarToText(value);
   } else if (Is(name, "Password")) {
@@ -110,7 +110,10 @@ void TFileProperties::SetProperty(const QString& name, const QVariant& value) {
     FAdditional[line] = FAdditional[line].left(nameEnd) + QString::number(type) + u':' + text;
   } else if (const TTextField* text = Find(Texts, name)) {
     this->*text->Member = VarToText(value);
+  } else {
+    return false;
   }
+  return true;
 }
 
 bool TFileProperties::ReadFromStream(TExtStream& stream, double verNo) {

@@ -38,11 +38,11 @@ class TFileProperties : public TExtObject {
   std::optional<QString> CustomField(const QString& name) const;
 
   // By name in any case, as scripts use them: the names of the members above without "F", and those
-  // of custom fields, which go before the five texts. Unknown names give the number 1. Passwords
-  // can be set but not read.
+  // of custom fields, which go before the five texts. Unknown names give nothing. Passwords can be
+  // set but not read.
   QVariant GetProperty(const QString& name) const;
-  // Times and custom fields that do not exist stay as they are.
-  void SetProperty(const QString& name, const QVariant& value);
+  // Times stay as they are. False for unknown names: no custom field begins here.
+  bool SetProperty(const QString& name, const QVariant& value);
 
   void Initialise() override { *this = {}; }
   bool ReadFromStream(TExtStream& stream, double verNo) override;

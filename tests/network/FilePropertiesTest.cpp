@@ -54,7 +54,7 @@ TEST(FileProperties, AreReadAndWrittenByName) {
   EXPECT_EQ(properties.GetProperty("Password"), QVariant(""));
   EXPECT_EQ(properties.GetProperty("Title"), QVariant("Custom"));
   EXPECT_EQ(properties.GetProperty("Link"), QVariant("http://host:80/a"));
-  EXPECT_EQ(properties.GetProperty("Nothing"), QVariant(1));
+  EXPECT_FALSE(properties.GetProperty("Nothing").isValid());
   properties.SetProperty("Project No", 7);
   properties.SetProperty("Nothing", 7);
   properties.SetProperty("Author", "Grace");

@@ -136,13 +136,25 @@ void AddNode(TDocument& document, TScriptCall& call) {
   call.SetResult(id);
 }
 
+// A valve with three pipes could not be calculated. Boundaries take as many as a script wants.
+void RequireFreeConnection(TNetwork& network, int node, int from) {
+  const TElementRow row = network.Row(node);
+  if (row && ElementGroup(row.Kind()) != egBoundaries &&
+      CanJoin(network, from, node) == TJoining::NoFreeConnection)
+    FailScript("_ErrScriptNoConnection",
+               "No more pipes fit element %1. Join the new one to a pipe beside it.",
+               {QString::number(node)});
+}
+
 void AddPipe(TDocument& document, TScriptCall& call) {
-  const int kind = call.Integer(2);
+  const int from = call.Integer(0), to = call.Integer(1), kind = call.Integer(2);
   int id = 0;
-  if (IsPipeKind(kind) && !ElementKindName(kind).isEmpty())
-    document.Edit(TUndoOp::uoAddPipe, [&](TNetwork& network) {
-      id = AddPipeBetween(network, call.Integer(0), call.Integer(1), kind);
-    });
+  if (IsPipeKind(kind) && !ElementKindName(kind).isEmpty()) {
+    RequireFreeConnection(document.Network(), from, to);
+    RequireFreeConnection(document.Network(), to, from);
+    document.Edit(TUndoOp::uoAddPipe,
+                  [&](TNetwork& network) { id = AddPipeBetween(network, from, to, kind); });
+  }
   call.SetResult(id);
 }
 

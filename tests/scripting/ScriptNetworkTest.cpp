@@ -243,6 +243,15 @@ TEST_F(TNetworkScripts, JunctionsFollowTheirPipes) {
   EXPECT_EQ(Network.Row(3).Kind(), 405);
   Run("Network.DeleteElement(4);");
   EXPECT_EQ(Network.Row(3).Kind(), 402);
+
+  // Nothing else has room for a third one.
+  Run("Network.ChangeElement(3, 604);");
+  const QString end = Run("Result := Network.AddNode(300, 700, 304);");
+  for (const char* ends : {"3, %1", "%1, 3"})
+    EXPECT_ANY_THROW(Run(QString("Network.AddPipe(%1, 201);").arg(QString(ends).arg(end))));
+  EXPECT_EQ(Network.PipeCount(), 3);
+  // But for boundaries.
+  EXPECT_NE(Run(QString("Result := Network.AddPipe(1, %1, 201);").arg(end)), "0");
 }
 
 TEST_F(TNetworkScripts, ReadAndWriteEquipment) {

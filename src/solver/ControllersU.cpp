@@ -148,7 +148,7 @@ bool TControllers::IsSuckedThrough(const TControllerLink& link, double flow) con
 void TControllers::OpenShut(int part) {
   for (TControllerLink* link : FLinks) {
     const bool isShut = link->FSubnetNumber == part && link->Range() == TRange::Shut;
-    if (!isShut || (link->IsReliefDevice() && !link->PassesRest())) continue;
+    if (!isShut || (link->IsReliefDevice() && std::isfinite(link->MissingToLift()))) continue;
     link->BeginAnew();
     link->FPressureLoss = 0;  // what it kept back would drive any flow
   }

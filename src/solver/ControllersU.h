@@ -42,7 +42,8 @@ class TControllers {
   // To be called when the structure has changed. The first nodes have unknown pressures.
   void Restart(int unknownCount);
 
-  // Lets all that are shut in a part of the network find anew whether they open.
+  // Lets all that are shut in a part of the network find anew whether they open, but for relief
+  // devices that have yet to lift.
   void OpenShut(int part);
 
   // To be called before each iteration. True when some link was turned round: shut ones may have

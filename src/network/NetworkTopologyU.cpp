@@ -302,6 +302,8 @@ bool TNetwork::JoinPipesOverNode(int node, const TMarkedPipe& a, const TMarkedPi
 
   const TElementRow pipe = EditRow(kept);
   AddEnteredHeat(pipe, Row(removed));
+  if (pipe.Text(fmUniqueName).isEmpty())
+    pipe.SetText(fmUniqueName, Row(removed).Text(fmUniqueName));
   DeleteRow(removed);
   pipe.SetInteger(fmPipeNode1, farA);
   pipe.SetInteger(fmPipeNode2, farB);
@@ -411,6 +413,8 @@ TInsertedNode TNetwork::InsertNodeInPipeById(int pipeNo, bool splitPipe, int x, 
   ChangeConnectionCount(node2, -1);
   AddPipe(node, node2, pipe.Kind(), {}, newPipe);
   CopyElementPropertiesById(pipeNo, newPipe);
+  // Scripts and searches would find only one of two pipes of that name.
+  EditRow(newPipe).SetText(fmUniqueName, {});
   EditRow(newPipe).SetInteger(fmCalculatedExitNodeNumber, isBackwards ? node : node2);
   ReplacePipeReferences(node2, pipeNo, newPipe);
   UpdateElementOrientation(node);

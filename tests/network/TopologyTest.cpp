@@ -96,6 +96,7 @@ TEST(Topology, InsertingANodeSplitsThePipe) {
     net.Pipe("c", "valve").Pipe("a", "valve", {{fmPipeLength, 100.0}, {fmStatus, 2}});
     const int old = net.Id("a-valve");
     ASSERT_EQ(net["valve"].Integer(fmDirectionalExitPipeNumber), old);
+    net.Network.Row(old).SetText(fmUniqueName, "Main");
 
     const TInsertedNode inserted =
         net.Network.InsertNodeInPipeById(old, split, 228, 114, 501, {{fmStatus, 1}});
@@ -111,6 +112,12 @@ TEST(Topology, InsertingANodeSplitsThePipe) {
     EXPECT_EQ(net["valve"].Integer(fmConnections), 2);
     EXPECT_EQ(net["valve"].Integer(fmDirectionalExitPipeNumber), inserted.PipeNo);
     EXPECT_EQ(net.Network.Row(inserted.Id).Integer(fmDirectionalExitPipeNumber), inserted.PipeNo);
+
+    // Only one of the two has its name, and whichever stays, when they are joined again.
+    EXPECT_EQ(net.Network.GetElementByUniqueName("Main").Id(), old);
+    EXPECT_TRUE(net.Network.Row(inserted.PipeNo).Text(fmUniqueName).isEmpty());
+    net.Network.DeleteElement(inserted.Id);
+    EXPECT_TRUE(net.Network.GetElementByUniqueName("Main"));
   }
 }
 

@@ -116,7 +116,8 @@ void DeleteSelection(TDocument& document, TUndoOp step) {
 
 namespace {
 
-// A chart that was copied with its element shows the copy. Without it, it still shows that one.
+// A chart that was copied with its element shows the copy. Without it, it still shows that one;
+// in another network it would show some other element, and asks for one instead.
 void FollowInCharts(TNetwork& network, TNetworkClipboard& clipboard, const QVector<int>& pasted) {
   QHash<int, int> newIds;
   for (const TClientDataSet::TRow row : clipboard.Data().Rows()) {
@@ -129,7 +130,8 @@ void FollowInCharts(TNetwork& network, TNetworkClipboard& clipboard, const QVect
     try {
       TChartObject chart = TChartObject::FromJson(element.Text(fmChartNodeProperties));
       if (chart.Source == TChartObject::Values) continue;
-      for (int* shown : chart.ElementIds()) *shown = newIds.value(*shown, *shown);
+      const bool isAtHome = network.IsSourceOf(clipboard);
+      for (int* shown : chart.ElementIds()) *shown = newIds.value(*shown, isAtHome ? *shown : 0);
       element.SetText(fmChartNodeProperties, chart.ToJson());
     } catch (const TError&) {
       // A damaged one says so where it is drawn.

@@ -1,6 +1,8 @@
 // Elements on their way from one place to another: copied, cut, or kept in a template file.
 #pragma once
 
+#include <memory>
+
 #include "network/CDSRivuletFileU.h"
 
 class TNetworkClipboard {
@@ -12,6 +14,9 @@ class TNetworkClipboard {
   // What is copied anew or read from a file has to be allowed first.
   bool MayRunScripts() const { return FMayRunScripts; }
   void AllowScripts(bool mayRun) { FMayRunScripts = mayRun; }
+  // The network that it was copied from, while that exists: only there do the ids of elements that
+  // were not copied as well mean the same.
+  std::weak_ptr<const void> Source;
 
   // Template files. Loading replaces the content, or throws and keeps it.
   void SaveToFile(const QString& fileName) const { FData.SaveToFile(fileName); }

@@ -40,6 +40,7 @@ void RenumberReferences(const TElementRow& element, const QHash<int, int>& newId
 
 void TNetworkClipboard::Clear() {
   FMayRunScripts = false;
+  Source.reset();
   FData.EmptyDataSet();
   FData.RebuildPipeEnds();
   for (int block : {fbFluidData, fbSolidData}) FData.SetPropertiesV(block, {});
@@ -75,6 +76,7 @@ void TNetwork::InternalGetClipDataEx(TNetworkClipboard& holder, bool selectedOnl
       for (int node : GetAttachedNodeNumbers(id)) Row(node).SetValue(fmInternallySelected, true);
   }
   holder.Clear();
+  holder.Source = FIdentity;
   holder.Data().SetZoom(FLayout.Zoom());
   // Sources may have fluids and solids that only this file knows.
   for (int block : {fbFluidData, fbSolidData})
@@ -87,6 +89,10 @@ void TNetwork::InternalGetClipDataEx(TNetworkClipboard& holder, bool selectedOnl
   }
   unmark(FData);
   unmark(holder.Data());
+}
+
+bool TNetwork::IsSourceOf(const TNetworkClipboard& holder) const {
+  return holder.Source.lock() == FIdentity;
 }
 
 QVector<int> TNetwork::InternalPasteClipDataEx(TNetworkClipboard& holder, QPoint pastePoint) {

@@ -304,6 +304,7 @@ class TNetwork {
   void InternalGetClipDataEx(TNetworkClipboard& holder, bool selectedOnly);
   // Pastes the content with its top-left corner at the point, selects it and returns its ids.
   QVector<int> InternalPasteClipDataEx(TNetworkClipboard& holder, QPoint pastePoint);
+  bool IsSourceOf(const TNetworkClipboard& holder) const;
 
   // --- Equipment data (NetworkEquipmentU.cpp): the element's own copy of its component's record.
   // Pumps, compressors and fans have a second one, adjusted to their speed and impeller.
@@ -391,6 +392,7 @@ class TNetwork {
   int FPipeId = 0;
   int FTextId = FirstGraphicId - 1;
   std::unique_ptr<TRVResultRowList> FResultsList;
+  const std::shared_ptr<const void> FIdentity = std::make_shared<char>();
 };
 
 // A step of undo: what is edited while it lasts is taken back at once. One that is opened within

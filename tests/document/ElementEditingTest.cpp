@@ -124,6 +124,15 @@ TEST_F(TEditing, ACopiedChartShowsTheElementThatWasCopiedWithIt) {
   EXPECT_EQ(shown, Network.GetNodeNumbers().last());
   EXPECT_NE(shown, pump);
   EXPECT_EQ(copy({id}), pump);
+
+  TDocument other;
+  TNetworkClipboard clipboard;
+  Document.SelectOnly({id});
+  Network.InternalGetClipDataEx(clipboard, true);
+  Paste(other, clipboard, {800, 800});
+  const int stranger = other.Network().GetGraphicObjectIds().value(0);
+  const QString properties = other.Network().Row(stranger).Text(fmChartNodeProperties);
+  EXPECT_EQ(TChartObject::FromJson(properties).ElementId, 0) << "of another network";
 }
 
 TEST_F(TEditing, ChangedNodesStayWhereTheyAre) {

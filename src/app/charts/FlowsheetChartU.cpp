@@ -123,4 +123,5 @@ void InsertChartInFlowsheet(TFlowsheet& flowsheet, const TChartObject& object) {
   flowsheet.Document().SelectOnly({id});
   flowsheet.ScrollTo(id);
   flowsheet.Host().SetCurrentTool(tcResize);
+  flowsheet.setFocus();  // Delete and Escape are meant for it
 }

@@ -312,6 +312,16 @@ TEST_F(TDrawing, FineWheelsScrollAndZoom) {
   EXPECT_EQ(Steps, 1);
 }
 
+TEST_F(TDrawing, TheSheetGrowsWithWhatIsDrawnAtItsEdge) {
+  QScrollBar& bar = *Sheet.horizontalScrollBar();
+  SetCurrentTool(ekConnector);
+  for (int node = 1; node <= 3; ++node) {
+    bar.setValue(bar.maximum());
+    Click({840, 200});
+    EXPECT_NEAR(Network.Row(node).Rect().Center().x(), bar.value() + 840, 20);
+  }
+}
+
 TEST_F(TDrawing, AShapeKeepsASizeThatCanBeClickedAndStaysOnTheSheet) {
   const int shape = Network.AddGraphicObject(ekRectangle, {200, 200, 300, 300}, {}, {});
   Sheet.grab();

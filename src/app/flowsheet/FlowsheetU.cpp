@@ -77,7 +77,7 @@ void TFlowsheet::ApplySettings() {
   if (settings.ScalePercent <= 0) settings.ScalePercent = 100;
   FFlyBy->SetColor(ToQColor(settings.FlyByBackgroundColor), settings.MakeFlyByTransparent);
   UpdateGrid();
-  UpdateScrollBars();
+  UpdateSheetSize();
   Repaint();
 }
 
@@ -90,12 +90,8 @@ void TFlowsheet::UpdateGrid() {
       isIsometric ? std::max(SmallestGridStep, 2 * qRound(width * IsometricRowShare)) : width;
   TFlowsheetLayout& layout = Network().Layout();
   layout.FScalePipeEnds = settings.ScalePipeEnds;
-  const auto set = [&](QSize range) {
-    layout.SetGridProperties(TSnapMode(settings.Snap), settings.ScalePercent, width, height,
-                             range.width(), range.height());
-  };
-  set({FarthestPlace, FarthestPlace});
-  set(SheetSize());
+  layout.SetGridProperties(TSnapMode(settings.Snap), settings.ScalePercent, width, height,
+                           FarthestPlace, FarthestPlace);
 }
 
 QSize TFlowsheet::SheetSize() const {
@@ -111,14 +107,17 @@ QSize TFlowsheet::SheetSize() const {
           reach(settings.Height(), extents.Y2, zoom.GridHeight)};
 }
 
-void TFlowsheet::UpdateScrollBars() {
-  const TFlowsheetZoom& zoom = Network().Layout().Zoom();
+void TFlowsheet::UpdateSheetSize() {
+  TFlowsheetLayout& layout = Network().Layout();
+  const TFlowsheetZoom zoom = layout.Zoom();
   const auto set = [](QScrollBar& bar, int range, int cell, int visible) {
     bar.setSingleStep(cell);
     bar.setPageStep(std::max(cell, visible / cell * cell));
     bar.setRange(0, std::max(0, range - visible));
   };
   const QSize range = SheetSize();
+  layout.SetGridProperties(layout.FSnap, zoom.ScalePercent, zoom.GridWidth, zoom.GridHeight,
+                           range.width(), range.height());
   set(*horizontalScrollBar(), range.width(), zoom.GridWidth, viewport()->width());
   set(*verticalScrollBar(), range.height(), zoom.GridHeight, viewport()->height());
 }
@@ -132,7 +131,7 @@ void TFlowsheet::ReScale(int percent) {
   Settings().ScalePercent = percent;
   AppRDBDatabase().NodeIcons.Clear();
   UpdateGrid();
-  UpdateScrollBars();
+  UpdateSheetSize();
   const QPoint moved = (offset * percent / before).toPoint();
   horizontalScrollBar()->setValue(moved.x());
   verticalScrollBar()->setValue(moved.y());
@@ -224,7 +223,7 @@ void TFlowsheet::DrawCrossHairs(QPainter& painter) const {
 }
 
 void TFlowsheet::resizeEvent(QResizeEvent*) {
-  UpdateScrollBars();
+  UpdateSheetSize();
   Repaint();
 }
 
@@ -425,7 +424,7 @@ void TFlowsheet::DocumentChanged(TDocument&, TDocumentChange change) {
       ApplySettings();
       break;
     case TDocumentChange::Elements:
-      UpdateScrollBars();
+      UpdateSheetSize();
       [[fallthrough]];
     default:
       Repaint();

@@ -112,7 +112,7 @@ class TFlowsheet : public QAbstractScrollArea, public TDocumentListener {
   // Elements grow with the zoom, and must stay within reach.
   QSize SheetSize() const;
   void UpdateGrid();
-  void UpdateScrollBars();
+  void UpdateSheetSize();  // how far one can scroll, and elements can be moved
   void ScrollAtEdge();
   void DrawCrossHairs(QPainter& painter) const;
   void ShowFlyBy(QPoint onWidget);

@@ -724,11 +724,9 @@ void TBoundaryNode::AssignResults(const TElementRow& element) {
     const bool wantsSizes =
         correlation == smWasp || correlation == smSellgrenWilson || correlation == smLiuDezhong;
     const bool ignoresSizes = correlation == smDurand || correlation == smWilsonAddieSellgrenClift;
-    if (wantsSizes && !hasSizes && direction == -1) {
-      AddWarning(swSlurryWithoutSizeDistribution);
-    } else if (ignoresSizes && hasSizes) {
-      AddWarning(swSlurryWithSizeDistribution);
-    }
+    const bool isSupply = direction == -1;  // where they are entered
+    if (isSupply && wantsSizes && !hasSizes) AddWarning(swSlurryWithoutSizeDistribution);
+    if (isSupply && ignoresSizes && hasSizes) AddWarning(swSlurryWithSizeDistribution);
     AssignLargestSizes(element);
   }
   if (FIsSonic && FOriginalKind != ekKnownFlow) {

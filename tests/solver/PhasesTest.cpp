@@ -374,6 +374,14 @@ TEST(Phases, ASourceTellsWhenARoundedFigureDecidesThem) {
     net.Solve();
     EXPECT_EQ(net.Warnings("in").split(';').contains("134"), isNear) << temperature;
   }
+  // Who enters a quality has no figure to round.
+  for (const double quality : {0.0, 0.5, 1.0}) {
+    TSolverFixture net;
+    net.Pressure("in", 8, {{fmFluidType, 9}, {fmTwoPhaseFlowInputQuality, quality}});
+    net.Flow("out", 0.5).Pipe("in", "out");
+    net.Solve();
+    EXPECT_EQ(net.Warnings("in"), "") << quality;
+  }
   // Above its critical pressure nothing boils.
   for (double temperature = 20; temperature <= 35; ++temperature) {
     TMixtureFixture net;

@@ -147,12 +147,12 @@ class TVirtualFlowBooster : public TVirtualBooster {
   double LargestFlow() const override;
   double LeastFlow() const override { return LargestFlow(); }
   bool YieldsToUsers() const override {
-    return FStatus != esIgnoreLosses && !FHasYielded && LeastFlow() > 0;
+    return !IgnoresLosses() && !FHasYielded && LeastFlow() > 0;
   }
   void Yield() override;
   TRange Next(TRange range, const TPoint& point, bool isKept) const override;
   // It passes its flow or nothing, and nobody can tell what pressure stands behind it then.
-  bool PassesRest() const override { return FStatus == esIgnoreLosses; }
+  bool PassesRest() const override { return IgnoresLosses(); }
 
  protected:
   virtual void ReadBooster(const TElementRow& element) = 0;

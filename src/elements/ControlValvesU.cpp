@@ -228,7 +228,7 @@ void TVirtualControlValve::AssignDefaultResults(const TElementRow& element) {
 }
 
 double TVirtualControlValve::FindOpening(double cv) {
-  if (FStatus == esIgnoreLosses) return 100;
+  if (IgnoresLosses()) return 100;
   if (FIsRegulator || IsSized()) return 0;
   if (FCvRec.CurveFit.C[1] == 0 && FCvRec.CurveFit.EqnType == fkPolynomial) {
     AddWarning(swValvePositionInaccurate);
@@ -369,7 +369,7 @@ TControllerLink::TCondition TVirtualPressureControlValve::HeldCondition() const 
 
 TControllerLink::TRange TVirtualPressureControlValve::Next(TRange range, const TPoint& point,
                                                            bool isKept) const {
-  if (FStatus == esIgnoreLosses) return TRange::Open;
+  if (IgnoresLosses()) return TRange::Open;
   const double tolerance = RangeTolerance * std::abs(point.Supply);
   const double missing = MissingThrottling(point);
   const auto isTooMuch = [&] { return point.Flow > (1 + RangeTolerance) * MostFlow(); };
@@ -432,7 +432,7 @@ void TVirtualFlowControlValve::Replace(TBaseNode& node, const TElementRow& eleme
 }
 
 double TVirtualFlowControlValve::LargestFlow() const {
-  const bool passesAll = FStatus == esIgnoreLosses || FHasYielded;
+  const bool passesAll = IgnoresLosses() || FHasYielded;
   return passesAll ? TVirtualControlValve::LargestFlow() : SetFlow();
 }
 
@@ -450,7 +450,7 @@ TControllerLink::TCondition TVirtualFlowControlValve::HeldCondition() const {
 
 TControllerLink::TRange TVirtualFlowControlValve::Next(TRange range, const TPoint& point,
                                                        bool isKept) const {
-  if (FStatus == esIgnoreLosses || FHasYielded) return NextOfOneWay(range, point, isKept);
+  if (IgnoresLosses() || FHasYielded) return NextOfOneWay(range, point, isKept);
   const double set = SetFlow();
   switch (range) {
     case TRange::Open:
@@ -513,7 +513,7 @@ bool TVirtualFlowControlValve::OthersSetFlow() const {
 void TVirtualFlowControlValve::AssignResults(const TElementRow& element) {
   TResistancePipe::AssignResults(element);
   if (IsIdle()) return;
-  if (FStatus == esIgnoreLosses) return AssignOpenSize(element);
+  if (IgnoresLosses()) return AssignOpenSize(element);
   if (Range() == TRange::Holding) {
     if (AssignRequiredSize(element, StaticPressure(), StaticPressureDrop()).IsChoked)
       AddWarning(swValveSeatMayChoke);
@@ -548,7 +548,7 @@ void TVirtualFullyOpenGasReducer::AssignResults(const TElementRow& element) {
   TResistancePipe::AssignResults(element);
   if (IsIdle()) return;
   AssignOpenSize(element);
-  if (FStatus == esIgnoreLosses) return;
+  if (IgnoresLosses()) return;
   if (IsChoked()) AddWarning(swRegulatorChoked);
   if (FMaxDifference > 0 && FPressureLoss > FMaxDifference)
     AddWarning(swRegulatorAboveMaxDifferential);

@@ -181,7 +181,7 @@ void TTeeJunction::Decompose(TSolverNetwork& network) {
   for (TResistancePipe* pipe : pipes)
     if (pipe != branch) FLegs[run++] = pipe;
   std::ranges::copy(FLegs, FPipes.begin());
-  if (FStatus == esIgnoreLosses) return;
+  if (IgnoresLosses()) return;
   for (int leg = Branch; leg < LegCount; ++leg) {
     FLinks[leg] = &network.New<TTeeJunctionResistancePipe>();
     FLinks[leg]->Join(*this, *FLegs[leg], network);

@@ -160,7 +160,7 @@ void TVirtualReliefDevice::Replace(TBaseNode& node, const TElementRow& element,
   FOriginalKind = FIsReliefValve ? ekReliefValve : ekBurstingDisk;
   FDecomposedKind =
       FIsReliefValve ? TDecomposedKind::dkPressureReliefValve : TDecomposedKind::dkBurstingDisk;
-  if (FStatus == esIgnoreLosses) FStatus = esOpen;  // that would leave it open for good
+  if (IgnoresLosses()) FStatus = FOrigStatus = esOpen;  // that would leave it open for good
   if (FIsReliefValve) {
     TakeFlanges();
     const double narrower = std::min(FCSA, FOutCSA);

@@ -63,7 +63,7 @@ TElementModels ResistanceModels() {
 }
 
 double TResistanceLink::GetPressureLoss() {
-  if (FStatus == esIgnoreLosses) return GetZeroPressureLoss();
+  if (IgnoresLosses()) return GetZeroPressureLoss();
   const TResistanceResult loss = Loss();
   return loss.PressureLoss == 0 ? GetZeroPressureLoss() : TakeLoss(loss);
 }
@@ -207,7 +207,7 @@ TResistanceResult TVirtualExpansionJoint::Loss() {
 // --- Constant losses
 
 double TThresholdLink::LossWithoutFlow() const {
-  return FStatus == esIgnoreLosses ? 0 : OpenLoss(Context().Options.AssumedZeroFlow);
+  return IgnoresLosses() ? 0 : OpenLoss(Context().Options.AssumedZeroFlow);
 }
 
 TControllerLink::TRange TThresholdLink::Next(TRange range, const TPoint& point, bool isKept) const {

@@ -102,7 +102,7 @@ class TThresholdLink : public TControllerLink {
   void AssignDefaultResults(const TElementRow& element) override;
 
  protected:
-  bool IsRuledWhenOpen() const override { return FStatus != esIgnoreLosses; }
+  bool IsRuledWhenOpen() const override { return !IgnoresLosses(); }
   double LossWithoutFlow() const;
 };
 

@@ -47,7 +47,7 @@ double TVirtualSonicSizeChange::ChokedLoss() const {
 }
 
 bool TVirtualSonicSizeChange::ChokesAt(const TPoint& point) const {
-  if (FStatus == esIgnoreLosses || !PassesGas() || !(point.Drop() > 0)) return false;
+  if (IgnoresLosses() || !PassesGas() || !(point.Drop() > 0)) return false;
   // Else just the flow that chokes would do so by turns.
   constexpr double rounding = 1e-6;
   // Flow and loss grow with the pressure before it.
@@ -100,7 +100,7 @@ double TVirtualSonicSizeChange::FlowAt(double drop) const {
 bool TVirtualSonicSizeChange::IsRuledWhenOpen() const {
   // Far from choking, the loss of a gas tells its flow.
   constexpr double nearChoking = 0.1;
-  if (FStatus == esIgnoreLosses || !PassesGas()) return false;
+  if (IgnoresLosses() || !PassesGas()) return false;
   const double drop = Point().Drop();
   const double loss = ChokedLoss();
   return drop > 0 && loss > 0 && drop > nearChoking * loss;

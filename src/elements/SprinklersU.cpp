@@ -71,7 +71,7 @@ void TVirtualSprinkler::Replace(TBaseNode& node, const TElementRow& element,
   ReplaceOpenEnd(node, pressure.InPascal(node, density), network);
   FDecomposedKind = TDecomposedKind::dkSprinkler;
   const double size = Context().Units.Convert(FData.SizeUnit, utMetre, FData.NominalSize);
-  if (size > 0 && FStatus != esIgnoreLosses) {
+  if (size > 0 && !IgnoresLosses()) {
     FDiameter = size;
     FCSA = CircleArea(size);
   }

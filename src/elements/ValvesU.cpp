@@ -53,7 +53,7 @@ void TVirtualManualValve::Replace(TBaseNode& node, const TElementRow& element,
   const double size = Context().Units.Convert(FValve.SizeUnit, utMetre, FValve.Size);
   FSizeMismatch = IsMismatch(size, MeanPipeSize(*this));
   // Ignoring its losses is to leave it out.
-  if (size > 0 && FStatus != esIgnoreLosses) {
+  if (size > 0 && !IgnoresLosses()) {
     FDiameter = size;
     FCSA = FOutCSA = CircleArea(size);
   }
@@ -70,7 +70,7 @@ void TVirtualManualValve::Replace(TBaseNode& node, const TElementRow& element,
 }
 
 double TVirtualManualValve::GetPressureLoss() {
-  if (FStatus == esIgnoreLosses) return GetZeroPressureLoss();
+  if (IgnoresLosses()) return GetZeroPressureLoss();
   return TakeLoss(CalculateValvePressureLoss(ResistanceInputOf(*this, FQuantity), FValve.DefinedBy,
                                              FCoefficient, FValve.CurveFit.YUnit));
 }
@@ -174,7 +174,7 @@ void TVirtual3WayValve::Replace(TBaseNode& node, const TElementRow& element,
     // With the third way not drawn it is a valve like others.
     ReplaceNode(node, 0, network);
   }
-  if (size > 0 && FStatus != esIgnoreLosses) {
+  if (size > 0 && !IgnoresLosses()) {
     FDiameter = size;
     FCSA = FOutCSA = CircleArea(size);
   }
@@ -189,7 +189,7 @@ void TVirtual3WayValve::JoinPort(TBaseNode& valve, TResistancePipe& port, TSolve
 }
 
 double TVirtual3WayValve::GetPressureLoss() {
-  if (FStatus == esIgnoreLosses) return GetZeroPressureLoss();
+  if (IgnoresLosses()) return GetZeroPressureLoss();
   return TakeLoss(CalculateValvePressureLoss(ResistanceInputOf(*this), FValve.DefinedBy,
                                              FCoefficient, FValve.CurveFit.YUnit));
 }

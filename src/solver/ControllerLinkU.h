@@ -130,9 +130,7 @@ class TControllerLink : public TResistancePipe {
                          double dropWithoutFlow) const;
 
  private:
-  double LossAt(double massFlow) const {
-    return FStatus == esIgnoreLosses ? 0 : OpenLoss(massFlow);
-  }
+  double LossAt(double massFlow) const { return IgnoresLosses() ? 0 : OpenLoss(massFlow); }
 
   TRange FRange = TRange::Open;
   int FMisses = 0;

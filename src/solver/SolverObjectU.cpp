@@ -13,7 +13,7 @@ void TSolverAbstractBase::ReadElement(const TElementRow& element) {
   FUserNumber = element.Id();
   FStatus = FOrigStatus = element.Integer(fmStatus);
   FAutoSize = element.Integer(fmAutoSize);
-  FHeatLossModel = FStatus == esIgnoreLosses ? int(hlNone) : element.Integer(fmHeatLossModel);
+  FHeatLossModel = IgnoresLosses() ? int(hlNone) : element.Integer(fmHeatLossModel);
   FHeatDirection = element.Integer(fmHeatDirection) < 0 ? 1 : -1;
   if (FHeatLossModel == hlNone) return;
   FFixedHeattransferred =

@@ -607,7 +607,7 @@ void WriteExcelWorkbook(TDocument& document, const QString& fileName,
 
 TWorkbookChanges ReadExcelInputs(TDocument& document) {
   TNetwork& network = document.Network();
-  const TExcelInputList& cells = network.FExcelInputList;
+  TExcelInputList& cells = network.FExcelInputList;
   if (network.NodeCount() + network.PipeCount() == 0)
     throw TError("_ExcelError203", "Network is missing or is empty.");
   if (cells.Cells().empty()) throw TError("_ExcelError204", "Unable to transfer Input Data.");
@@ -640,9 +640,10 @@ TWorkbookChanges ReadExcelInputs(TDocument& document) {
   for (const auto& [written, now] : found) {
     const TExcelInputCell& cell = *written;
     if (!now) continue;
-    if (!now->IsUncalculated && (!VariantHasData(now->Value) ||
-                                 (IsUnchanged(*now, cell.Value) && !units.IsNewBehind(*now, cell))))
-      continue;
+    const std::pair source(cell.ElementId, cell.PropertyId);
+    const bool isUnchanged = IsUnchanged(*now, cell.Value) && !units.IsNewBehind(*now, cell) &&
+                             !cells.Taken.contains(source);
+    if (!now->IsUncalculated && (!VariantHasData(now->Value) || isUnchanged)) continue;
     if (cell.ValueEditor == int(etUnitList)) units.Choose(cell, VarToText(now->Value));
     if (!network.GetIsElementValidById(cell.ElementId)) continue;
     try {
@@ -661,6 +662,7 @@ TWorkbookChanges ReadExcelInputs(TDocument& document) {
       if (isSame(changed) && (!changedUnit || isSame(*changedUnit))) continue;
       WriteInputRow(network, std::span(&cell.ElementId, 1), changed,
                     changedUnit ? &*changedUnit : nullptr);
+      cells.Taken.insert(source);
       changesResults |= !IsOnlyForDrawing(network.Row(cell.ElementId).Kind(), cell.PropertyId);
       ++changes.Count;
     } catch (const TError& error) {

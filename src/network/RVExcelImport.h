@@ -1,7 +1,9 @@
 // Which cells of a workbook feed which inputs of a network.
 #pragma once
 
+#include <QSet>
 #include <QString>
+#include <utility>
 #include <vector>
 
 #include "datastore/RDBFileU.h"
@@ -23,6 +25,8 @@ class TExcelInputList {
   QString IdTitle;
   // Of the columns with inputs, by their places from 0.
   std::vector<std::pair<int, QString>> InputTitles;
+  // What was read back, by element and property: there the workbook may return to what it had.
+  QSet<std::pair<int, int>> Taken;
 
   // With unique, a property that has a cell already keeps it and the answer is false.
   bool AddCell(const TExcelInputCell& cell, bool unique);

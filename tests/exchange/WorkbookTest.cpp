@@ -118,6 +118,25 @@ TEST_F(WorkbookTest, TakesOverWhatWasChangedAndNothingElse) {
   EXPECT_EQ(network.Row(FLine.Tank).Float(fmBoundaryPressure), 4.0);
 }
 
+// Who tries some values ends with the first one again.
+TEST_F(WorkbookTest, TakesBackWhatItChanged) {
+  const TElementRow pipe = FDocument.Network().Row(FLine.Pipe);
+  Write();
+  for (const double length : {80.5, 50.0, 60.0}) {
+    Change({{AddressOf(FLine.Pipe, fmPipeLength), length}});
+    EXPECT_EQ(ReadExcelInputs(FDocument).Count, 1);
+    EXPECT_EQ(pipe.Float(fmPipeLength), length);
+  }
+  const int unit = pipe.Integer(fmPipeLengthUnit);
+  for (const char* name : {"ft", "m"}) {
+    Change({{AddressOf(FLine.Pipe, fmPipeLengthUnit), name}});
+    ReadExcelInputs(FDocument);
+    EXPECT_EQ(AppUnitServer().GetUnitName(pipe.Integer(fmPipeLengthUnit)), name);
+    EXPECT_EQ(pipe.Float(fmPipeLength), 60);
+  }
+  EXPECT_EQ(pipe.Integer(fmPipeLengthUnit), unit);
+}
+
 TEST_F(WorkbookTest, TakesNumbersInTheUnitsThatItShows) {
   TNetwork& network = FDocument.Network();
   const int node = network.AddNode(600, 200, 401, {});

@@ -553,6 +553,33 @@ const TRVInputRow* FindRow(const TRVInputRowList& rows, const TExcelInputCell& c
   return found;
 }
 
+struct TNewName {
+  const TExcelInputCell* Cell;
+  QString Before;
+};
+
+// Scripts, workbooks and searches would find only one of two elements of that name. Only when all
+// are written: names may have been swapped.
+void RefuseTakenNames(TNetwork& network, const std::vector<TNewName>& names,
+                      TWorkbookChanges& changes) {
+  if (names.empty()) return;
+  QHash<QString, QVector<int>> owners;
+  for (const int id : network.GetNodeNumbers() + network.GetPipeNumbers())
+    owners[network.Row(id).Text(fmUniqueName).toLower()] += id;
+  for (const auto& [cell, before] : names) {
+    const QString name = network.Row(cell->ElementId).Text(fmUniqueName);
+    QVector<int>& others = owners[name.toLower()];
+    if (name.isEmpty() || others.size() == 1) continue;
+    others.removeOne(cell->ElementId);
+    const bool isFree = owners.value(before.toLower()).isEmpty();
+    network.EditRow(cell->ElementId).SetText(fmUniqueName, isFree ? before : QString());
+    changes.Refused += cell->Address + ": " +
+                       TError::Format(Text("_NameTaken", "Element %1 is called \"%2\" already."),
+                                      {QString::number(others.first()), name});
+    --changes.Count;
+  }
+}
+
 }  // namespace
 
 QString GetWorkbookFileName(TDocument& document, const QString& folder) {
@@ -635,6 +662,7 @@ TWorkbookChanges ReadExcelInputs(TDocument& document) {
   std::ranges::stable_partition(
       found, [](const auto& cell) { return cell.first->ValueEditor == int(etUnitList); });
   TShownUnits units(sheet);
+  std::vector<TNewName> names;
   // Else undoing would take back what was done before, and leave this.
   std::optional<TUndoStep> step(std::in_place, network, TUndoOp::uoTrackChanges);
   for (const auto& [written, now] : found) {
@@ -660,6 +688,7 @@ TWorkbookChanges ReadExcelInputs(TDocument& document) {
         return VarSame(input.Value, element.Value(input.PropertyId));
       };
       if (isSame(changed) && (!changedUnit || isSame(*changedUnit))) continue;
+      if (cell.PropertyId == fmUniqueName) names.push_back({&cell, element.Text(fmUniqueName)});
       WriteInputRow(network, std::span(&cell.ElementId, 1), changed,
                     changedUnit ? &*changedUnit : nullptr);
       cells.Taken.insert(source);
@@ -672,6 +701,7 @@ TWorkbookChanges ReadExcelInputs(TDocument& document) {
                              .arg(cell.PropertyId);
     }
   }
+  RefuseTakenNames(network, names, changes);
   step.reset();
   if (changes.Count == 0) return changes;
   document.SetModified(true);

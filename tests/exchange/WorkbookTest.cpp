@@ -118,6 +118,24 @@ TEST_F(WorkbookTest, TakesOverWhatWasChangedAndNothingElse) {
   EXPECT_EQ(network.Row(FLine.Tank).Float(fmBoundaryPressure), 4.0);
 }
 
+TEST_F(WorkbookTest, GivesNoTwoElementsTheSameName) {
+  const auto name = [&](int id) { return FDocument.Network().Row(id).Text(fmUniqueName); };
+  FDocument.Network().Row(FLine.End).SetText(fmUniqueName, "end");
+  Write();
+  const QString tank = AddressOf(FLine.Tank, fmUniqueName),
+                end = AddressOf(FLine.End, fmUniqueName),
+                pipe = AddressOf(FLine.Pipe, fmUniqueName);
+  Change({{tank, "end"}, {end, "tank"}});
+  EXPECT_THAT(ReadExcelInputs(FDocument).Refused, ::testing::IsEmpty()) << "they were swapped";
+  EXPECT_EQ(name(FLine.Tank) + name(FLine.End), "endtank");
+  Change({{pipe, "Tank"}});
+  const TWorkbookChanges changes = ReadExcelInputs(FDocument);
+  EXPECT_EQ(changes.Count, 0);
+  ASSERT_EQ(changes.Refused.size(), 1);
+  EXPECT_TRUE(changes.Refused[0].startsWith(pipe)) << changes.Refused[0].toStdString();
+  EXPECT_EQ(name(FLine.Pipe), "");
+}
+
 // Who tries some values ends with the first one again.
 TEST_F(WorkbookTest, TakesBackWhatItChanged) {
   const TElementRow pipe = FDocument.Network().Row(FLine.Pipe);

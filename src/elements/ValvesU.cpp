@@ -211,6 +211,6 @@ void TVirtual3WayValve::AssignResults(const TElementRow& element) {
   TResistancePipe::AssignResults(element);
   if (FIsMixing && FValveNode && FValveNode->FAttachedPipes.size() == 3) AssignMixedFlow(element);
   AssignInOutFlowResults(element);
-  if (FSizeMismatch) AddWarning(swSizeMismatch);
+  if (FSizeMismatch && !IgnoresLosses()) AddWarning(swSizeMismatch);
   element.SetValue(fmComponentWarnings, WarningText());
 }

@@ -121,6 +121,7 @@ void InsertChartInFlowsheet(TFlowsheet& flowsheet, const TChartObject& object) {
   });
   if (id == 0) return;
   flowsheet.Document().SelectOnly({id});
+  flowsheet.Show(tcChart);
   flowsheet.ScrollTo(id);
   flowsheet.Host().SetCurrentTool(tcResize);
   flowsheet.setFocus();  // Delete and Escape are meant for it

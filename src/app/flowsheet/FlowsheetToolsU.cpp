@@ -332,6 +332,7 @@ class TGraphicObjectTool : public TFlowsheetTool {
       if (!box.isEmpty()) network.Layout().SetElementBoundsById(id, ToElementRect(box), true);
     });
     if (id != 0) Select(id, keys.testFlag(Qt::ShiftModifier));
+    FSheet.Show(FKind);
     Host().ResetToSelector();
   }
 

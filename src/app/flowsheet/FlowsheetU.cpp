@@ -252,6 +252,12 @@ void TFlowsheet::AreaSelected() {
   SelectionChanged();
 }
 
+void TFlowsheet::Show(int kind) {
+  if (FPainter.IsShown(kind)) return;
+  Settings().*TFlowsheetPainter::SettingThatShows(kind) = true;
+  FDocument.Changed(TDocumentChange::View);
+}
+
 TFlowsheetTool& TFlowsheet::Tool() {
   return *FTool;
 }

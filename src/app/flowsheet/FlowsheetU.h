@@ -69,6 +69,7 @@ class TFlowsheet : public QAbstractScrollArea, public TDocumentListener {
   void ApplySettings();          // after the flowsheet's settings changed
   void ScrollTo(int elementId);  // when it is out of sight
   void ScrollBy(QPoint way);
+  void Show(int kind);        // one was added, which nobody would see while its kind is hidden
   QRect VisibleArea() const;  // in the coordinates of the sheet, as all points here
   QPoint ToSheet(QPoint onWidget) const { return onWidget + Offset(); }
   QPoint Center() const { return VisibleArea().center(); }

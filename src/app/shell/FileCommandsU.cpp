@@ -259,6 +259,7 @@ void DropFile(TRVMain& main, const QString& fileName, QPoint onScreen) {
     int id = 0;
     document.Edit(TUndoOp::uoAddGraphicObject, [&](TNetwork& network) { id = place(network); });
     if (id != 0) document.SelectOnly({id});
+    flowsheet->Show(document.Network().Row(id).Kind());
   };
   const auto box = [&](int size) {
     return TElementRect{point.x(), point.y(), point.x() + size, point.y() + size};

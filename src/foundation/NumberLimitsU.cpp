@@ -9,9 +9,10 @@
 
 QString CleanNumber(const QString& text, bool isWhole) {
   static const QRegularExpression grouped(
-      "^([+-]?[1-9]\\d{0,2})([.,' \\x{A0}\\x{202F}])(\\d{3}(?:\\2\\d{3})*)(?:(?!\\2)([.,]\\d*))?$");
+      "^([+-]?[1-9]\\d{0,2})([.,' \\x{A0}\\x{2019}\\x{202F}])"
+      "(\\d{3}(?:\\2\\d{3})*)(?:(?!\\2)([.,]\\d*))?$");
   const QChar point = UserFormat().DecimalSeparator;
-  QString plain = text.trimmed();
+  QString plain = text.trimmed().replace(QChar(0x2212), u'-');  // the minus of printed texts
   if (const auto match = grouped.match(plain); match.hasMatch()) {
     const QChar separator = match.captured(2)[0];
     const QString groups = match.captured(3), decimals = match.captured(4);

@@ -132,6 +132,8 @@ TEST_F(MainWindowTest, TitlesMarkUnsavedChangesOfWindowsBehindToo) {
 }
 
 TEST_F(MainWindowTest, AsksBeforeItReplacesWhatOthersSaved) {
+  TDocument& mine = Drawn();
+  mine.Save(File("Mine.RV3"));
   TDocument& document = Drawn();
   document.Save(File("Plant.RV3"));
   TDocument other;  // as in a second program
@@ -143,11 +145,19 @@ TEST_F(MainWindowTest, AsksBeforeItReplacesWhatOthersSaved) {
   Run("mFileSave");
   EXPECT_EQ(FDialogs.Messages.size(), 1);
   EXPECT_FALSE(other.IsFileChangedByOthers());
+  // "Save All" goes on with the others, and has nothing to ask where nothing was changed.
+  for (const int questions : {1, 2}) {
+    mine.Changed(TDocumentChange::Settings);
+    Run("mFileSaveAll");
+    EXPECT_FALSE(mine.IsModified());
+    EXPECT_EQ(FDialogs.Messages.size(), questions);
+    document.Changed(TDocumentChange::Settings);
+  }
   FDialogs.Answer = TAnswer::Yes;
   Run("mFileSave");
   EXPECT_TRUE(other.IsFileChangedByOthers());
   Run("mFileSave");  // asks once
-  EXPECT_EQ(FDialogs.Messages.size(), 2);
+  EXPECT_EQ(FDialogs.Messages.size(), 3);
 }
 
 // Alt+D, F and Enter refreshed the flowsheet's data in place of opening the fluids.

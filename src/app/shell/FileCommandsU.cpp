@@ -74,14 +74,33 @@ bool MayClose(TRVMain& main, TDocument& document) {
   }
 }
 
+// Asks before changes of others are lost.
+bool MayReplace(TDocument& document) {
+  if (!document.IsFileChangedByOthers()) return true;
+  const QString question =
+      document.StationModel().HasModel()
+          ? Text("_ConfirmNewRevision",
+                 "%1 was changed by somebody else after you opened it. Save yours as a new "
+                 "revision, without these changes? They stay as an older one.")
+          : Text("_ConfirmReplaceChanged",
+                 "%1 was changed by somebody else after you opened it. Replace it, and lose these "
+                 "changes? With \"No\" you can save yours under another name.");
+  return LanguageMgr().ConfirmRisk(question.arg(document.FileName()));
+}
+
 void SaveAll(TRVMain& main) {
   const auto& items = main.Documents().Items();
   for (auto item = items.rbegin(); item != items.rend(); ++item) {
     TDocument& document = **item;
-    if (document.Network().NodeCount() == 0) continue;
     const bool needsName = NeedsName(document);
-    if (needsName) main.ShowDocument(document);
-    if (!SaveFile(main, document) && !needsName) return;
+    // Who has an unchanged one open, too, would be warned of our changes.
+    if (document.Network().NodeCount() == 0 || (!needsName && !document.IsModified())) continue;
+    if (needsName) {
+      main.ShowDocument(document);
+      SaveFileAs(main, document);
+    } else if (MayReplace(document) && !Save(main, document, {})) {
+      return;
+    }
   }
 }
 
@@ -185,19 +204,7 @@ bool OpenFile(TRVMain& main, const QString& fileName, bool isWatched) {
 
 bool SaveFile(TRVMain& main, TDocument& document) {
   if (NeedsName(document)) return SaveFileAs(main, document);
-  if (document.IsFileChangedByOthers()) {
-    const QString question =
-        document.StationModel().HasModel()
-            ? Text("_ConfirmNewRevision",
-                   "%1 was changed by somebody else after you opened it. Save yours as a new "
-                   "revision, without these changes? They stay as an older one.")
-            : Text(
-                  "_ConfirmReplaceChanged",
-                  "%1 was changed by somebody else after you opened it. Replace it, and lose these "
-                  "changes? With \"No\" you can save yours under another name.");
-    if (!LanguageMgr().ConfirmRisk(question.arg(document.FileName()))) return false;
-  }
-  return Save(main, document, {});
+  return MayReplace(document) && Save(main, document, {});
 }
 
 bool SaveFileAs(TRVMain& main, TDocument& document) {

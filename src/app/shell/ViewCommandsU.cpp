@@ -1,11 +1,13 @@
 // How the active flowsheet is shown, which bars and panels are, and the windows of the documents.
 
+#include <QApplication>
 #include <QComboBox>
 #include <QDockWidget>
 #include <QLineEdit>
 #include <QMdiArea>
 #include <QMdiSubWindow>
 #include <QTabWidget>
+#include <QTimer>
 #include <QToolBar>
 #include <functional>
 
@@ -255,6 +257,10 @@ void AddZoom(TRVMain& main) {
     flowsheet->setFocus();  // and the box shows the zoom in force
   };
   QObject::connect(scale, &QComboBox::activated, &main, take);
+  // Typing replaces the old number. The press that brings the focus puts the caret afterwards.
+  QObject::connect(qApp, &QApplication::focusChanged, scale, [scale](QWidget*, QWidget* now) {
+    if (now == scale) QTimer::singleShot(0, scale->lineEdit(), &QLineEdit::selectAll);
+  });
   // A number that is not on the list activates nothing.
   QObject::connect(scale->lineEdit(), &QLineEdit::returnPressed, &main, take);
   commands.AddControl("dxBarScaleCombo", scale, [&main, scale] {

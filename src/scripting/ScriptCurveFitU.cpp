@@ -1,7 +1,11 @@
 #include "scripting/ScriptCurveFitU.h"
 
+#include <algorithm>
+
 #include "foundation/PackedRecordU.h"
 #include "foundation/RegressionFitU.h"
+#include "foundation/TextsU.h"
+#include "platform/NumberFormatU.h"
 #include "platform/StringListU.h"
 #include "scripting/ScriptRecordU.h"
 
@@ -31,7 +35,21 @@ void EvaluateY(TScriptCall& call) {
                              call.Count() > 4 ? call.Float(4) : 0));
 }
 
+// What is no number counts as 0, and a curve through 0 would pass for an element without a loss.
+void TellOfPoints(const TScriptCall& call) {
+  const QStringList numbers = call.Text(0).split(u',');
+  const auto isNumber = [](const QString& text) {
+    return TextToFloat(text, DotFormat()).has_value();
+  };
+  if (numbers.size() % 2 != 0 || !std::ranges::all_of(numbers, isNumber))
+    call.Scripter().Hint(
+        Text("_ScriptPoints",
+             "\"%1\" gives no points: each has an X and a Y, as in \"0,0,2.5,8000\".")
+            .arg(call.Text(0)));
+}
+
 void DoFit(TScriptCall& call) {
+  TellOfPoints(call);
   TRegressionFit fit;
   fit.AssignXYData(XYDataFromText(call.Text(0)), call.Count() > 4 && call.Boolean(4));
   fit.DoFit(call.Integer(1), call.Integer(2), false, call.Count() > 3 ? call.Float(3) : 0);

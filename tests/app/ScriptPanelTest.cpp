@@ -186,7 +186,7 @@ TEST_F(ScriptPanel, ShowsCollectedResults) {
     for (const double value : values) series.Values.Add(value);
   };
   add("Head", {20, 19.5, 17, 12.25});
-  add("Flow", {0, 10, 20, 30});
+  add("Flow", {0, 0.00025, 20, 30});
   results[0].XAxis = 1;
   for (int row = 1; row <= 4; ++row) results.Rows.Add(row);
   FMain->ScriptWindows().RefreshScriptResults(*FMain->ActiveDocument());
@@ -200,7 +200,7 @@ TEST_F(ScriptPanel, ShowsCollectedResults) {
   QTest::keySequence(view, QKeySequence::SelectAll);
   QTest::keySequence(view, QKeySequence::Copy);
   EXPECT_EQ(QApplication::clipboard()->text(),
-            "#\tHead\tFlow\n1\t20\t0\n2\t19.5\t10\n3\t17\t20\n4\t12.25\t30");
+            "#\tHead\tFlow\n1\t20\t0\n2\t19.5\t0.00025\n3\t17\t20\n4\t12.25\t30");
   QTest::qWait(100);  // for the chart
   TakeScreenshot(*FMain, "script-results");
 

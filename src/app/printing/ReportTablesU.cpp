@@ -9,6 +9,7 @@
 #include "foundation/TextsU.h"
 #include "network/ElementCaptionsU.h"
 #include "network/FilePropertiesU.h"
+#include "platform/NumberFormatU.h"
 #include "platform/RichTextU.h"
 #include "scripter/StandardFunctionsU.h"
 
@@ -153,8 +154,10 @@ TReportTable MakeScriptTable(TDocument& document) {
 
 QString ScriptResultText(const TRVScriptResult& series, int row) {
   if (row >= series.Values.Count() || std::isnan(series.Values[row])) return {};
-  const QString text = FormatNumber("#.####", series.Values[row]);
-  return text.isEmpty() ? "0" : text;
+  const double value = series.Values[row];
+  // Four decimals leave nothing of a viscosity in Pa s, and little of a flow in m3/s.
+  return std::abs(value) < 0.1 ? FormatFloat(value, TFloatFormat::General, 4, 0)
+                               : FormatNumber("0.####", value);
 }
 
 TReportTable MakeScriptResultsTable(TDocument& document) {

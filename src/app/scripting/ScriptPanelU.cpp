@@ -859,14 +859,15 @@ void TScriptPanel::AddResultCommands() {
                          changed();
                      },
                  .IsEnabled = [=, this] { return FWorkbench.Document() && isIdle(); }});
-  FCommands.Add({.Id = "actScriptResultsClearData",
-                 .Caption = Text("_ClearScriptData", "Clear &Data"),
-                 .Run =
-                     [=, this] {
-                       FWorkbench.Results().ClearValues();
-                       changed();
-                     },
-                 .IsEnabled = isIdle});
+  FCommands.Add(
+      {.Id = "actScriptResultsClearData",
+       .Caption = Text("_ClearScriptData", "Clear &Data"),
+       .Run =
+           [=, this] {
+             FWorkbench.Results().ClearValues();
+             changed();
+           },
+       .IsEnabled = [=, this] { return isIdle() && FWorkbench.Results().Rows.Count() > 0; }});
   FCommands.Add(
       {.Id = "actScriptResultsDeleteResults",
        .Caption = Text("_DeleteScriptResults", "Delete &Results"),
@@ -878,7 +879,7 @@ void TScriptPanel::AddResultCommands() {
              FWorkbench.Results().Clear();
              changed();
            },
-       .IsEnabled = isIdle});
+       .IsEnabled = [=, this] { return isIdle() && FWorkbench.Results().Count() > 0; }});
 }
 
 // --- Watches

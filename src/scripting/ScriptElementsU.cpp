@@ -1,7 +1,9 @@
 #include "scripting/ScriptElementsU.h"
 
+#include <QHash>
 #include <cmath>
 
+#include "dictionary/PropertyTableU.h"
 #include "document/DocumentObjectsU.h"
 #include "document/ElementSettersU.h"
 #include "foundation/ElementKindsU.h"
@@ -27,15 +29,29 @@ int PropertyOfText(const QString& name) {
   return isUserField ? UserField : FieldMapFieldByName(name);
 }
 
+// Kinds keep different values in one column: what would be the liquid level of a pump is its
+// impeller.
+bool IsOfOtherKinds(int property, int kind) {
+  using TPlace = std::pair<int, int>;  // kind and column
+  static const QHash<TPlace, QVector<int>> all = [] {
+    QHash<TPlace, QVector<int>> properties;
+    for (const auto& row : TPropertyTable::Shipped().Definitions(TUnitSystem::SI))
+      properties[{row.ComponentId, PropertyColumn(row.PropertyId)}] += row.PropertyId;
+    return properties;
+  }();
+  const auto own = all.constFind({kind, PropertyColumn(property)});
+  return own != all.constEnd() && !own->contains(property);
+}
+
 int PropertyArgument(const TScriptCall& call, int index, const TElementRow& element) {
-  if (!call.Argument(index).IsText()) {
-    const int id = call.Integer(index);
-    return id >= 0 && id < fmEndOfPropertyIds ? id : NoProperty;
-  }
-  const int id = call.NumberOf(index, PropertyOfText);
-  return id == NoProperty && element
+  const bool isText = call.Argument(index).IsText();
+  const int id = isText ? call.NumberOf(index, PropertyOfText) : call.Integer(index);
+  if (isText && id == UserField) return id;
+  const bool isKnown = id >= 0 && id < fmEndOfPropertyIds;
+  if (isKnown && !(element && IsOfOtherKinds(id, element.Kind()))) return id;
+  return isText && element
              ? AppEnvironmentSet().FindPropertyByName(element.Kind(), call.Text(index))
-             : id;
+             : NoProperty;
 }
 
 QString UserFieldName(const TScriptCall& call, int index) {
@@ -55,9 +71,8 @@ bool HoldsNumber(const TElementRow& element, int property, const QString& userFi
 // A typing error would pass for a result of 0, or for an input that was set.
 void TellUnknownProperty(const TScriptContext& context, const TScriptCall& call, int index,
                          const TElementRow& element) {
-  if (call.Argument(index).IsText())
-    context.Scripter.Hint(Text("_ScriptNoSuchProperty", "%1 has no property \"%2\".")
-                              .arg(ElementKindName(element.Kind()), call.Text(index)));
+  context.Scripter.Hint(Text("_ScriptNoSuchProperty", "%1 has no property \"%2\".")
+                            .arg(ElementKindName(element.Kind()), call.Text(index)));
 }
 
 void TellUnknownElement(const TScriptContext& context, int id) {

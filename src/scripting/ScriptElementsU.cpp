@@ -17,20 +17,6 @@
 #include "platform/VariantU.h"
 #include "scripting/ScriptRecordU.h"
 
-namespace {
-
-constexpr int NoProperty = -1;
-constexpr int UserField = -2;
-constexpr int UserFieldPrefix = 4;  // "UDF."
-
-int PropertyOfText(const QString& name) {
-  const bool isUserField = name.startsWith(u"UDF.", Qt::CaseInsensitive) ||
-                           name.startsWith(u"UDF_", Qt::CaseInsensitive);
-  return isUserField ? UserField : FieldMapFieldByName(name);
-}
-
-// Kinds keep different values in one column: what would be the liquid level of a pump is its
-// impeller.
 bool IsOfOtherKinds(int property, int kind) {
   using TPlace = std::pair<int, int>;  // kind and column
   static const QHash<TPlace, QVector<int>> all = [] {
@@ -41,6 +27,18 @@ bool IsOfOtherKinds(int property, int kind) {
   }();
   const auto own = all.constFind({kind, PropertyColumn(property)});
   return own != all.constEnd() && !own->contains(property);
+}
+
+namespace {
+
+constexpr int NoProperty = -1;
+constexpr int UserField = -2;
+constexpr int UserFieldPrefix = 4;  // "UDF."
+
+int PropertyOfText(const QString& name) {
+  const bool isUserField = name.startsWith(u"UDF.", Qt::CaseInsensitive) ||
+                           name.startsWith(u"UDF_", Qt::CaseInsensitive);
+  return isUserField ? UserField : FieldMapFieldByName(name);
 }
 
 int PropertyArgument(const TScriptCall& call, int index, const TElementRow& element) {

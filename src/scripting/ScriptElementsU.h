@@ -9,6 +9,10 @@
 #include "document/ElementTextsU.h"
 #include "scripting/ScriptContextU.h"
 
+// Kinds keep different values in one column: what would be the liquid level of a pump is its
+// impeller.
+bool IsOfOtherKinds(int property, int kind);
+
 struct TRVElementWrapper {
   int Id = 0;
 };

@@ -157,6 +157,8 @@ TEST_F(TNetworkScripts, ListElements) {
       {"Result := Network.GetElements(A, 3);", "2"},
       {"Network.GetElements(A, 302); Result := A[0];", "2"},
       {"Network.GetElements(A, '(:PipeLength > 40)'); Result := A[0];", "-1"},
+      // The diameter of the pipe is no elevation.
+      {"Result := Network.GetElements(A, ':Elevation > 40');", "0"},
       {"Result := Network.GetNodes(A) * 10 + Network.GetPipes(B);", "21"},
       // The choice of the script is one condition, whatever words are in it.
       {"Result := Network.GetPipes(A, ':Kind = 301 or :Kind = 201');", "1"},

@@ -8,6 +8,7 @@
 #include "document/FlowsheetEditsU.h"
 #include "document/NetworkDataU.h"
 #include "foundation/FileUtilsU.h"
+#include "foundation/TextsU.h"
 #include "network/Network.Clipboard.h"
 #include "platform/FilesU.h"
 #include "scripting/ScriptNetworkU.h"
@@ -39,7 +40,12 @@ void CalculateNetwork(TScriptContext& context, TDocument& document, TScriptCall&
   // What was missing may have been set since.
   if (document.Messages().HasLinkErrors() && !TDocument::IsBusy()) document.RefreshMessages();
   TScriptCalculation observer(context.Scripter);
-  call.SetResult(document.Calculate(&observer));
+  const int result = document.Calculate(&observer);
+  call.SetResult(result);
+  // Few scripts ask, and would take what they read then for results.
+  if (result != crSolved)
+    context.Scripter.Hint(Text("_ScriptNotSolved", "The network was not solved: %1")
+                              .arg(GetErrorOfResult(document, result).simplified()));
   if (IsTrue(call, 0)) context.Windows.Refresh(document, false);
 }
 

@@ -13,6 +13,11 @@
 #include "scripting/ScriptRecordU.h"
 #include "solver/MessageTextsU.h"
 
+QString GetErrorOfResult(TDocument& document, int result) {
+  const QString text = CalculationResultText(document, result);
+  return text.isEmpty() && result != crSolved ? GetCalculationErrorText(result, 0) : text;
+}
+
 // --- Elements and their properties
 
 void TRVNetworkWrapperLibrary::AddElements(TScriptClass& type, TRVElementWrapperLibrary& elements) {
@@ -197,12 +202,6 @@ const TMessageItem* MessageAt(TDocument& document, int index) {
   return index >= 0 && index < int(messages.size()) ? &messages[std::size_t(index)] : nullptr;
 }
 
-void GetError(TDocument& document, TScriptCall& call) {
-  const int result = call.Integer(0);
-  const QString text = CalculationResultText(document, result);
-  call.SetResult(text.isEmpty() && result != crSolved ? GetCalculationErrorText(result, 0) : text);
-}
-
 void GetWarnings(TDocument& document, TScriptCall& call) {
   TExtVariantList& list = RecordToFill(call, 0);
   for (const TMessageItem& message : document.Messages().Items()) {
@@ -217,7 +216,9 @@ void GetWarnings(TDocument& document, TScriptCall& call) {
 }  // namespace
 
 void TRVNetworkWrapperLibrary::AddMessages(TScriptClass& type) {
-  type.Method("GetError(ErrorCode): String", On(GetError));
+  type.Method("GetError(ErrorCode): String", On([](TDocument& document, TScriptCall& call) {
+                call.SetResult(GetErrorOfResult(document, call.Integer(0)));
+              }));
   type.Method("WarningsCount(): Integer", On([](TDocument& document, TScriptCall& call) {
                 call.SetResult(document.CalculationSettings().WarningsCount);
               }));

@@ -6,6 +6,9 @@
 
 class TRVElementWrapperLibrary;
 
+// What went wrong when a calculation gave this; "" when nothing did.
+QString GetErrorOfResult(TDocument& document, int result);
+
 class TRVNetworkWrapperLibrary : public TScriptLibrary {
  public:
   explicit TRVNetworkWrapperLibrary(TScriptContext& context) : FContext(context) {}

@@ -381,7 +381,7 @@ TEST_F(ScriptPanel, ShowsWhatAScriptOfTheMenuSays) {
   };
   FMain->ShowDataPage(dpResults);
   Run("mViewScripting");
-  run("Network.Calculate;");
+  run("Network.Refresh;");
   EXPECT_EQ(FMain->DataPalette().currentIndex(), FMain->DataPageIndex(dpResults));
   EXPECT_FALSE(Text().isVisible());
   run("Messages.Add('50 m3');");

@@ -61,11 +61,12 @@ double LargestPossible(int property) {
 void AddChecks(const TPropertyDefinition& input, TChecks& checks) {
   if (!input.IsInput()) return;
   if (input.MinValue >= 0 && input.MaxValue > input.MinValue)
-    // There is at least one of what is counted. Other lower limits are only those of the editor.
+    // There is at least one of what is counted. Other lower limits are only those of the editor,
+    // but what is above 0 there, such as an angle, is never 0.
     checks.Numbers.push_back({.PropertyId = input.PropertyId,
                               .Least = input.DataType == dtInteger ? input.MinValue : 0,
                               .Largest = LargestPossible(input.PropertyId),
-                              .MustBePositive = input.MustBePositive});
+                              .MustBePositive = input.MustBePositive || input.MinValue > 0});
   const bool isChosen = input.EditorType == etUnitList || input.EditorType == etPickList;
   if (input.DataType != dtInteger || !isChosen ||
       IsOnlyForDrawing(input.ComponentId, input.PropertyId))

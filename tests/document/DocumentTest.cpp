@@ -614,17 +614,26 @@ TEST_F(TDocumentTest, RefusesValvesThatAreMoreThanOpen) {
 }
 
 // Files bring them, too. They lost no pressure.
-TEST_F(TDocumentTest, RefusesElementsWithoutAQuantity) {
-  for (const int kind : {402, 601, 901}) {
+TEST_F(TDocumentTest, RefusesElementsWithoutAQuantityOrAnAngle) {
+  const struct {
+    int Kind, Property;
+    const char* Message;
+    TPropertyValues Values = {};
+  } cases[] = {
+      {402, fmComponentQuantity, "Quantity cannot be 0"},
+      {601, fmComponentQuantity, "Quantity cannot be 0"},
+      {901, fmComponentQuantity, "Quantity cannot be 0"},
+      {1004, fmVenturiOutletAngle, "Throat Outlet Angle ° cannot be 0", {{fmOrificeSize, 50.0}}}};
+  for (const auto& [kind, property, message, values] : cases) {
     TDocument document;
     const TPipeline line(document.Network());
     const int id = document.Network().InsertNodeInPipeById(line.Pipe, true, 300, 200, kind).Id;
     const TElementRow row = document.Network().Row(id);
-    row.SetProperties(GetDefaultElementValues(AppEnvironmentSet(), kind));
+    row.SetProperties(GetDefaultElementValues(AppEnvironmentSet(), kind) + values);
     EXPECT_EQ(document.Calculate(), crSolved) << kind;
-    row.SetInteger(fmComponentQuantity, 0);
+    row.SetProperty(property, 0);
     EXPECT_EQ(document.Calculate(), crCannotPrepare) << kind;
-    EXPECT_EQ(document.Messages().Items().back().Text, "Quantity cannot be 0");
+    EXPECT_EQ(document.Messages().Items().back().Text, message);
   }
 }
 

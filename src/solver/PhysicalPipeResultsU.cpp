@@ -220,7 +220,7 @@ void TPhysicalPipe::AssignTwoPhaseResults(const TElementRow& element) {
     element.SetFloats({{ofLiquid, liquid}, {ofGas, gas}});
   };
   writeVelocities(Inlet(), Velocity(), FCSA, fmVsl, fmVsg);
-  writeVelocities(FOut, OutVelocity(), FOutCSA, fmOutVsl, fmOutVsg);
+  writeVelocities(ExitState(), OutVelocity(), FOutCSA, fmOutVsl, fmOutVsg);
   element.SetInteger(fmFlowRegime, int(Special().Phases.FlowPattern));
   element.SetFloat(fmSurfaceTension, Phases().SurfaceTension);
 }

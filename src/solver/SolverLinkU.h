@@ -217,6 +217,7 @@ class TResistancePipe : public TSolverAbstractBase {
   virtual bool IsBeyondChoking() const { return false; }
   // Whether it holds more pressure at its end than there is behind it, as its flow has choked.
   virtual bool ExpandsOutside() const { return false; }
+  TFluidState ExitState() const;  // the fluid at its end, where it has yet to do so
   // How much more than it takes to open it there is at the pressures that have settled, 0 where it
   // stays as it is.
   virtual double UrgeToLift() const { return 0; }

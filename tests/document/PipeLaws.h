@@ -93,7 +93,12 @@ class TPipeLaws {
     const double vapor = std::max(ofGasoline, boils);
     const bool isLiquid = pipe.Float(fmCalculatedDensity) > 500;
     if ((flow == 0 && FHasStalled) || (isLiquid && std::min(in, out) < vapor)) return {};
-    if (HasOther(from, in) || HasOther(to, out)) return "Another pressure than at its end";
+    // What chokes there has more until it has left.
+    const bool chokes =
+        out > FDrawn.Node(to).Float(fmStagnationPressure) &&
+        (pipe.Float(fmOutMachNumber) > 0.99 || pipe.Text(fmComponentWarnings).contains("87"));
+    if (HasOther(from, in) || (HasOther(to, out) && !chokes))
+      return "Another pressure than at its end";
 
     const double before = pipe.Float(fmCalculatedDensity);
     const double behind = pipe.Float(fmCalculatedOutDensity);

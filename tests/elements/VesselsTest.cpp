@@ -344,8 +344,9 @@ TEST(Reservoirs, GiveHotWaterThatBoilsOnItsWay) {
   const double pressure = net.Bar("j");
   EXPECT_GT(pressure, 4.5);
   EXPECT_LT(net.Result("j", fmTemperature), 170);
-  EXPECT_NEAR(net.Result("j-out", fmOutTemperature), 143.6, 0.3);
-  EXPECT_NEAR(net.Result("j-out", fmOutTwoPhaseQuality), 0.054, 0.003);
+  // It chokes at the end, and boils on outside.
+  EXPECT_NEAR(net.Result("out", fmTemperature), 143.6, 0.3);
+  EXPECT_NEAR(net.Result("out", fmCalculatedQuality), 0.054, 0.003);
 }
 
 TEST(KnockOutPots, PartTheirFeed) {

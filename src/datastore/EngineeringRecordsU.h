@@ -2,13 +2,20 @@
 // draw, the pipes attached to an accumulator, and the settings of property charts.
 #pragma once
 
+#include <algorithm>
 #include <array>
+#include <cmath>
 
 #include "foundation/PackedRecordU.h"
 #include "foundation/UnitIdsU.h"
 
-// The profiles along a pipe.
+// The profiles along a pipe, over the Place there, from MinLimit to MaxLimit. That of the velocity
+// is its product with the pressure, which bends least.
 struct TAddInfoPipeDisplay : TPackedRecord<TAddInfoPipeDisplay> {
+  // For a share of its length. The nearer a fluid comes to the speed of sound, the more steeply all
+  // changes towards the end: with the root of the way that is left, which a polynomial can follow.
+  static double Place(double share) { return std::sqrt(std::max(1 - share, 0.0)); }
+
   TCurveFitRecord PressureFit;
   TCurveFitRecord VelocityFit;
   TCurveFitRecord DensityFit;

@@ -69,6 +69,16 @@ TChart FindCompositeChart(TDocument& document, TCompositeChartObject chart);
 TPtsArray FindSystemCurve(TDocument& document, int boosterId, int flowUnit, int headUnit,
                           double longest);
 
+// The fluid after a share of its way through a pipe, in SI units, from the inlet to the outlet.
+struct TPlaceInPipe {
+  double Way = 0;
+  double StagnationPressure = 0, StaticPressure = 0;
+  double Velocity = 0, Density = 0, Temperature = 0;
+  double Quality = 0;  // 1 of a gas
+};
+// As the calculation has followed it; only both ends where it changes evenly.
+std::vector<TPlaceInPipe> FollowPipe(const TElementRow& pipe);
+
 // Pressures over the way from the inlet. Empty where nothing flows, or nothing is calculated.
 struct TPipePressures {
   TPtsArray Stagnation, Static;

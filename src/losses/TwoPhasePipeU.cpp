@@ -198,9 +198,10 @@ class TExpandingFlow {
     }
     if (profile) {
       profile->clear();
-      profile->push_back(StateAt(0, FPipe.StagnationPressure));
+      // The first piece of a falling pipe is its top.
+      if (!IsFalling()) profile->push_back(PieceAt(FPipe.StagnationPressure).State);
       for (const TPiece& piece : FPieces) profile->push_back(piece.State);
-      profile->push_back(StateAt(FPipe.Length, FPipe.EndPressure));
+      profile->push_back(PieceAt(FPipe.EndPressure, 0, FPipe.Length).State);
     }
     return result;
   }
@@ -514,15 +515,6 @@ class TExpandingFlow {
     DefaultTwoPhaseSpecificHeats(here.Fluid);
     here.Density = CalculateHomogeneousDensity(here.Fluid, here.Quality);
     return here;
-  }
-
-  // For the ends of a profile.
-  TPipeProfilePoint StateAt(double position, double pressure) const {
-    TPiece end;
-    end.Pressure = pressure;
-    end.State.Position = position;
-    Visit(end);
-    return end.State;
   }
 
   // A flow whose velocity takes more of the pressure than that has choked.

@@ -1,5 +1,8 @@
 // The curves that charts draw for a link: its loss against its flow, and the state along a pipe.
 
+#include <algorithm>
+#include <functional>
+#include <span>
 #include <utility>
 
 #include "datastore/EngineeringRecordsU.h"
@@ -39,6 +42,15 @@ void Fit(TCurveFitRecord& curve, TPtsArray points) {
   curve.PolyOrder = fit.Order();
 }
 
+// With the points beside it. All of what has one phase from end to end.
+std::span<const TPipeProfilePoint> BoilingPart(std::span<const TPipeProfilePoint> profile) {
+  const auto boils = [](const TPipeProfilePoint& at) { return at.Quality > 0 && at.Quality < 1; };
+  const auto first = std::ranges::find_if(profile, boils);
+  if (first == profile.end()) return profile;
+  const auto end = std::find_if_not(first, profile.end(), boils);
+  return {first == profile.begin() ? first : first - 1, end == profile.end() ? end : end + 1};
+}
+
 }  // namespace
 
 TCurveFitRecord TResistancePipe::SystemResistanceCurve() {
@@ -70,18 +82,24 @@ TCurveFitRecord TResistancePipe::SystemResistanceCurve() {
 }
 
 TAddInfoPipeDisplay TPhysicalPipe::ProfileCurves() const {
-  const auto curveOf = [this](TQuantity quantity, double TPipeProfilePoint::*value) {
+  // No polynomial bends where a liquid begins to boil or a vapour has condensed. So the curves end
+  // there, and a line leads on.
+  const std::span<const TPipeProfilePoint> way = BoilingPart(FSpecial->Profile);
+  const auto curveOf = [&](TQuantity quantity, auto valueAt) {
     TPtsArray points;
-    for (const TPipeProfilePoint& point : FSpecial->Profile)
-      points.push_back({point.Position, point.*value});
-    TCurveFitRecord curve = EmptyCurve({utMetre, ugLength}, quantity);
+    for (const TPipeProfilePoint& point : way)
+      points.push_back(
+          {TAddInfoPipeDisplay::Place(point.Position / FLength), std::invoke(valueAt, point)});
+    TCurveFitRecord curve = EmptyCurve({}, quantity);
+    curve.MinLimit = points.back().X;
+    curve.MaxLimit = points.front().X;
     Fit(curve, std::move(points));
     return curve;
   };
   TAddInfoPipeDisplay curves;
   curves.PressureFit = curveOf({utPascalAbsolute, ugPressureHead}, &TPipeProfilePoint::Pressure);
-  curves.VelocityFit = curveOf({utMetrePerSecond, ugVelocity}, &TPipeProfilePoint::Velocity);
-  curves.DensityFit = curveOf({utKilogramPerCubicMetre, ugDensity}, &TPipeProfilePoint::Density);
+  curves.VelocityFit =
+      curveOf({}, [](const TPipeProfilePoint& point) { return point.Velocity * point.Pressure; });
   curves.TemperatureFit = curveOf({utCelsius, ugTemperature}, &TPipeProfilePoint::Temperature);
   curves.VaporQualityFit = curveOf({}, &TPipeProfilePoint::Quality);
   curves.HeatTransferredFit = curveOf({}, &TPipeProfilePoint::HeatTransferred);

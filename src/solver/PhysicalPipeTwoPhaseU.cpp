@@ -75,7 +75,8 @@ void TPhysicalPipe::BoilOnTheWay(TPipeLossResult liquid) {
   }
   pipe.StagnationPressure = std::clamp(least, end, std::max(inlet, end));
   pipe.Fluid = fluid.TwoPhaseProperties(in.Temperature, pipe.StagnationPressure);
-  const TTwoPhaseLossResult boils = CalculateTwoPhasePressureLoss(pipe, fluid);
+  TPipeProfile* profile = Context().IsFinal ? &Special().Profile : nullptr;
+  const TTwoPhaseLossResult boils = CalculateTwoPhasePressureLoss(pipe, fluid, profile);
 
   // Each part of the way is as long as its share of the pressure lasts. A liquid that gains
   // pressure on its way down does not boil unless it does so from the start.
@@ -86,6 +87,9 @@ void TPhysicalPipe::BoilOnTheWay(TPipeLossResult liquid) {
                            (boils.PressureLoss - WeightOf(boils.ColumnDensity));
   const double share =
       ofBoiling > 0 ? std::clamp(FiniteOr(ofLiquid / (ofLiquid + ofBoiling), 0), 0.0, 1.0) : 0;
+  if (profile)
+    for (TPipeProfilePoint& point : *profile)
+      point.Position = std::lerp(share * FLength, FLength, point.Position / FLength);
   TPipeLossResult loss = liquid;
   loss.Derivative = boils.Derivative;
   loss.PressureLoss = share * liquid.PressureLoss + (1 - share) * boils.PressureLoss;
@@ -243,6 +247,12 @@ double TPhysicalPipe::TakeBoilingLoss(TPipeLossResult loss, const std::optional<
     FOut.Density = FOut.StaticDensity = end->Density;
     FExitVelocity = VelocityOf(FMassFlow, FOutCSA, FOut.Density);
     FExitStaticPressure = end->StaticPressure;
+    if (HasProfile()) {
+      TPipeProfilePoint& exit = FSpecial->Profile.back();
+      exit.Pressure = end->StaticPressure;
+      exit.Density = end->Density;
+      exit.Velocity = FExitVelocity;
+    }
   }
   return FPressureLoss;
 }

@@ -133,6 +133,7 @@ class TPhysicalPipe final : public TResistancePipe {
   THeatResult ExchangedHeat(double massFlow) const;  // with the surroundings
   std::optional<double> CondensingLoss();
   void FollowHeat();
+  void CondenseProfile();
   void TakeSolids();  // of the slurry that enters
   void QuickenSlide();
   // Whether gas leaves at the speed of sound, above the pressure of the node that it reaches.

@@ -323,4 +323,52 @@ TEST_F(TPathCharts, WhatGrowsLosesMorePressureTheFartherItComes) {
   }
 }
 
+// The same in two parts has a node where the other has 80 % of its way.
+TEST_F(TPathCharts, FollowWhatBoilsCondensesOrChokesOnItsWay) {
+  const TPropertyValues wet{{fmFluidType, int(psTwoPhasePure)}, {fmTwoPhaseFlowInputQuality, 0.5}};
+  const struct {
+    const char* Name;
+    double Celsius, Outlet;  // bar a
+    TPropertyValues Fluid = {};
+    double Heat = 0;  // W, taken out
+  } cases[] = {{"boils as its pressure falls", 165, 3},
+               {"chokes", 170.4, 1, wet},
+               {"condenses", 175, 7.9, {}, 1e5},
+               {"condenses to the last", 170.4, 7.9, wet, 2e6}};
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.Name);
+    Network.Clear();
+    const auto tank = [&](double bar) {
+      return Node(301, 0,
+                  TPropertyValues{{fmBoundaryPressureUnit, utBarAbsolute},
+                                  {fmBoundaryPressure, bar},
+                                  {fmBoundaryTemperature, test.Celsius}} +
+                      test.Fluid);
+    };
+    const auto pipe = [&](int from, int to, double share) {
+      const int id = Pipe(from, to, 100 * share);
+      Network.Row(id).SetProperties({{fmHeatLossModel, test.Heat > 0 ? 2 : 0},
+                                     {fmHeatDirection, 1},
+                                     {fmHeatTransferred, test.Heat * share}});
+      return Network.Row(id);
+    };
+    const TElementRow whole = pipe(tank(8), tank(test.Outlet), 1);
+    const int joint = Node(401, 0);
+    const TElementRow part = pipe(tank(8), joint, 0.8);
+    pipe(joint, tank(test.Outlet), 0.2);
+    ASSERT_EQ(Document.Calculate(), crSolved);
+
+    const std::vector<TPlaceInPipe> places = FollowPipe(whole);
+    const TPlaceInPipe& there = places.at(places.size() * 4 / 5);
+    EXPECT_NEAR(there.Way, 0.8, 1e-9);
+    EXPECT_NEAR(there.StaticPressure, part.Float(fmOutStaticPressure), 0.2e5);
+    EXPECT_NEAR(there.Temperature, part.Float(fmOutTemperature), 4);
+    EXPECT_NEAR(there.Quality, part.Float(fmOutTwoPhaseQuality), 0.02);
+    for (const TPlaceInPipe& place : places) {
+      EXPECT_LE(place.StaticPressure, place.StagnationPressure) << place.Way;
+      EXPECT_GT(place.Density, 0) << place.Way;
+    }
+  }
+}
+
 }  // namespace

@@ -292,6 +292,7 @@ TChart FindPathChart(TDocument& document, int startNode, int endNode, int proper
     const double out = node.Float(property->OutPropertyId);
     TShownResult shownOut(rows, property->PropertyId, conditions.For(property->OutPropertyId));
     curve.Line.push_back({way, shownOut ? shownOut(out) : out});
+    if (place.IsTurned) std::swap(curve.Line.back().Y, std::prev(curve.Line.end(), 2)->Y);
   }
   TChart chart;
   chart.Axes = {.X = AxisCaption(Text("_ChartLength", "Length"), lengthUnit),

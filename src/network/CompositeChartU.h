@@ -16,6 +16,7 @@ struct TPathNode {
   double Elevation = 0;  // m
   double EGLIn = 0, EGLOut = 0;
   double HGLIn = 0, HGLOut = 0;
+  bool IsTurned = false;  // the path, along which nothing flows, comes to its outlet first
 };
 
 struct TPathPipe {

@@ -371,4 +371,25 @@ TEST_F(TPathCharts, FollowWhatBoilsCondensesOrChokesOnItsWay) {
   }
 }
 
+// Nothing flows there, so the path may lead either way.
+TEST_F(TPathCharts, ComeToTheOutletOfAnElementFirstWhereTheyLeadAgainstIt) {
+  const int sump = Tank(0);
+  const int pump = Pump();
+  const int user = Taking(0, 0, utCubicMetrePerHour);
+  Pipe(sump, pump, 10);
+  Pipe(pump, user, 10);
+  ASSERT_EQ(Document.Calculate(), crSolved);
+  Chart.StartNode = user;
+  Chart.EndNode = sump;
+  for (const TPtsArray& line :
+       {FindPathChart(Document, user, sump, fmStaticPressure).Curves[0].Line,
+        FindGradeLines(Document, Chart).Energy}) {
+    const auto drop = std::ranges::adjacent_find(
+        line, [](const TXYData& a, const TXYData& b) { return a.X == b.X && a.Y > b.Y; });
+    ASSERT_NE(drop, line.end());
+    EXPECT_NEAR(drop->Y, line.front().Y, 1e-6 * line.front().Y);
+    EXPECT_NEAR(std::next(drop)->Y, line.back().Y, 1e-6 * line.front().Y);
+  }
+}
+
 }  // namespace

@@ -294,11 +294,12 @@ void TPhysicalPipe::AssignSlurryResults(const TElementRow& element) {
           100 * (1 - part.CarrierFluid - part.PseudoHomogeneous - part.Heterogeneous)}});
   }
   if (deposition.IsAboveBedConcentration) AddWarning(swSolidsAboveBedVoidage);
-  if (!IsSteepSlurryPipe(input.Theta) && highest > Velocity()) AddWarning(swSaltationOrBlockage);
+  const bool isSteep = IsSteepSlurryPipe(input.Theta);
+  if (!isSteep && highest > Velocity()) AddWarning(swSaltationOrBlockage);
   if (solid.D50 <= 8e-5) AddWarning(swPossiblyNonSettlingSlurry);
-  // That method reckons with nothing but solids that slide along the bottom.
+  // That method reckons with nothing but solids that slide along the bottom, where there is one.
   constexpr double nearlyAll = 0.95;
-  if (settings.Correlation == smVsm &&
+  if (settings.Correlation == smVsm && !isSteep &&
       FinerFraction(0.015 * FDiameter, solid.D50, solid.D85) > nearlyAll)
     AddWarning(swNoStratifiedSolids);
 }

@@ -43,13 +43,15 @@ TEST(FluidKinds, NothingSettlesInASlurryWithoutSolids) {
 }
 
 TEST(FluidKinds, TellsOfSandInAMethodForGravel) {
-  for (const auto& [size, warnings] : {std::pair{0.2, "127"}, {8.0, ""}}) {
+  // Nothing slides in a riser.
+  for (const auto& [size, rise, warnings] :
+       {std::tuple{0.2, 0.0, "127"}, {8.0, 0.0, ""}, {0.2, 10.0, ""}}) {
     TSlurryFixture net;
     net.Solver.Options().Slurry.Correlation = smVsm;
-    net.Flow("in", -90, Slurry("sand", 20, size)).Pressure("out", 2);
+    net.Flow("in", -90, Slurry("sand", 20, size)).Pressure("out", 2, {{fmElevation, rise}});
     net.Pipe("in", "out", {{fmPipeDiameter, 150.0}});
     net.Solve();
-    EXPECT_EQ(net.Warnings("in-out"), warnings) << size;
+    EXPECT_EQ(net.Warnings("in-out"), warnings) << size << ' ' << rise;
   }
 }
 

@@ -163,7 +163,9 @@ class TVirtualFlowBooster : public TVirtualBooster {
   double OpenLoss(double) const override { return 0; }  // it never is
   // Negative where the network has pressure to spare.
   double PressureRise() const override { return -FPressureLoss; }
-  int ShutWarning() const override { return swDesignFlowNotPossible; }
+  int ShutWarning() const override {
+    return IgnoresLosses() ? TVirtualBooster::ShutWarning() : int(swDesignFlowNotPossible);
+  }
   bool HasYielded() const { return FHasYielded; }
 
  private:

@@ -44,7 +44,7 @@ class alignas(64) TSolverAbstractBase {
   int FUserNumber = 0;   // element id; nodes count up, links down
   int FOrigNumber = -1;  // of a virtual object: the number of what it was made from
   int FOrigStatus = esOpen;
-  // Which is to leave the element out, also while it stands still.
+  // It loses and holds nothing then, also while it stands still, but passes no other way.
   bool IgnoresLosses() const { return FOrigStatus == esIgnoreLosses; }
   int FAutoSize = 0;
   int FAutoSizeType = 0;

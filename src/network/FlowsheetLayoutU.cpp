@@ -68,11 +68,13 @@ QPoint TFlowsheetLayout::GetNodeSnapPoints(QPoint center, int iconWidth, int ico
     const bool between = (x / stepX + snappedY / stepY) % 2 != 0;
     y = !between ? snappedY : y < snappedY ? snappedY - stepY : snappedY + stepY;
   }
-  x -= iconWidth / 2;
-  y -= iconHeight / 2;
-  if (x < 1) x = iconWidth / 2;
-  if (y < 1) y = iconHeight / 2;
-  return {std::min(x, FMaxGridWidth), std::min(y, FMaxGridHeight)};
+  // Icons keep off the edge of the sheet; a large picture would jump away from it.
+  const auto corner = [](int middle, int size, int cell) {
+    const int half = size / 2;
+    return middle - half >= 1 ? middle - half : half <= cell ? half : 0;
+  };
+  return {std::min(corner(x, iconWidth, FZoom.GridWidth), FMaxGridWidth),
+          std::min(corner(y, iconHeight, FZoom.GridHeight), FMaxGridHeight)};
 }
 
 TElementRect TFlowsheetLayout::CentredOnGrid(const TElementRect& bounds) const {

@@ -167,6 +167,9 @@ TEST(Flowsheet, AnotherKindOfGridAndZoomAtOnceKeepTheDrawing) {
 TEST(Flowsheet, SnapsToTheGrid) {
   TNetwork network;
   EXPECT_EQ(network.Layout().GetNodeSnapPoints({57, 20}, 20, 20), QPoint(66, 28));
+  EXPECT_EQ(network.Layout().GetNodeSnapPoints({10, 10}, 40, 40), QPoint(20, 20));
+  EXPECT_EQ(network.Layout().GetNodeSnapPoints({167, 167}, 330, 330), QPoint(0, 0))
+      << "a plan that was dragged to the corner";
   network.Layout().FSnap = TSnapMode::Isometric;
   EXPECT_EQ(network.Layout().GetNodeSnapPoints({76, 76}, 0, 0), QPoint(76, 76));
   EXPECT_EQ(network.Layout().GetNodeSnapPoints({95, 80}, 0, 0), QPoint(95, 95))

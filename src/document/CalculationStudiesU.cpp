@@ -116,12 +116,16 @@ class TStudyRun : public TCalculationObserver {
 
  private:
   void Calculate(TStudyCase& one, const std::vector<TStudyValue>& inputs, int number, int count) {
-    for (size_t i = 0; i < inputs.size(); ++i)
-      if (!SetElementPropertyValue(FDocument.Network(), inputs[i].ElementId, inputs[i].PropertyId,
-                                   one.Inputs[i])) {
+    TNetwork& network = FDocument.Network();
+    for (size_t i = 0; i < inputs.size(); ++i) {
+      const auto [id, property] = inputs[i];
+      if (!SetElementPropertyValue(network, id, property, one.Inputs[i])) {
         one.Problem = Text("_StudyRefused", "The element does not take this value");
         return;
       }
+      // There are no 3.25 valves.
+      one.Inputs[i] = VarToFloatDef(network.Row(id).Value(property), one.Inputs[i]);
+    }
     if (FHooks.RunScript) one.Messages = FHooks.RunScript(number, count);
     const int result = FDocument.Calculate(this);
     if (FIsStopped) return;
@@ -394,7 +398,7 @@ TBackCalc::TOutcome TBackCalc::Run(TDocument& document, const TStudyHooks& hooks
                            : Text("_StudyNoResult", "The element does not have this result")};
       return {};
     }
-    const TXYData point{input, *one.Results[0]};
+    const TXYData point{one.Inputs[0], *one.Results[0]};
     const auto distance = [this](const TXYData& tried) { return std::abs(tried.Y - Target); };
     if (outcome.Tried.empty() || distance(point) < distance(outcome.Best)) {
       outcome.Best = point;

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "dictionary/EnvironmentDataSetU.h"
 #include "document/FlowsheetEditsU.h"
 #include "foundation/SolverWarningIdsU.h"
@@ -94,6 +96,21 @@ TEST_F(TStudies, CalculateAllCombinationsAndGiveTheInputsBack) {
   EXPECT_NEAR(Stored(Line.Pipe, fmPressureLoss), before, 1e-6 * before);
   EXPECT_FALSE(Document.IsModified());
   EXPECT_EQ(Document.Network().UndoManager().CanUndo(), undoSteps);
+}
+
+// There are no 3.25 valves, though the steps between 1 and 10 ask for them.
+TEST_F(TStudies, ShowTheInputsThatWereCalculated) {
+  const int valve =
+      PlaceElementInPipe(Document.Network(), Line.Pipe, ekGateValve, {300, 200}, true);
+  TMultiCalc study;
+  study.Inputs = {{{valve, fmComponentQuantity}, 1, 10, 4}};
+  study.Results = {{valve, fmPressureLoss}};
+  const auto cases = study.Run(Document);
+  ASSERT_EQ(cases.size(), 5u);
+  for (const TStudyCase& one : cases) {
+    EXPECT_EQ(one.Inputs[0], std::round(one.Inputs[0]));
+    EXPECT_NEAR(*one.Results[0], one.Inputs[0] * *cases[0].Results[0], 1e-3 * *one.Results[0]);
+  }
 }
 
 // An element keeps what only an earlier calculation gave it.

@@ -170,6 +170,9 @@ class TMultiCalcForm : public TStudyForm {
           FStudy.Results.push_back(value);
         continue;
       }
+      if (std::ranges::find(FStudy.Inputs, value, &TMultiCalc::TInput::Value) !=
+          FStudy.Inputs.end())
+        continue;
       // Around what it is now.
       const auto info = FindStudyInput(FDocument, value);
       const double present = info->Present.value_or(0);

@@ -247,6 +247,10 @@ TEST_F(ProgramDialogs, ColourBandsFollowTheActiveDocument) {
   type("70");
   QTest::keyClick(bands->findChild<QLineEdit*>(), Qt::Key_Escape);
   EXPECT_EQ(bands->item(2, 0)->text(), "70");
+  bands->item(2, 0)->setText("80");
+  main.ShowDocument(main.Documents().New());
+  EXPECT_EQ(coding.Flow.Values.GetValue(2), 80) << "also when another network comes to the front";
+  main.ShowDocument(document);
   main.Commands().Run("mColorCodingVelocity");
   EXPECT_EQ(bands->rowCount(), 0);
   EXPECT_EQ(At<QComboBox>(*form, "&Units:").currentText(), "m/s");

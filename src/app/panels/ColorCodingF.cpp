@@ -225,6 +225,7 @@ class TColorBands : public TDocumentPanel {
     const bool isOther = changes.Has(TDocumentChange::Content);
     if (FDocument && (isOther || Coding().Kind != FShownKind)) ShowBands();
   }
+  void Leave() override { TakeBands(); }
 
  private:
   TColorCodingSettings& Coding() { return FDocument->FlowsheetSettings().ColorCoding; }

@@ -25,6 +25,11 @@ TFormField PlainNumber(const QString& caption, const std::string& path, const QS
   return {.Caption = caption, .Paths = {path}, .Min = min, .Max = Unlimited, .FixedUnit = unit};
 }
 
+// Who knows it in percent would type 65.
+TFormField Share(const QString& caption, const std::string& path, double min = 0) {
+  return {.Caption = caption, .Paths = {path}, .Min = min, .Max = 1};
+}
+
 TFormField InUnit(const QString& caption, const std::string& path, const std::string& unit) {
   return {.Caption = caption, .Paths = {path}, .Min = 0, .Max = Unlimited, .Unit = unit};
 }
@@ -184,13 +189,13 @@ TTableForm PipeSelectionTableForm(TDataServer& server) {
       PlainNumber(Text("_DBFittingsShare", "Fittings and Installation, of the Pipe Price"), "/f"),
       PlainNumber(Text("_DBPipeDepreciation", "Yearly Depreciation of Pipes"), "/a"),
       PlainNumber(Text("_DBPumpDepreciation", "Yearly Depreciation of Pumps"), "/b"),
-      PlainNumber(Text("_DBPumpEfficiency", "Efficiency of Pump and Motor"), "/e"),
+      Share(Text("_DBPumpEfficiency", "Efficiency of Pump and Motor"), "/e", 0.01),
       PlainNumber(Text("_DBEnergyPrice", "Energy Price"), "/k", "$/kWh"),
       PlainNumber(Text("_DBDays", "Days of Operation a Year"), "/y"),
       PlainNumber(Text("_DBPumpPrice", "Installed Price of Pump and Motor"), "/p", "$/hp"),
       PlainNumber(Text("_DBFittingsFriction", "Friction of Fittings"), "/le", "1/ft"),
       PlainNumber(Text("_DBReturn", "Yearly Return of the Investment"), "/z"),
-      PlainNumber(Text("_DBTax", "Tax Share"), "/phi")};
+      Share(Text("_DBTax", "Tax Share"), "/phi")};
   TTableForm form = MakeForm(fkPipeSelectionRDB, Text("_DBPipeSizing", "Pipe Sizing Data"), row);
   form.Names = ReadMaterialList(server);
   form.CanAdd = false;

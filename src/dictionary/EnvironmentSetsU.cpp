@@ -103,6 +103,7 @@ std::unique_ptr<TRVEnvironmentDataSet> UpgradeEnvironmentSet(const TRVEnvironmen
     for (int column = dcVisibleInFlyBy; column <= dcVisibleInResultsList; ++column)
       set->SetRowValue(rows[i], column, old.RowBoolean(oldRow, column));
     const TPropertyDefinition before = old.Definition(oldRow);
+    if (today.PropertyId == fmUniqueName) continue;  // new elements would all be called so
     if (today.IsInput()) {
       if (const auto value = UpgradedValue(today, before.PropertyValue))
         set->SetRowValue(rows[i], dcPropertyValue, *value);

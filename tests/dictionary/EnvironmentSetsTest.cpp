@@ -172,7 +172,7 @@ TEST_F(EnvironmentSets, AllThatCanBeChosenIsThereAtTheNextStart) {
       for (int column = dcVisibleInFlyBy; column <= dcVisibleInResultsList; ++column)
         FDataSet.SetRowValue(row, column, !FDataSet.RowBoolean(row, column));
       const TPropertyDefinition input = FDataSet.Definition(row);
-      if (!input.IsInput()) continue;
+      if (!input.IsInput() || input.PropertyId == fmUniqueName) continue;
       QString value = input.DataType == dtInteger ? "7" : input.PropertyValue + "1";
       if (input.EditorType == etUnitList) {
         // The metric ones come first.
@@ -211,11 +211,13 @@ TEST_F(EnvironmentSets, ADefaultThatCannotBeIsTheUsualOne) {
   SetDefault(*old, {301, true, fmFluidType, 0}, "6");
   SetDefault(*old, {302, true, fmFluidType, 0}, "9");
   SetDefault(*old, {201, true, fmPipeLengthUnit, 0}, "501");
+  SetDefault(*old, {201, true, fmUniqueName, 0}, "Main");  // of all pipes
   old->SaveToFileEx(Path("Mine.rvs"));
   Load("Mine");
   EXPECT_EQ(Default(301, fmFluidType), "1");
   EXPECT_EQ(Default(302, fmFluidType), "9");
   EXPECT_EQ(Default(201, fmPipeLengthUnit), "401");
+  EXPECT_EQ(Default(201, fmUniqueName), "");
 }
 
 TEST_F(EnvironmentSets, AnEarlierSetKeepsWhatTheUserChose) {

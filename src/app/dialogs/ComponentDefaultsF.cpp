@@ -109,6 +109,10 @@ class TComponentDefaultsForm : public TDialog {
   void ShowKind() {
     FEditor->ClearInputRows();
     FEditor->LoadKindFromCDS(FKinds->Kind());
+    // A name belongs to one element.
+    TRVInputRowList& rows = FEditor->InputRows();
+    for (int i = rows.Count() - 1; i >= 0; --i)
+      if (rows.GetRow(i)->PropertyId == fmUniqueName) rows.Delete(i);
     FEditor->FilterInputRows(true);
     FCaption->setText(FKinds->GroupName() + ": " + FKinds->KindName());
     FIcon->setPixmap(FKinds->KindIcon().pixmap(18));

@@ -700,7 +700,10 @@ bool IsOnlyForDrawing(int kind, int propertyId) {
   constexpr int properties[] = {fmPipeVisualThickness,  fmPipeVisualColor,      fmUniqueName,
                                 fmShowElementText,      fmElementTextAlignment, fmElementTextFont,
                                 fmElementTextProperties};
-  return IsGraphicKind(kind) || std::ranges::find(properties, propertyId) != std::end(properties);
+  // Nothing is calculated with an order number, unless by the script of such an element.
+  const bool isNote = propertyId == fmUserDefinedFields && kind != ekUserDefined;
+  return IsGraphicKind(kind) || isNote ||
+         std::ranges::find(properties, propertyId) != std::end(properties);
 }
 
 TUndoOp StepForInput(int kind, int propertyId) {

@@ -53,7 +53,7 @@ void WriteInputRow(TNetwork& network, std::span<const int> elementIds, const TRV
                    const TRVInputRow* unit = nullptr);
 // Whether all these elements have the same value there, in the same unit.
 bool HaveSameInput(TNetwork& network, std::span<const int> elementIds, const TRVInputRow& row);
-// Whether the input only tells how the element is drawn, and leaves the results as they are.
+// Whether the input only says how the element is drawn, or is a note, and changes no results.
 bool IsOnlyForDrawing(int kind, int propertyId);
 // The step in which TDocument::Edit writes an input, so that drawing costs no results.
 TUndoOp StepForInput(int kind, int propertyId);

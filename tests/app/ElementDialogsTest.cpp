@@ -317,6 +317,7 @@ TEST_F(ElementDialogs, FieldsOfSeveralElementsKeepWhatNobodyChanged) {
   });
   EXPECT_EQ(fields(nodes[0]), "Tag=0:new\r\nNote=0:keep\r\n");
   EXPECT_EQ(fields(nodes[1]), "Tag=0:new\r\n");
+  EXPECT_TRUE(document.IsCalculated()) << "a note costs no results";
 }
 
 TEST_F(ElementDialogs, WorkbooksAreTakenIntoTheNetwork) {

@@ -309,6 +309,16 @@ TEST_F(ProgramDialogs, ColouringStartsWithBandsOverTheResultsInTheUnitsInUse) {
 TEST_F(ProgramDialogs, EnvironmentSetsAreOpenedSavedAndDeleted) {
   TRVMain main;
   const QString folder = Program.Settings.GetPreferencesPathWithVersion();
+  const QString present = Program.Settings.Environment.EnvironmentSetName;
+  Messages.Answer = TAnswer::No;
+  WithDialog([&] { main.Commands().Run("mOptionsSaveEnvironment"); },
+             [&](QDialog& form) {
+               Type("us basic");
+               Button(form, "&Save").click();
+               EXPECT_TRUE(form.isVisible()) << "another set would be gone";
+             });
+  EXPECT_EQ(Program.Settings.Environment.EnvironmentSetName, present);
+  Messages.Answer = TAnswer::Yes;
   WithDialog([&] { main.Commands().Run("mOptionsSaveEnvironment"); },
              [&](QDialog& form) {
                Type("Mine 1.2");

@@ -24,6 +24,7 @@ class TSaveOpenEnvironmentForm : public TDialog {
       : TDialog(open ? Text("_OpenEnvironmentCaption", "Open Environment")
                      : Text("_SaveEnvironmentCaption", "Save Environment"),
                 {"SaveOpenEnvironmentPos", open ? 20775 : 30250}, parent),
+        FPresent(open ? QString() : name),
         FFolder(AppSettings().GetPreferencesPathWithVersion()),
         FFiles(new QListWidget),
         FName(new QLineEdit(name)) {
@@ -57,6 +58,19 @@ class TSaveOpenEnvironmentForm : public TDialog {
     resize(420, 380);
   }
 
+  // A double click on another set, meant to look at it, would put the present one in its place.
+  void accept() override {
+    const bool isOther = !FPresent.isEmpty() && Name().compare(FPresent, Qt::CaseInsensitive) != 0;
+    if (isOther && !FFiles->findItems(Name(), Qt::MatchFixedString).isEmpty() &&
+        !LanguageMgr().ConfirmDialog(
+            Text("_ReplaceEnvironment",
+                 "\"%1\" is there already. Replace its units and default values with the present "
+                 "ones?")
+                .arg(Name())))
+      return;
+    TDialog::accept();
+  }
+
   QString Name() const {
     QString name = QFileInfo(FName->text().replace(u'\\', u'/')).fileName().trimmed();
     if (name.endsWith(".rvs", Qt::CaseInsensitive)) name.chop(4);
@@ -82,6 +96,7 @@ class TSaveOpenEnvironmentForm : public TDialog {
     FName->clear();
   }
 
+  const QString FPresent;  // that is to be saved
   const QString FFolder;
   QListWidget* FFiles;
   QLineEdit* FName;

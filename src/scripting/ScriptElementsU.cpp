@@ -103,7 +103,12 @@ void GetScriptProperty(TScriptContext& context, TScriptCall& call, int elementId
     units = {AppEnvironmentSet().GetStoredUnit(element.Kind(), property), unit(first + 1)};
   if (call.Count() == first + 3) units = {unit(first + 1), unit(first + 2)};
   const double number = VarToFloatDef(value, NAN);
-  if (units.From < 0 || units.To < 0 || std::isnan(number)) return;
+  if (call.Count() <= first + 1 || std::isnan(number)) return;
+  if (units.From < 0 || AppUnitServer().GetCommonGroup(units.From, units.To) < 0)
+    return context.Scripter.Hint(
+        Text("_ScriptNotConverted",
+             "\"%1\" is not converted into \"%2\". Of an input, name the unit that it has first.")
+            .arg(call.Text(first), call.Text(call.Count() - 1)));
   // Head depends on the document's gravity, gauge pressure on its atmosphere.
   const TDocumentScope scope(*context.Document());
   call.SetResult(ConvertElementValue(element, property, units, number, CurrentAtmosphere()));

@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "exchange/SheetWriterU.h"
+#include "foundation/TextsU.h"
 #include "platform/FilesU.h"
 
 namespace {
@@ -17,10 +18,23 @@ int IndexOf(const TRVScriptResultList& results, const TScriptValue& nameOrIndex)
   return index >= 0 && index < results.Count() ? int(index) : -1;
 }
 
+// A typing error would pass for a result of 0.
 TRVScriptResult* ResultOf(const TScriptCall& call) {
   auto& results = call.Self<TRVScriptResultList>();
   const int index = IndexOf(results, call.Argument(0));
-  return index < 0 ? nullptr : &results[index];
+  if (index >= 0) return &results[index];
+  call.Scripter().Hint(
+      Text("_ScriptNoResult", "The results have no column \"%1\".").arg(call.Text(0)));
+  return nullptr;
+}
+
+// The number of the row that the call names; -1 when there is none.
+int RowOf(const TScriptCall& call, const TRVScriptResult& result) {
+  const int row = call.Integer(1);
+  if (row >= 0 && row < result.Values.Count()) return row;
+  call.Scripter().Hint(
+      Text("_ScriptNoRow", "The results have no row %1. The first one is 0.").arg(row));
+  return -1;
 }
 
 QString FreeName(const TRVScriptResultList& results, const QString& prefix) {
@@ -146,14 +160,13 @@ void TRVScriptResultsWrapperLibrary::AddValues(TScriptClass& type) {
   });
   type.Method("Get(NameOrFieldNo, Id): Float", [](TScriptCall& call) {
     const TRVScriptResult* result = ResultOf(call);
-    const int row = call.Integer(1);
-    const bool isThere = result && row >= 0 && row < result->Values.Count();
-    call.SetResult(isThere ? result->Values[row] : 0.0);
+    const int row = result ? RowOf(call, *result) : -1;
+    call.SetResult(row >= 0 ? result->Values[row] : 0.0);
   });
   type.Method("Set(NameOrFieldNo, Id, Value)", [this](TScriptCall& call) {
     TRVScriptResult* result = ResultOf(call);
-    const int row = call.Integer(1);
-    if (!result || row < 0 || row >= result->Values.Count()) return;
+    const int row = result ? RowOf(call, *result) : -1;
+    if (row < 0) return;
     result->Values.SetValue(row, call.Float(2));
     MarkModified();
   });

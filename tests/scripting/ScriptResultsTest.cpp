@@ -35,6 +35,17 @@ TEST(ScriptResults, CollectNumbers) {
   EXPECT_EQ(fixture.Run("Result := Results.Delete('field_1') and not Results.Delete(7);"), "True");
 }
 
+TEST(ScriptResults, TellOfColumnsAndRowsThatThereAreNot) {
+  TScriptLibraryFixture fixture;
+  QStringList hints;
+  fixture.Program.Scripter.OnHint = [&](const QString& text) { hints += text; };
+  fixture.Run(
+      "Results.Add('Flow', 1, 0); I := Results.Update; Results.Set('Flow', I, 5); "
+      "Results.Set('Flwo', I, 5); Results.Set('Flow', I + 1, 5);");
+  EXPECT_EQ(hints, QStringList({"The results have no column \"Flwo\".",
+                                "The results have no row 1. The first one is 0."}));
+}
+
 TEST(ScriptResults, AreSomethingToSave) {
   TScriptLibraryFixture fixture;
   struct TCase {

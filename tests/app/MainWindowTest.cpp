@@ -740,7 +740,7 @@ TEST_F(MainWindowTest, PrintsWhatIsChosen) {
 }
 
 TEST_F(MainWindowTest, PreviewKeepsASheetOfOnesOwnSize) {
-  Drawn();
+  Drawn().Save(File("Plant.RV3"));
   TRVPrintSettings& page = AppSettings().PrintSettings;
   page.PaperSize = CustomPaper;
   page.PaperWidth = 200;
@@ -751,10 +751,16 @@ TEST_F(MainWindowTest, PreviewKeepsASheetOfOnesOwnSize) {
       for (auto* list : setup.findChildren<QComboBox*>()) list->setCurrentText("Portrait");
       ButtonOf(setup, "OK")->click();
     });
-    for (QAction* action : preview.findChildren<QAction*>())
-      if (action->text() == "Page setup") action->trigger();
+    const auto press = [&](const char* button) {
+      for (QAction* action : preview.findChildren<QAction*>())
+        if (action->text() == button) action->trigger();
+    };
+    press("Page setup");
+    WhenAsked([](QDialog& printer) { printer.accept(); });
+    press("Print");
   });
   Run("mFilePrintPreview");
+  EXPECT_TRUE(QFile::exists(File("Plant.PDF")));
   EXPECT_EQ(page.PaperSize, CustomPaper);
   EXPECT_EQ(page.PaperHeight, 320);
   EXPECT_EQ(page.Orientation, 0);

@@ -15,6 +15,7 @@
 #include <QPrintDialog>
 #include <QPrintEngine>
 #include <QPrintPreviewDialog>
+#include <QPrintPreviewWidget>
 #include <QPrinter>
 #include <QProgressDialog>
 #include <QScopeGuard>
@@ -139,9 +140,22 @@ void HidePages(const QWidget& preview) {
       for (QGraphicsItem* page : view->scene()->items()) page->hide();
 }
 
-// The window that a preview has for the page knows no sheet of the user's own size, and would make
-// it a "Letter".
-void UseOwnPageSetup(QPrintPreviewDialog& preview, QPrinter& printer) {
+// Lets the user choose a printer. False when he cancelled.
+bool ChoosePrinter(QPrinter& printer, QWidget* parent) {
+  const QPageLayout page = printer.pageLayout();
+  QPrintDialog dialog(&printer, parent);
+  if (dialog.exec() != QDialog::Accepted) return false;
+  // Its properties know no sheet of the user's own size. Who has not been there has chosen no
+  // other, and would print on "Letter".
+  const bool hasChosen = std::ranges::any_of(
+      dialog.findChildren<QDialog*>(),
+      [](const QDialog* properties) { return properties->result() == QDialog::Accepted; });
+  if (page.pageSize().id() == QPageSize::Custom && !hasChosen) printer.setPageLayout(page);
+  return true;
+}
+
+// The windows that a preview has for the page and the printer do not know such a sheet either.
+void UseOwnWindows(QPrintPreviewDialog& preview, QPrinter& printer) {
   const auto find = [&preview](const char* name) -> QAction* {
     const QString text = QCoreApplication::translate("QPrintPreviewDialog", name);
     for (QAction* action : preview.findChildren<QAction*>())
@@ -151,7 +165,9 @@ void UseOwnPageSetup(QPrintPreviewDialog& preview, QPrinter& printer) {
   QAction* setup = find("Page setup");
   QAction* portrait = find("Portrait");
   QAction* landscape = find("Landscape");
-  if (!setup || !portrait || !landscape) return;
+  QAction* print = find("Print");
+  auto* pages = preview.findChild<QPrintPreviewWidget*>();
+  if (!setup || !portrait || !landscape || !print || !pages) return;
   setup->disconnect(&preview);
   QObject::connect(setup, &QAction::triggered, &preview, [=, &preview, &printer] {
     TRVPrintSettings page = AppSettings().PrintSettings;
@@ -159,6 +175,12 @@ void UseOwnPageSetup(QPrintPreviewDialog& preview, QPrinter& printer) {
     if (!EditPage(page, &preview)) return;
     printer.setPageLayout(PageLayoutOf(page));
     (page.Orientation == 1 ? landscape : portrait)->trigger();  // which also draws the pages anew
+  });
+  print->disconnect(&preview);
+  QObject::connect(print, &QAction::triggered, &preview, [pages, &preview, &printer] {
+    if (!ChoosePrinter(printer, &preview)) return;
+    pages->print();
+    preview.accept();
   });
 }
 
@@ -326,7 +348,7 @@ void PreviewReport(TReport& report, const TDocument& document, const QString& na
 
   QPrintPreviewDialog preview(&printer, parent, Qt::Window);
   preview.setWindowTitle(Text("_PrintPreview", "Print Preview") + " - " + name);
-  UseOwnPageSetup(preview, printer);
+  UseOwnWindows(preview, printer);
   preview.resize(QSize(1100, 800).boundedTo(RoomForWindow(preview)));
   RestoreWindowPos(preview, "PrintPreviewPos");
   QObject::connect(&preview, &QPrintPreviewDialog::paintRequested, &preview, [&](QPrinter* target) {
@@ -358,8 +380,7 @@ void PreviewReport(TReport& report, const TDocument& document, const QString& na
 void PrintReport(TReport& report, const TDocument& document, QWidget* parent) {
   QPrinter printer(QPrinter::HighResolution);
   PreparePrinter(printer, document, QFileInfo(document.FileName()).fileName());
-  QPrintDialog dialog(&printer, parent);
-  if (dialog.exec() != QDialog::Accepted) return;
+  if (!ChoosePrinter(printer, parent)) return;
   MakeReport(report, parent, [&](const auto& progress) {
     report.Prepare(ContentSize(printer.pageLayout()), progress);
     PrintPages(report, printer, progress);

@@ -77,11 +77,16 @@ std::optional<TFluidDescription> FindDescription(const QString& name, TRDBDataba
   return fluid;
 }
 
-void Describe(const std::optional<TFluidDescription>& fluid, const TElementRow& element) {
-  if (!fluid) return;
+// Tells whether it was a mixture of something else.
+bool Describe(const std::optional<TFluidDescription>& fluid, const TElementRow& element) {
+  if (!fluid) return false;
+  const QString before = element.Text(fmFluidMixtureFractions);
+  const bool isOther =
+      fluid->Composition != before || fluid->MixtureType != element.Integer(fmFluidMixtureType);
   element.SetInteger(fmPPFluidType, fluid->FluidType);
   element.SetInteger(fmFluidMixtureType, fluid->MixtureType);
   element.SetText(fmFluidMixtureFractions, fluid->Composition);
+  return isOther && !before.isEmpty();
 }
 
 }  // namespace
@@ -90,7 +95,8 @@ void DescribeFluid(const TElementRow& element, TRDBDatabase& database) {
   Describe(FindDescription(element.Text(fmFluid), database), element);
 }
 
-void DescribeFluids(TNetwork& network, TRDBDatabase& database) {
+QStringList DescribeFluids(TNetwork& network, TRDBDatabase& database) {
+  QStringList changed;
   // Most elements of a network name the same fluid.
   QHash<QString, std::optional<TFluidDescription>> descriptions;
   for (const int id : network.GetNodeNumbers()) {
@@ -98,8 +104,9 @@ void DescribeFluids(TNetwork& network, TRDBDatabase& database) {
     if (!IsFluidSource(node.Kind())) continue;
     const QString fluid = node.Text(fmFluid);
     if (!descriptions.contains(fluid)) descriptions[fluid] = FindDescription(fluid, database);
-    Describe(descriptions[fluid], node);
+    if (Describe(descriptions[fluid], node) && !changed.contains(fluid)) changed += fluid;
   }
+  return changed;
 }
 
 namespace {
@@ -155,7 +162,7 @@ TNetworkPreparation PrepareNetworkFluids(TNetwork& network, TSolver& solver,
     if (element.Integer(fmFluidType) == psSlurry)
       LoadSolid(element.Text(fmNNSolid), database, server.Solids());
   }
-  DescribeFluids(network, database);
+  result.ChangedFluids = DescribeFluids(network, database);
   for (const int id : network.GetNodeNumbers()) {
     const TElementRow element = network.Row(id);
     const bool isOff = element.Integer(fmStatus, esOpen) == esClosed;
@@ -177,6 +184,11 @@ TNetworkPreparation PrepareNetworkFluids(TNetwork& network, TSolver& solver,
   }
   server.AddFluidData(stored);
   server.AddSolidData(network.GetFileProperties(fbSolidData));
+  // Of a mixture that only the network knows, a component may have got another name since.
+  for (const int id : network.GetElementNumbers(
+           [](const TElementRow& element) { return IsFluidSource(element.Kind()); }))
+    for (const QString& name : FluidNamesOfText(network.Row(id).Text(fmFluidMixtureFractions)))
+      LoadFluid(name, database, server.Fluids());
   result.Errors = network.PrepareForSolve();
   return result;
 }

@@ -24,10 +24,11 @@ bool NeedsEquipmentData(const TElementRow& element);
 // Writes into the element what the databases know of the fluid that it names: type, mixture type
 // and composition, "name;fraction;…".
 void DescribeFluid(const TElementRow& element, TRDBDatabase& database);
+// Likewise all that bring one. Gives the mixtures that consisted of something else until now.
+QStringList DescribeFluids(TNetwork& network, TRDBDatabase& database);
 // Steam was a fluid of its own, a gas that never condensed. Files name it, and databases of users
 // hold it still; water is both.
 void TakeWaterForSteam(const TElementRow& element, TRDBDatabase& database);
-void DescribeFluids(TNetwork& network, TRDBDatabase& database);  // of all that bring one
 
 // Whether the element has a script for its pressure loss. Other kinds keep other things in that
 // column.

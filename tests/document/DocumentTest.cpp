@@ -541,6 +541,35 @@ TEST_F(TDocumentTest, IsOutOfDateWhenTheDatabasesChangeWhatItUses) {
   EXPECT_FALSE(opened.IsCalculated()) << "changed since the file was saved";
 }
 
+TEST_F(TDocumentTest, TellsOfAMixtureThatConsistsOfSomethingElse) {
+  const auto change = [&](const char* fluid, const char* path, const TJson& value) {
+    ChangeFluid(fluid, [&](TJson& record) { record[TJson::json_pointer(path)] = value; });
+  };
+  TDocument document;
+  const TPipeline line(document.Network());
+  document.Network().Row(line.Tank).SetProperty(fmBoundaryPressure, 20.0);  // nothing boils
+  ASSERT_TRUE(SetNodeFluidByName(document.Network(), line.Tank, "LPG mixture"));
+  const auto density = [&] {
+    EXPECT_EQ(document.Calculate(), crSolved);
+    return document.Network().Row(line.Pipe).Float(fmCalculatedDensity);
+  };
+  const double before = density();
+  EXPECT_EQ(document.Messages().Count(), 0);
+  change("LPG mixture", "/mixtureData/0/percent", 20);
+  change("LPG mixture", "/mixtureData/1/percent", 80);
+  const double after = density();
+  EXPECT_GT(after, before + 10);
+  ASSERT_EQ(document.Messages().Count(), 1);
+  EXPECT_TRUE(document.Messages().Items()[0].Text.contains("\"LPG mixture\""));
+
+  // The network knows it still when first a component and then the mixture get other names.
+  change("propane", "/name", "C3");
+  change("LPG mixture", "/mixtureData/0/name", "C3");
+  document.RefreshFromDatabases();
+  change("LPG mixture", "/name", "our gas");
+  EXPECT_EQ(density(), after);
+}
+
 TEST_F(TDocumentTest, NamesWhatAMixtureOfTheDatabaseLacks) {
   ChangeFluid("LPG mixture", [](TJson& record) { record["mixtureData"][1]["name"] = "nectar"; });
   TDocument document;

@@ -228,8 +228,9 @@ class TDocument {
   TDocumentMessages FMessages;
   TRVScriptStore FScript;
   TStationModelLink FStationModel{FNetwork};
-  TRDBFileLink FFile;     // as it was read or written last
-  QByteArray FDataInUse;  // by the results; empty when it has changed since the file was saved
+  TRDBFileLink FFile;      // as it was read or written last
+  QByteArray FDataInUse;   // by the results; empty when it has changed since the file was saved
+  int FRefreshedStep = 0;  // the last undo step before the databases were read anew
   bool FIsNewFile = true;
   bool FMayRunScripts = true;
   bool FEditing = false;

@@ -34,15 +34,20 @@ class DatabaseCommands : public TProgramTest {
 
 TEST_F(DatabaseCommands, TakesAnEditedPumpOverIntoTheOpenNetwork) {
   Run("mFileNew");
-  TNetwork& network = FMain->ActiveDocument()->Network();
-  const int pump = network.AddNode(100, 100, 501);
-  ASSERT_TRUE(SetElementComponentByName(network, pump, "8196 2x3x6"));
-  const auto head = [&] {
+  TDocument& document = *FMain->ActiveDocument();
+  TNetwork& network = document.Network();
+  const int pump = network.AddNode(100, 100, 501), other = network.AddNode(200, 100, 501);
+  for (const int id : {pump, other})
+    ASSERT_TRUE(SetElementComponentByName(network, id, "8196 2x3x6"));
+  const auto head = [&](int id) {
     TAddInfoPump record;
-    record.FromBytes(network.Row(pump).Bytes(fmAddInfoAsBlob));
+    record.FromBytes(network.Row(id).Bytes(fmAddInfoAsBlob));
     return CurveFitRecordValueAt(record.cCurveFit, 0);
   };
-  EXPECT_NEAR(head(), 23.75, 0.01);
+  EXPECT_NEAR(head(pump), 23.75, 0.01);
+  document.Edit(TUndoOp::uoTrackChanges, [&](TNetwork& edited) {
+    SetElementComponentByName(edited, other, "End Suction 50-32-125 2900 rpm");
+  });
   QTimer::singleShot(0, [] {
     auto& editor = dynamic_cast<TDatabaseEditorForm&>(*QApplication::activeModalWidget());
     EXPECT_TRUE(editor.SelectRow("8196 2x3x6"));
@@ -53,7 +58,10 @@ TEST_F(DatabaseCommands, TakesAnEditedPumpOverIntoTheOpenNetwork) {
     editor.reject();
   });
   Run("mDatabaseBoosters");
-  EXPECT_NEAR(head(), 47.5, 0.01);
+  EXPECT_NEAR(head(pump), 47.5, 0.01);
+  EXPECT_TRUE(document.Undo());
+  EXPECT_EQ(network.Row(other).Text(fmComponentDBName), "8196 2x3x6");
+  EXPECT_NEAR(head(other), 47.5, 0.01) << "as it is now, not as it was";
 }
 
 TEST_F(DatabaseCommands, TellsWhoChangedATable) {

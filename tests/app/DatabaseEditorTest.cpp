@@ -613,8 +613,10 @@ TEST_F(DatabaseEditor, ExportsWhatTheListShowsBelowAHeading) {
   }
   EXPECT_EQ(TRDBFile::Load(FFixture.Path("pumps.rdb"))->Count(), 2);
   const auto form = Open("Booster");
+  Press(*form, "New");
   Press(*form, "Import...");
   EXPECT_EQ(form->CurrentName(), "mine") << "the new one of the two";
+  EXPECT_FALSE(form->Save()) << "the pump in hand has no head yet";
 }
 
 // A fluid takes its points along, a pump its curves.

@@ -339,7 +339,11 @@ QString TEditedTable::Import(const QString& fileName, TRDBDuplicateItemAction du
       if (same->contains(own)) item[own] = same->at(own);
   }
   merged.Append(items, duplicates);
+  std::set<std::pair<int, QString>> entered;
+  for (const TJson* row : FTouched) entered.emplace(GroupOf(*row), NameOf(*row));
   TakeRows(merged.Items());
+  for (const TJson& row : FRows)
+    if (entered.contains({GroupOf(row), NameOf(row)})) FTouched.insert(&row);
   FIsChanged = true;
   return firstNew.isEmpty() ? TextAt(items.front(), "/name") : firstNew;
 }

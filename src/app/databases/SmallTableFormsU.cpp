@@ -105,15 +105,15 @@ TTableForm ScalingTableForm(TDataServer& server) {
 
 TTableForm SizeChangeTableForm() {
   TRowForm row;
-  row.Fields = {
-      NameField(),
-      InUnit(Text("_DBReducerLength", "Reducer Length"), "/reducerLength", "/dimensionUnit"),
-      InUnit(Text("_DBLargeDiameter", "Up to the Large Diameter"), "/largeDiameterMax",
-             "/dimensionUnit"),
-      Unit(Text("_DBLengthUnit", "Length Unit"), "/dimensionUnit"),
-      MaybeUnknown(InUnit(Text("_DBMaxPressure", "Max. Operating Pressure"), "/maxOpPressure",
-                          "/opPressureUnit")),
-      Unit(Text("_DBPressureUnit", "Operating Pressure Unit"), "/opPressureUnit")};
+  row.Fields = {NameField(),
+                Needed(InUnit(Text("_DBReducerLength", "Reducer Length"), "/reducerLength",
+                              "/dimensionUnit")),
+                Needed(InUnit(Text("_DBLargeDiameter", "Up to the Large Diameter"),
+                              "/largeDiameterMax", "/dimensionUnit")),
+                Unit(Text("_DBLengthUnit", "Length Unit"), "/dimensionUnit"),
+                MaybeUnknown(InUnit(Text("_DBMaxPressure", "Max. Operating Pressure"),
+                                    "/maxOpPressure", "/opPressureUnit")),
+                Unit(Text("_DBPressureUnit", "Operating Pressure Unit"), "/opPressureUnit")};
   // The calculation reads these.
   row.Complete = [](TJson& item) {
     const int unit = IntegerAt(item, "/dimensionUnit");

@@ -72,10 +72,10 @@ static int Edit(const TEditorPlace& place, const QString& caption,
       tables = open();
     } catch (const TError& error) {
       if (readOnly) throw;
-      // Somebody else has one of them.
-      LanguageMgr().WarningMessage(LanguageMgr().GetMessage(error));
       readOnly = true;
       tables = open();
+      // Somebody else has one of them.
+      LanguageMgr().WarningMessage(LanguageMgr().GetMessage(error));
     }
   } catch (const TError& error) {
     LanguageMgr().ErrorMessage(error);

@@ -228,6 +228,8 @@ int AddErrors(TNetwork& network, TPhysicalPropertiesServer& server, std::vector<
 
 int TDocument::Calculate(TCalculationObserver* observer) {
   if (TBusyGuard::IsHeld()) return crBusy;
+  // What was missing may be there by now: a script has set it, or a colleague has saved it.
+  if (FMessages.HasLinkErrors()) RefreshMessages();
   if (FMessages.HasLinkErrors()) return crLinkErrors;
   int result = crCannotPrepare;
   std::exception_ptr thrown;  // by the observer

@@ -37,8 +37,6 @@ bool IsTrue(const TScriptCall& call, int index) {
 }
 
 void CalculateNetwork(TScriptContext& context, TDocument& document, TScriptCall& call) {
-  // What was missing may have been set since.
-  if (document.Messages().HasLinkErrors() && !TDocument::IsBusy()) document.RefreshMessages();
   TScriptCalculation observer(context.Scripter);
   const int result = document.Calculate(&observer);
   call.SetResult(result);

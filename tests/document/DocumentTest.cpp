@@ -325,9 +325,10 @@ TEST_F(TDocumentTest, SaysWhyItCannotBeCalculated) {
        crCannotPrepare, csBuildError, "Insufficient pipe connections [2]"},
       {"link",
        [](auto& d, auto& line) {
-         d.Messages().Add(MissingComponentMessage(line.Tank, 501, "P-101"));
+         d.Network().Row(line.Tank).SetProperty(fmFluid, "elixir");
+         d.Messages().Add(MissingFluidMessage(line.Tank, "elixir"));
        },
-       crLinkErrors, csCalculationOK, "Cannot find Centrifugal Pump P-101 [1]"},
+       crLinkErrors, csCalculationOK, "Cannot find Fluid elixir [1]"},
   };
   for (const auto& test : cases) {
     SCOPED_TRACE(test.Case);
@@ -586,6 +587,10 @@ TEST_F(TDocumentTest, NamesWhatAMixtureOfTheDatabaseLacks) {
   document.RefreshFromDatabases();
   EXPECT_TRUE(document.Messages().HasLinkErrors());
   EXPECT_TRUE(saysWhat());
+  // Until a colleague mends the mixture.
+  ChangeFluid("LPG mixture", [](TJson& record) { record["mixtureData"][1]["name"] = "n-butane"; });
+  EXPECT_NE(document.Calculate(), crLinkErrors);
+  EXPECT_FALSE(saysWhat());
 }
 
 TEST_F(TDocumentTest, PassesOverImpossibleInputsThatAreNotInUse) {

@@ -109,8 +109,9 @@ class TGasMarch {
     }
   };
 
-  TGasMarch(const TGasPipeInput& pipe, const TPipeFluid& fluid, TPipeProfile* profile)
-      : FPipe(pipe), FFluid(fluid), FProfile(profile) {}
+  TGasMarch(const TGasPipeInput& pipe, const TPipeFluid& fluid, TPipeProfile* profile,
+            double longestStep = std::numeric_limits<double>::max())
+      : FPipe(pipe), FFluid(fluid), FProfile(profile), FLongestStep(longestStep) {}
 
   TGasPipeResult Run();
   // Where the stagnation pressure comes down to this one in a pipe that goes on as far as it takes,
@@ -149,6 +150,7 @@ class TGasMarch {
   const TGasPipeInput& FPipe;
   const TPipeFluid& FFluid;
   TPipeProfile* FProfile;
+  double FLongestStep;
   TGasPipeResult FResult;
   TState FStart;
   double FMassFlux = 0;
@@ -248,9 +250,10 @@ TGasMarch::TState TGasMarch::March(double length, double pressure) {
       continue;
     }
 
-    const double inside = std::min(reach, length - from.Position);
-    const bool isEnd = from.Position + reach >= length;
-    if (isEnd) {
+    const double goal = std::min(length, from.Position + FLongestStep);
+    const double inside = std::min(reach, goal - from.Position);
+    const bool isPart = from.Position + reach >= goal;
+    if (isPart) {
       const TState whole = to;
       // The gas is denser in the first part of a step than in all of it, and gets further there.
       double share = inside / reach;
@@ -262,7 +265,7 @@ TGasMarch::TState TGasMarch::March(double length, double pressure) {
       }
       to = from.Towards(whole, share);
     }
-    to.Position = isEnd ? length : from.Position + inside;
+    to.Position = isPart ? goal : from.Position + inside;
     const double heatBefore = FResult.HeatTransferred;
     if (HeatLossModel() != hlNone) {
       ExchangeHeat(to, from, inside);
@@ -270,7 +273,7 @@ TGasMarch::TState TGasMarch::March(double length, double pressure) {
     }
     KeepAboveDewPoint(to);
 
-    if (isEnd) return to;
+    if (to.Position >= length) return to;
     if (pressure > 0 && StagnationPressure(to) < pressure) {
       const double before = StagnationPressure(from);
       const double share = (before - pressure) / (before - StagnationPressure(to));
@@ -496,7 +499,12 @@ TMovingGas GatherSpeed(const TGasAtRest& rest, double massFlux, const TPipeFluid
 
 TGasPipeResult CalculateDuxburyGasPressureLoss(const TGasPipeInput& pipe, const TPipeFluid& fluid,
                                                TPipeProfile* profile) {
-  return TGasMarch(pipe, fluid, profile).Run();
+  const TGasPipeResult result = TGasMarch(pipe, fluid, profile).Run();
+  // A slow gas goes all the way in one step, on which it may cool down by hundreds of degrees.
+  constexpr int places = 20;
+  if (profile && pipe.Surroundings && !result.IsChoked)
+    TGasMarch(pipe, fluid, profile, pipe.Length / places).Run();
+  return result;
 }
 
 TGasPipeResult CalculateGasPipeFlow(const TGasPipeInput& pipe, const TPipeFluid& fluid,

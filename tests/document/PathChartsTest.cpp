@@ -371,6 +371,24 @@ TEST_F(TPathCharts, FollowWhatBoilsCondensesOrChokesOnItsWay) {
   }
 }
 
+// On the last half of its way it has not much left to cool down.
+TEST_F(TPathCharts, FollowASlowGasThatCoolsDown) {
+  Fluid = "air";
+  const int from = Tank(0, 7);
+  Network.Row(from).SetFloat(fmBoundaryTemperature, 300);
+  const int pipe = Pipe(from, Taking(0, 0.3, utKilogramPerSecond), 200);
+  Network.Row(pipe).SetProperties({{fmHeatLossModel, 3},
+                                   {fmPipeThickness, 5.0},
+                                   {fmPipeThicknessUnit, utMillimetre},
+                                   {fmPipeLocalAmbientTemperature, 10.0},
+                                   {fmPipeLocalAmbientTemperatureUnit, utCelsius},
+                                   {fmPipeSurfaceEmissivity, 0.9}});
+  ASSERT_EQ(Document.Calculate(), crSolved);
+  const std::vector<TPlaceInPipe> places = FollowPipe(Network.Row(pipe));
+  EXPECT_LT(places.back().Temperature, 50);
+  EXPECT_LT(places.at(places.size() / 2).Temperature, 90);
+}
+
 // Nothing flows there, so the path may lead either way.
 TEST_F(TPathCharts, ComeToTheOutletOfAnElementFirstWhereTheyLeadAgainstIt) {
   const int sump = Tank(0);

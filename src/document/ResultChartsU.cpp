@@ -7,6 +7,7 @@
 #include "document/ElementTextsU.h"
 #include "document/PathChartsU.h"
 #include "foundation/AtmosphereU.h"
+#include "foundation/ElementKindsU.h"
 #include "foundation/TextsU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
@@ -107,10 +108,11 @@ class TResultCharts {
   void AddProfiles() {
     const int inlet = FElement.Integer(fmPhaseState);
     const int outlet = FElement.Integer(fmOutPhaseState);
-    const bool isGas = IsGasPhase(inlet) && IsGasPhase(outlet);
-    const bool boils =
-        IsTwoPhase(inlet) || IsTwoPhase(outlet) || IsGasPhase(inlet) != IsGasPhase(outlet);
-    if (!isGas && !boils) return;
+    const auto isGas = [](int phase) { return IsGasPhase(phase) && !IsSupercriticalPhase(phase); };
+    const bool boils = IsTwoPhase(inlet) || IsTwoPhase(outlet) ||
+                       (isGas(inlet) && IsLiquidPhase(outlet)) ||
+                       (IsLiquidPhase(inlet) && isGas(outlet));
+    if (!boils && !IsGasPhase(inlet)) return;
     struct TQuantity {
       const char* Key;
       QString Name;
@@ -288,8 +290,8 @@ TChart FindPathChart(TDocument& document, int startNode, int endNode, int proper
     const double in = node.Float(property->PropertyId);
     curve.Line.push_back({way, shown ? shown(in) : in});
     // Equipment changes it between its inlet and its outlet.
-    if (place.EGLIn == place.EGLOut) continue;
     const double out = node.Float(property->OutPropertyId);
+    if (GetRequiredConnectionCount(node.Kind(), false) != 2 || in == out) continue;
     TShownResult shownOut(rows, property->PropertyId, conditions.For(property->OutPropertyId));
     curve.Line.push_back({way, shownOut ? shownOut(out) : out});
     if (place.IsTurned) std::swap(curve.Line.back().Y, std::prev(curve.Line.end(), 2)->Y);

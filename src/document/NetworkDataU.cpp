@@ -457,6 +457,8 @@ bool RefreshFlowsheetData(TNetwork& network, const TRefreshChoice& choice,
                           TDocumentMessages& messages) {
   messages.Clear({TMessageKind::mkDBError});
   DescribeFluids(network, AppDocumentObjects().Database);
+  // Or a fluid that gets another name later would be again as it was when it was chosen.
+  for (const auto& [block, name] : network.FTakenRecords.keys()) TakeRecord(network, block, name);
   TRefresher refresher(network, choice, messages);
   bool isComplete = true;
   const QVector<int> nodes = network.GetNodeNumbers();

@@ -23,6 +23,7 @@
 #include "losses/PipeTypesU.h"
 #include "network/ElementValuesU.h"
 #include "network/Network.Clipboard.h"
+#include "physprops/FluidEquationsU.h"
 #include "support/DocumentFixture.h"
 
 namespace {
@@ -467,6 +468,17 @@ TEST_F(TDocumentTest, KeepsItsFluidsFromTheMomentTheyAreChosen) {
     EXPECT_EQ(document.Network().Row(line.Pipe).Float(fmCalculatedDensity), density);
     EXPECT_EQ(document.Messages().Count(), 0);
   }
+
+  // Or from when the data were read anew.
+  ASSERT_TRUE(SetNodeFluidByName(document.Network(), line.Tank, "diesel fuel"));
+  ChangeFluid("diesel fuel", [](TJson& record) {
+    record["liquidDensityEquation"] = int(ldConstant);
+    record["liquidDensityReference"] = 700;
+  });
+  document.RefreshFromDatabases();
+  rename("diesel fuel");
+  ASSERT_EQ(document.Calculate(), crSolved);
+  EXPECT_EQ(document.Network().Row(line.Pipe).Float(fmCalculatedDensity), 700);
 }
 
 // A colleague may rename or delete the one of Component Defaults at any time.

@@ -498,9 +498,12 @@ TEST_F(Panels, LeaveElementsAloneThatAreNotInHand) {
   EXPECT_EQ(Network().ElementCount(), count - 1);
   press(View("Results"), QKeySequence::Undo);
   EXPECT_EQ(Network().ElementCount(), count);
+  // What is hidden stays.
+  Network().AddImageGraphicObject({0, 0, 9, 9});
+  Document().FlowsheetSettings().ShowImages = false;
   press(FMain->ActiveFlowsheet(), QKeySequence::SelectAll);
   press(FMain->ActiveFlowsheet(), QKeySequence::Delete);
-  EXPECT_EQ(Network().ElementCount(), 0);
+  EXPECT_EQ(Network().ElementCount(), 1);
 }
 
 TEST_F(Panels, KeepTheActiveDocumentInFront) {

@@ -58,7 +58,7 @@ class TRubberRectangle {
                      : keys.testFlag(Qt::ShiftModifier) ? Pipes
                                                         : All;
     sheet.Network().Selection().SelectArea(ToElementRect(Rect()), sheet.Settings().ShowText, kind);
-    sheet.AreaSelected();
+    sheet.SeveralSelected();
   }
 
  private:
@@ -277,7 +277,7 @@ class TMarkTool : public TFlowsheetTool {
   void DoubleClick(QPoint, Qt::KeyboardModifiers) override {
     const QPolygon region = std::exchange(FCorners, {});
     if (region.size() > 2) Selection().SelectRegion(region, FSheet.Settings().ShowText);
-    FSheet.AreaSelected();
+    FSheet.SeveralSelected();
     Host().ShowHint({});
     Host().ResetToSelector();
   }

@@ -187,7 +187,7 @@ void AddEditCommands(TRVMain& main) {
   const auto select = [&main](void (TNetworkSelection::*what)()) {
     return [&main, what] {
       (main.ActiveDocument()->Network().Selection().*what)();
-      main.ActiveDocument()->Changed(TDocumentChange::Selection);
+      main.ActiveFlowsheet()->SeveralSelected();
     };
   };
 

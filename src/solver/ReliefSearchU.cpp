@@ -43,7 +43,7 @@ std::vector<TResistancePipe*> TReliefSearch::Find() {
     const std::vector<char> isFull = FClosedSpace
                                          ? SpreadFrom(FNetwork, *FClosedSpace, FollowsPressures)
                                          : FAllotment.FindOverfilled();
-    if (TResistancePipe* device = FindReliefOf(isFull)) return {device};
+    if (TResistancePipe* device = FindReliefOf(FillThroughLifted(isFull))) return {device};
     if (FClosedSpace) return {};
     for (TResistancePipe* device : FUndecided) Ask(*device);
   }
@@ -154,6 +154,17 @@ void TReliefSearch::Consider(TResistancePipe& device) {
 void TReliefSearch::Ask(TResistancePipe& device) {
   device.KeepInlet();
   if (device.UrgeToLift() > 0) FUrged.push_back(&device);
+}
+
+std::vector<char> TReliefSearch::FillThroughLifted(const std::vector<char>& isFull) const {
+  return SpreadFrom(
+      FNetwork, [&](const TBaseNode& node) { return isFull[node.FInternalNumber] != 0; },
+      [&](const TResistancePipe& link, const TBaseNode& from) {
+        const bool hasLifted =
+            link.IsReliefDevice() && link.FSupplyNode == &from && std::isinf(link.MissingToLift());
+        const bool goesOn = !isFull[from.FInternalNumber] && FollowsPressures(link, from);
+        return (hasLifted || goesOn) && !FIsFed[link.OtherEnd(from).FInternalNumber];
+      });
 }
 
 TResistancePipe* TReliefSearch::FindReliefOf(const std::vector<char>& isFull) const {

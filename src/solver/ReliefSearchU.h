@@ -40,6 +40,8 @@ class TReliefSearch {
   void TurnToVessel(TResistancePipe& device) const;
   void Consider(TResistancePipe& device);
   void Ask(TResistancePipe& device);  // whether it lifts
+  // What has lifted passes it on to the next space, which then is full, too.
+  std::vector<char> FillThroughLifted(const std::vector<char>& isFull) const;
   // What comes into a space and has no other way out raises its pressure, until the device lifts
   // that lacks least. Null when there is none.
   TResistancePipe* FindReliefOf(const std::vector<char>& isFull) const;

@@ -28,6 +28,15 @@ class TIdleWays {
 struct TLiveWays {
   const auto& operator()(const TBaseNode& node) const { return node.FAttachedPipes; }
 };
+// Of both.
+class TAllWays {
+ public:
+  explicit TAllWays(std::span<TResistancePipe* const> idleLinks) : FIdle(idleLinks) {}
+  std::vector<TResistancePipe*> operator()(const TBaseNode& node) const;
+
+ private:
+  TIdleWays FIdle;
+};
 
 // The walk itself: goes on from the nodes that have been reached, the first ones first, through all
 // links that mayPass(link, from), and adds those behind them that enter(node) takes.

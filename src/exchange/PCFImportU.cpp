@@ -324,6 +324,7 @@ bool ImportPCFFile(TDocument::TContent& content, const QString& fileName,
   }
 
   content.IsForeign = true;
+  content.Calculation.SetCalculationStatus(csRecalculationRequired);
   constexpr int zoom = 80;
   TNetwork& network = content.Network;
   network.Layout().FSnap = TSnapMode::None;

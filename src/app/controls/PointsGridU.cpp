@@ -201,6 +201,7 @@ void TPointsGrid::CommitCell() {
 }
 
 void TPointsGrid::InsertLine() {
+  CommitCell();
   const int line = std::max(currentRow(), 0);
   {
     const QScopedValueRollback filling(FIsFilling, true);
@@ -213,6 +214,7 @@ void TPointsGrid::InsertLine() {
 }
 
 void TPointsGrid::RemoveLines() {
+  CommitCell();
   TTextLines lines = Lines();
   const int first = currentRow();
   for (int line = rowCount() - 1; line >= 0; --line) {

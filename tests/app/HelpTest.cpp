@@ -255,6 +255,15 @@ TEST_F(HelpMenu, OpensThePageOfWhatIsInHand) {
   EXPECT_EQ(FBrowser.source().toString(), "mailto:support@tarnwick.example?subject=Support");
 }
 
+TEST_F(HelpMenu, OpensTheQualityAssuranceOfTheOfficeIfThereIsOne) {
+  Run("mHelpQualityAssurance");
+  EXPECT_EQ(Shown(), "52900.html");
+  ReplaceFile(File("QA Channel Works Rivulet.pdf"), "%PDF");
+  AppSettings().SetHelpPath(FHome.path());
+  Run("mHelpQualityAssurance");
+  EXPECT_EQ(Shown(), "QA Channel Works Rivulet.pdf");
+}
+
 TEST_F(HelpMenu, ResourcesOpenOnlyWhatTheUserListed) {
   TExtIniFile& ini = AppSettings().GetIniFile();
   const QString file = File("Piping 100%.txt"), other = File("Other.txt");

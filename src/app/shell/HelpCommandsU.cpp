@@ -16,6 +16,7 @@
 #include "app/shell/ResourcesF.h"
 #include "foundation/ProgramVersionU.h"
 #include "foundation/TextsU.h"
+#include "platform/FilesU.h"
 #include "program/AppObjectsU.h"
 #include "program/LanguageDM.h"
 #include "program/RVSettingsU.h"
@@ -27,6 +28,7 @@ namespace {
 
 constexpr int ContentsTopic = 0;
 constexpr int ExamplesTopic = 9000;
+constexpr int QualityAssuranceTopic = 52900;
 // Each family of elements has its page: boosters, the fifth, 50500.
 constexpr int FamiliesTopic = 50000;
 constexpr int TopicsOfFamily = 100;
@@ -41,6 +43,16 @@ void OpenPage(const QString& page) {
 
 void ShowTopic(int topic) {
   OpenPage(AppSettings().GetHelpPage(topic));
+}
+
+// An office may have put a document of its own beside the pages.
+void ShowQualityAssurance() {
+  const QString document =
+      FindPathIn(AppSettings().GetHelpPath(), "QA Channel Works Rivulet.pdf");
+  if (QFileInfo(document).isFile())
+    OpenPage(document);
+  else
+    ShowTopic(QualityAssuranceTopic);
 }
 
 // Of the element whose values are shown.
@@ -147,6 +159,9 @@ void AddHelpCommands(TRVMain& main) {
     commands.Add({.Id = "mHelpDesignExamples",
                   .Caption = Text("_mHelpDesignExamples", "&Design Examples"),
                   .Run = [] { ShowTopic(ExamplesTopic); }});
+    commands.Add({.Id = "mHelpQualityAssurance",
+                  .Caption = Text("_mHelpQualityAssurance", "Qualit&y Assurance"),
+                  .Run = ShowQualityAssurance});
   }
   if (const QString page = AppSettings().GetQuickStartPage(); !page.isEmpty())
     commands.Add({.Id = "mHelpGuidedTour",

@@ -78,8 +78,8 @@ std::vector<TCommandGroup> MainMenus() {
       {"mWindow", Text("_mWindow", "&Window"),
        Ids("mWindowTileHorizontally mWindowTileVertically mWindowCascade - mWindowsList")},
       {"mHelp", Text("_mHelp", "&Help"),
-       Ids("mHelpHelp mHelpGuidedTour mHelpExamplesList mHelpDesignExamples mHelpResources "
-           "mHelpFolder - "
+       Ids("mHelpHelp mHelpGuidedTour mHelpExamplesList mHelpDesignExamples "
+           "mHelpQualityAssurance mHelpResources mHelpFolder - "
            "mHelpCheckForUpdates mHelpRivuletOnline mHelpEMailSupport mHelpEMailBugReport - "
            "mHelpAbout")},
       {"mShare", Text("_mShare", "Share"), Ids("mShareColleagues mShareFeedback")},

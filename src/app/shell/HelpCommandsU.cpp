@@ -47,8 +47,7 @@ void ShowTopic(int topic) {
 
 // An office may have put a document of its own beside the pages.
 void ShowQualityAssurance() {
-  const QString document =
-      FindPathIn(AppSettings().GetHelpPath(), "QA Channel Works Rivulet.pdf");
+  const QString document = FindPathIn(AppSettings().GetHelpPath(), "QA Channel Works Rivulet.pdf");
   if (QFileInfo(document).isFile())
     OpenPage(document);
   else

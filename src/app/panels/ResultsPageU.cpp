@@ -55,11 +55,11 @@ void TResultsPage::ShowResults() {
   const TRVEnvironmentSettings& settings = AppSettings().Environment;
   FList->SortByRowNo = settings.SortResultPropertiesByRowNo;
   FList->ShowPropertyIds = settings.ScriptingDataPalettePropertyIds;
+  FList->SetOld(false);
+  FStatus->hide();
   if (!FDocument) return FList->ClearResultRows();
   TNetwork& network = FDocument->Network();
   const QVector<int> selected = network.Selection().GetSelectedElementNumbers();
-  FList->SetOld(false);
-  FStatus->hide();
   if (selected.size() == 1) {
     const TElementRow element = network.Row(selected[0]);
     FList->LoadKindFromCDS(element.Kind());

@@ -178,7 +178,8 @@ QString FormatNumber(const QString& form, double value) {
   QString digits = FormatFloat(
       value, whole.contains(',') ? TFloatFormat::Number : TFloatFormat::Fixed, 18, decimals);
   const QChar separator = UserFormat().DecimalSeparator;
-  if (decimals > 0) {
+  // The zeros of 1E20 are no decimals.
+  if (decimals > 0 && !digits.contains('E')) {
     qsizetype keep = digits.size();
     for (int i = decimals; i > least && digits[keep - 1] == '0'; --i) --keep;
     if (digits[keep - 1] == separator) --keep;

@@ -108,6 +108,7 @@ QString GetInputUnit(const TElementRow& element, const TRVInputRow& row) {
 
 TValueText GetInputValueText(const TElementRow& element, const TRVInputRow& row, TTextForm form) {
   if (IsMissing(element, row)) return NotAvailable();
+  const TUserFormatScope format(form == TTextForm::Export ? DotFormat() : UserFormat());
   if (row.PropertyId == fmUserDefinedFields)
     return {ShownFields(element.Text(fmUserDefinedFields)).join(u'\n'), {}};
   if (row.PropertyId == fmElementTextProperties && form == TTextForm::Shown)

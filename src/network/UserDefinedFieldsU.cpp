@@ -1,5 +1,8 @@
 #include "network/UserDefinedFieldsU.h"
 
+#include "dictionary/RowTypesU.h"
+#include "foundation/TextsU.h"
+#include "platform/NumberFormatU.h"
 #include "platform/StringListU.h"
 
 TUserDefinedField TUserDefinedField::FromLine(const QString& line) {
@@ -28,11 +31,18 @@ QString TUserDefinedField::ToLine() const {
   return Limits.isEmpty() ? line : line + u':' + Limits;
 }
 
+QString TUserDefinedField::ShownValue() const {
+  if (Type == int(etFloat)) return QString(Value).replace(u'.', UserFormat().DecimalSeparator);
+  if (Type == int(etBoolean))
+    return Value.toInt() != 0 ? Text("_True", "True") : Text("_False", "False");
+  return Value;
+}
+
 QStringList ShownFields(const QString& fields) {
   QStringList shown;
   for (const QString& line : SplitLines(fields)) {
     const TUserDefinedField field = TUserDefinedField::FromLine(line);
-    if (!line.isEmpty()) shown += field.Name + u'=' + field.Value;
+    if (!line.isEmpty()) shown += field.Name + u'=' + field.ShownValue();
   }
   return shown;
 }

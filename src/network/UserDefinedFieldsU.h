@@ -1,5 +1,5 @@
 // User-defined fields of elements: named values of the user's own choosing, one a line of the
-// property fmUserDefinedFields.
+// property fmUserDefinedFields. Projects have such fields, too.
 #pragma once
 
 #include <QStringList>
@@ -15,6 +15,7 @@ struct TUserDefinedField {
 
   static TUserDefinedField FromLine(const QString& line);
   QString ToLine() const;
+  QString ShownValue() const;  // with the user's decimal sign
 };
 
 // As they are shown, each as "name=value".

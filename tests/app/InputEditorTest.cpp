@@ -522,7 +522,7 @@ TEST_F(InputEditor, ShowsAnElementWithUnitsAndChangedValues) {
   TakeScreenshot(FEditor, "input-editor");
   // Without the codes in which they are stored, which stay when the cell is left.
   Enter("User-Defined Fields");
-  EXPECT_EQ(FEditor.CurrentRow()->Text(), "Tag=P-101; Done=1");
+  EXPECT_EQ(FEditor.CurrentRow()->Text(), "Tag=P-101; Done=True");
   Enter("Length");
   EXPECT_EQ(FEditor.InputRows().FindRow(fmUserDefinedFields)->Value, fields);
   Show();

@@ -28,6 +28,7 @@
 #include "network/ElementCaptionsU.h"
 #include "network/FilePropertiesU.h"
 #include "platform/FilesU.h"
+#include "platform/NumberFormatU.h"
 #include "program/LanguageDM.h"
 #include "support/DocumentFixture.h"
 #include "support/FakeDialogs.h"
@@ -141,9 +142,13 @@ class ReportTest : public ::testing::Test {
 TEST_F(ReportTest, NotesKeepTheirFormatWhereItCanBeShown) {
   TFileProperties properties = FDocument.FileProperties();
   properties.FComments = R"({\rtf1\ansi{\fonttbl{\f0 Arial;}}\f0\b Check the pump\b0\par})";
-  properties.FAdditional = {"Approved=3:1"};
+  properties.FAdditional = {"Approved=3:1", "Cost=2:1234.75"};
   FDocument.SetFileProperties(properties);
+  TNumberFormat format;
+  format.DecimalSeparator = u',';
+  const TUserFormatScope scope(format);
   EXPECT_TRUE(MakeTitleTables(FDocument)[0].Rows.contains(QStringList({"Approved", "True"})));
+  EXPECT_TRUE(MakeTitleTables(FDocument)[0].Rows.contains(QStringList({"Cost", "1234,75"})));
   EXPECT_TRUE(
       MakeTitleTables(FDocument)[0].Rows.contains(QStringList({"Comments", "Check the pump"})));
   // But where there is a way to show it.

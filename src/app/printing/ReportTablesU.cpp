@@ -9,6 +9,7 @@
 #include "foundation/TextsU.h"
 #include "network/ElementCaptionsU.h"
 #include "network/FilePropertiesU.h"
+#include "network/UserDefinedFieldsU.h"
 #include "platform/NumberFormatU.h"
 #include "platform/RichTextU.h"
 #include "scripter/StandardFunctionsU.h"
@@ -69,12 +70,9 @@ std::vector<TReportTable> MakeTitleTables(TDocument& document) {
   AddLine(project, Text("_ReportSubject", "Subject"), properties.FSubject);
   AddLine(project, Text("_ReportAuthor", "Author"), properties.FAuthor);
   AddLine(project, Text("_ReportCompany", "Company"), properties.FCompany);
-  for (const QString& field : properties.FAdditional) {  // name=type:value
-    const QString value = field.section(u'=', 1);
-    QString text = value.section(u':', 1);
-    if (value.section(u':', 0, 0).toInt() == int(etBoolean))
-      text = text.toInt() != 0 ? Text("_True", "True") : Text("_False", "False");
-    AddLine(project, field.section(u'=', 0, 0), text);
+  for (const QString& line : properties.FAdditional) {
+    const TUserDefinedField field = TUserDefinedField::FromLine(line);
+    AddLine(project, field.Name, field.ShownValue());
   }
   if (const QString notes = RtfToPlainText(properties.FComments); !notes.isEmpty()) {
     project.FormattedRow = int(project.Rows.size());

@@ -17,7 +17,7 @@
 #include "platform/VariantU.h"
 #include "scripting/ScriptRecordU.h"
 
-bool IsOfOtherKinds(int property, int kind) {
+int OwnProperty(int property, int kind) {
   using TPlace = std::pair<int, int>;  // kind and column
   static const QHash<TPlace, QVector<int>> all = [] {
     QHash<TPlace, QVector<int>> properties;
@@ -25,8 +25,13 @@ bool IsOfOtherKinds(int property, int kind) {
       properties[{row.ComponentId, PropertyColumn(row.PropertyId)}] += row.PropertyId;
     return properties;
   }();
-  const auto own = all.constFind({kind, PropertyColumn(property)});
-  return own != all.constEnd() && !own->contains(property);
+  const int column = PropertyColumn(property);
+  const auto own = all.constFind({kind, column});
+  if (own == all.constEnd() || own->contains(property)) return property;
+  // Elements and their models have names, whatever a kind calls them.
+  const bool isName =
+      column == PropertyColumn(fmUniqueName) || column == PropertyColumn(fmComponentDBName);
+  return isName ? own->first() : -1;
 }
 
 namespace {
@@ -46,7 +51,8 @@ int PropertyArgument(const TScriptCall& call, int index, const TElementRow& elem
   const int id = isText ? call.NumberOf(index, PropertyOfText) : call.Integer(index);
   if (isText && id == UserField) return id;
   const bool isKnown = id >= 0 && id < fmEndOfPropertyIds;
-  if (isKnown && !(element && IsOfOtherKinds(id, element.Kind()))) return id;
+  const int own = isKnown && element ? OwnProperty(id, element.Kind()) : id;
+  if (isKnown && own >= 0) return own;
   return isText && element
              ? AppEnvironmentSet().FindPropertyByName(element.Kind(), call.Text(index))
              : NoProperty;

@@ -9,9 +9,9 @@
 #include "document/ElementTextsU.h"
 #include "scripting/ScriptContextU.h"
 
-// Kinds keep different values in one column: what would be the liquid level of a pump is its
-// impeller.
-bool IsOfOtherKinds(int property, int kind);
+// What a kind calls a property; -1 when it lacks it. Kinds keep different values in one column:
+// what would be the liquid level of a pump is its impeller.
+int OwnProperty(int property, int kind);
 
 struct TRVElementWrapper {
   int Id = 0;

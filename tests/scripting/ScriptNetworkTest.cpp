@@ -94,6 +94,13 @@ TEST_F(TNetworkScripts, WriteProperties) {
       {"Network.Set(-1, 'PipeDescription', '2 inch;Schedule 40'); "
        "Result := Round(Network.Get(-1, 'PipeDiameter'));",
        "52"},
+      // Whatever the kind calls its model.
+      {"Network.Set(-1, 'ComponentDBName', '3 inch'); "
+       "Result := Network.Get(-1, 'ComponentDBName') + ' ' + IntToStr(Round(Network.Get(-1, 75)));",
+       "3 inch 78"},
+      {"A := Network.AddText(10, 10, 'Plant'); Result := Network.Get(A, 'UniqueName'); "
+       "Network.DeleteElement(A);",
+       "Plant"},
       // What was set last counts: a size of its own, or one of the database.
       {"Network.Set(-1, 'PipeDiameter', 60); "
        "Result := Network.Get(-1, 'UsePipeDatabaseProperties');",

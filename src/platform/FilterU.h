@@ -7,6 +7,7 @@
 //   IN (…)  LIKE '…'   LIKE with % and _; each may follow NOT
 //   IS NULL  IS NOT NULL
 //   UPPER(…)
+//   UNKNOWN(…)         a comparison with it holds as little as its contrary
 //
 // Texts compare with case; a text after = or <> that ends in "*" matches what begins with the rest.
 // A null is equal to nothing, differs from everything and is neither less nor greater.

@@ -85,6 +85,7 @@ TEST_F(ClientDataSet, FiltersSelectRows) {
       {"NOT(Id=1 OR Id=2)", {3, 4}},
       {"Kind='501'", {1, 2}},
       {"Size < Id", {1, 2}},
+      {"Id=1 or Unknown(Size)>0 or not (Unknown(Upper(Text))='A' and Id<4)", {1, 4}},
   };
   for (const auto& one : cases) EXPECT_EQ(Filtered(one.Filter), one.Ids) << one.Filter;
 }

@@ -1,6 +1,7 @@
 // What an editor offers while somebody types. The source is hardly ever complete then, so it is not
 // parsed: declarations and assignments are found by their form, wherever they stand.
 #include <QHash>
+#include <algorithm>
 
 #include "scripter/ScriptLexerU.h"
 #include "scripter/ScripterU.h"
@@ -22,6 +23,7 @@ class TCompletion {
     qsizetype end = FPosition;
     while (end > 0 && IsNamePart(FSource[end - 1])) --end;
     if (end > 0 && FSource[end - 1] == '.') {
+      if (!IsToken(end - 1)) return {};  // it ends a sentence in a comment or text
       const QString expression = ExpressionBefore(end - 1);
       const auto type = expression.isEmpty() ? OfWith() : ClassOf(expression);
       return type ? type->Completion() : QStringList();
@@ -61,6 +63,13 @@ class TCompletion {
         lines[error.Line - 1].clear();
       }
     }
+  }
+
+  bool IsToken(qsizetype place) const {
+    const qsizetype lineStart = FSource.left(place).lastIndexOf('\n') + 1;
+    return std::ranges::any_of(FTokens, [&](const TToken& token) {
+      return token.Line == FLine && token.Column == place - lineStart + 1;
+    });
   }
 
   const TToken& At(std::size_t place) const {

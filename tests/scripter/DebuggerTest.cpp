@@ -277,7 +277,11 @@ TEST(Debugger, CompletesWhatIsBeingWritten) {
       {basic, "Set e = Plant.Element(1)\nPrint e.|", "property Id: Integer", "var e"},
       {basic, "With Plant.Element(2)\n  .|\nEnd With", "property Id: Integer", "var e"},
       {basic, "Function F(a, b)\nDim c\n|\nEnd Function", "var c", "var d"},
-      {basic, "a = b\nb = a\na.|", nullptr, "var a"}};
+      {basic, "a = b\nb = a\na.|", nullptr, "var a"},
+      // A dot that ends a sentence.
+      {pascal, "begin\n  // Closes the Plant.|\n  Print(1);", nullptr, "procedure Close"},
+      {pascal, "begin\n  { Closes\n  the Plant.| }\nend.", nullptr, "procedure Close"},
+      {basic, "Print \"Closes the Plant.|", nullptr, "procedure Close"}};
   for (const TCase& test : cases) {
     QString output;
     TScripter scripter(test.Language);

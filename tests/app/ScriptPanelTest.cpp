@@ -71,6 +71,12 @@ TEST_F(ScriptPanel, CompletesWhatIsTyped) {
   EXPECT_TRUE(Text().isListActive());
   Press(Qt::Key_Return);
   EXPECT_EQ(Workbench().Source(), "Messages.clear\n");
+  // In a word, another one takes its place.
+  SetText("Messages.Add;");
+  Text().setCursorPosition(0, 4);
+  Press(Qt::Key_Space, Qt::ControlModifier);
+  Press(Qt::Key_Return);
+  EXPECT_EQ(Workbench().Source(), "Messages.Add;");
 }
 
 TEST_F(ScriptPanel, DebugsAScript) {

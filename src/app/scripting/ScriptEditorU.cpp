@@ -221,14 +221,14 @@ void TScriptTextBox::Complete() {
   SendScintilla(SCI_AUTOCSHOW, source.mid(start, place - start).toUtf8().size(), list.constData());
 }
 
-// The name alone, without its arguments.
+// The name alone, without its arguments, in place of the word at the caret.
 void TScriptTextBox::Insert(const QString& completion) {
   SendScintilla(SCI_AUTOCCANCEL);
   const QByteArray name = TScriptWorkbench::NameOf(completion).toUtf8();
   const long place = SendScintilla(SCI_GETCURRENTPOS);
   const long start = SendScintilla(SCI_WORDSTARTPOSITION, place, true);
   SendScintilla(SCI_SETTARGETSTART, start);
-  SendScintilla(SCI_SETTARGETEND, place);
+  SendScintilla(SCI_SETTARGETEND, SendScintilla(SCI_WORDENDPOSITION, place, true));
   SendScintilla(SCI_REPLACETARGET, name.size(), name.constData());
   SendScintilla(SCI_GOTOPOS, start + long(name.size()));
 }
@@ -239,6 +239,7 @@ bool TScriptTextBox::IsComplete() const {
   QByteArray item(int(SendScintilla(SCI_AUTOCGETCURRENTTEXT)) + 1, '\0');
   SendScintilla(SCI_AUTOCGETCURRENTTEXT, 0UL, static_cast<void*>(item.data()));
   const long place = SendScintilla(SCI_GETCURRENTPOS);
+  if (SendScintilla(SCI_WORDENDPOSITION, place, true) != place) return false;
   const QString typed = text(int(SendScintilla(SCI_WORDSTARTPOSITION, place, true)), int(place));
   const QString name = TScriptWorkbench::NameOf(QString::fromUtf8(item.constData()));
   return typed.compare(name, Qt::CaseInsensitive) == 0;

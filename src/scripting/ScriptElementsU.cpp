@@ -79,6 +79,21 @@ void TellUnknownProperty(const TScriptContext& context, const TScriptCall& call,
                             .arg(ElementKindName(element.Kind()), call.Text(index)));
 }
 
+// What the next calculation writes anew, while the input of that name stays: the temperature of a
+// boundary, for example.
+void TellOfResult(const TScriptContext& context, const TScriptCall& call, int index,
+                  const TElementRow& element, int property) {
+  const auto has = [&](bool isInput) {
+    return AppEnvironmentSet().FindDefinition({element.Kind(), isInput, property, 0}) !=
+           TClientDataSet::NoRow;
+  };
+  if (!has(true) && has(false))
+    context.Scripter.Hint(Text("_ScriptSetsResult",
+                               "\"%1\" is a result of [%2], which a calculation replaces. Data "
+                               "Palette Property Ids shows the numbers of its inputs.")
+                              .arg(call.Text(index), QString::number(element.Id())));
+}
+
 void TellUnknownElement(const TScriptContext& context, int id) {
   context.Scripter.Hint(Text("_FindNothing", "There is no element %1").arg(id));
 }
@@ -127,6 +142,7 @@ void SetScriptProperty(TScriptContext& context, TScriptCall& call, int elementId
   if (!element) return TellUnknownElement(context, elementId);
   const int property = PropertyArgument(call, first, element);
   const QString userField = property == UserField ? UserFieldName(call, first) : QString();
+  TellOfResult(context, call, first, element, property);
   const QVariant newValue =
       HoldsNumber(element, property, userField) ? NumberOrVariant(value) : value.ToVariant();
   if (property == UserField)

@@ -275,6 +275,13 @@ QString TSheet::UnitOf(const TCell& cell) const {
   return (behind ? *behind : TNumberLook(format).Behind).trimmed();
 }
 
+bool TSheet::IsConverted(const TCell& cell) const {
+  const QString& format = LookOf(cell).NumberFormat;
+  if (!VarIsNumber(cell.Value) || BehindGeneral(format)) return false;
+  const TNumberLook look(format);
+  return look.HasDate || look.HasTime || look.IsPercent;
+}
+
 TError DamagedWorkbook(const QString& fileName, const QString& why) {
   return TError("_ErrReadWorkbook",
                 "The workbook %1 is damaged or of another form (%2). Save it again in the "

@@ -58,6 +58,8 @@ struct TSheet {
   QString TextOf(const TCell& cell) const;
   // What it shows behind a number; "" for nothing.
   QString UnitOf(const TCell& cell) const;
+  // Whether its number stands for a date, a time or a percentage.
+  bool IsConverted(const TCell& cell) const;
 
  private:
   qint64 FMergedArea = 0;

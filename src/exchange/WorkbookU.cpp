@@ -682,7 +682,10 @@ TWorkbookChanges ReadExcelInputs(TDocument& document) {
       const TElementRow element = network.Row(cell.ElementId);
       const TRVInputRow* ownUnit = inputs.UnitOf(*row);
       const QString unit = ownUnit ? units.Of(*now, cell, ownUnit->PropertyId) : QString();
-      const TRVInputRow changed = ChangedRow(*row, unit, *now);
+      TSheet::TCell taken = *now;
+      // "1.5" is the first of May where commas part decimals, and 46143 as a number.
+      if (sheet.IsConverted(*now)) taken.Value = sheet.TextOf(*now);
+      const TRVInputRow changed = ChangedRow(*row, unit, taken);
       std::optional<TRVInputRow> changedUnit;
       if (!unit.isEmpty()) changedUnit = ChangedRow(*ownUnit, {}, {.Value = unit});
       const auto isSame = [&](const TRVInputRow& input) {

@@ -262,6 +262,21 @@ TEST_F(WorkbookTest, TellsOfFormulasWithoutAValue) {
   EXPECT_TRUE(changes.Refused[0].startsWith(length)) << changes.Refused[0].toStdString();
 }
 
+// A spreadsheet program turns what looks like a date into the number of a day.
+TEST_F(WorkbookTest, TakesNoDateForANumber) {
+  ShowInputs(false);
+  for (const char* look : {"d/m/yyyy", "0%"}) {
+    Write();
+    Change({{AddressOf(FLine.Pipe, fmPipeDiameter), 46143}});
+    TWorkbookParts parts(FFile);
+    QByteArray styles = parts["xl/styles.xml"];
+    parts.Set("xl/styles.xml", styles.replace("General&quot; mm&quot;", look));
+    parts.Save(FFile);
+    EXPECT_FALSE(ReadExcelInputs(FDocument).Refused.isEmpty()) << look;
+    EXPECT_EQ(FDocument.Network().Row(FLine.Pipe).Float(fmPipeDiameter), 100);
+  }
+}
+
 // Without its numbers, a table would lose what was changed in it.
 TEST_F(WorkbookTest, MissesTheNumbersOfATable) {
   Write();

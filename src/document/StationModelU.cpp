@@ -80,7 +80,9 @@ void TStationModelLink::FileOpened() {
 
 bool TStationModelLink::Protects(const QString& fileName) const {
   const auto target = Archive().ModelOfFile(fileName);
-  return target && (target->IsReadOnly || Model.IsReadOnly);
+  // An older revision may become a new model, which has no file yet.
+  return target &&
+         (target->IsReadOnly || (Model.IsReadOnly && QFileInfo(FindPath(fileName)).isFile()));
 }
 
 std::optional<TError> TStationModelLink::BeginSave(const QString& fileName) {

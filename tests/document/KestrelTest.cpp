@@ -76,9 +76,12 @@ TEST_F(TKestrelArchive, KeepsEveryRevisionOfAModel) {
   EXPECT_EQ(old.StationModel().Model.Revision, 1);
   EXPECT_THROW(old.Save(), TError);
   EXPECT_THROW(old.Save(File), TError);
+  EXPECT_TRUE(AddToKestrel(old, {.ModelName = "West 2"}).empty()) << "it may begin a new model";
+  EXPECT_EQ(old.StationModel().Model.Revision, 1);
+  EXPECT_TRUE(old.Save().empty());
   EXPECT_TRUE(old.Save(Path("Own.RV3")).empty());
   EXPECT_FALSE(old.StationModel().HasModel());
-  EXPECT_EQ(Model().Revision, 3);
+  EXPECT_EQ(Model(1).Revision, 3);
 }
 
 TEST_F(TKestrelArchive, LosesNothingWhenTwoUsersSaveTheSameModel) {

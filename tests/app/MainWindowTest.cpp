@@ -114,6 +114,13 @@ TEST_F(MainWindowTest, AsksBeforeChangesAreLost) {
   }
   EXPECT_TRUE(FMain->CloseAll());
 
+  // The window holds the only copy of a file that somebody has removed.
+  Drawn().Save(File("Plant.RV3"));
+  QFile::remove(File("Plant.RV3"));
+  FDialogs.Answer = TAnswer::Yes;
+  EXPECT_TRUE(FMain->CloseAll());
+  EXPECT_TRUE(QFile::exists(File("Plant.RV3")));
+
   // Nothing drawn is nothing to lose.
   FDialogs.Messages.clear();
   Run("mFileNew");

@@ -56,15 +56,23 @@ bool NeedsName(TDocument& document) {
          document.StationModel().Model.IsReadOnly;
 }
 
+// Somebody has removed or renamed it, so the window holds the only copy.
+bool HasLostFile(const TDocument& document) {
+  return !document.IsNewFile() && !QFileInfo::exists(FindPath(document.FileName()));
+}
+
 // The changes of a closing document: saved, or given up.
 bool MayClose(TRVMain& main, TDocument& document) {
   if (TBusyGuard::IsHeld()) return false;
   const bool isEmpty =
       document.Network().NodeCount() == 0 && document.Script().SourceCode.isEmpty();
-  if (!document.IsModified() || isEmpty) return true;
+  const bool hasLostFile = HasLostFile(document);
+  if ((!document.IsModified() && !hasLostFile) || isEmpty) return true;
   main.ShowDocument(document);
-  switch (LanguageMgr().ConfirmDialogEx(
-      Text("_SaveChangesTo", "Save Changes to %1?").arg(document.FileName()), true)) {
+  const QString question = hasLostFile
+                               ? Text("_SaveLostFile", "%1 is no longer there. Save it again?")
+                               : Text("_SaveChangesTo", "Save Changes to %1?");
+  switch (LanguageMgr().ConfirmDialogEx(question.arg(document.FileName()), true)) {
     case TAnswer::Yes:
       return SaveFile(main, document);
     case TAnswer::No:
@@ -94,7 +102,8 @@ void SaveAll(TRVMain& main) {
     TDocument& document = **item;
     const bool needsName = NeedsName(document);
     // Who has an unchanged one open, too, would be warned of our changes.
-    if (document.Network().NodeCount() == 0 || (!needsName && !document.IsModified())) continue;
+    const bool isSaved = !needsName && !document.IsModified() && !HasLostFile(document);
+    if (document.Network().NodeCount() == 0 || isSaved) continue;
     if (needsName) {
       main.ShowDocument(document);
       SaveFileAs(main, document);

@@ -18,14 +18,22 @@ double PressureOfSpeed(const TFluidState& fluid, double flux) {
   return density > 0 ? flux * flux / (2 * density) : 0;
 }
 
-double TemperatureInMotion(const TFluidState& fluid, double velocity, double fall) {
+double TemperatureInMotion(const TFluidState& fluid, const TNodeMixture* mixture, double velocity,
+                           double fall) {
+  if (mixture && IsTwoPhase(fluid.PhaseState) && fluid.StagnationPressure > fall)
+    return OutletState(mixture->Mixture(),
+                       {.Inlet = {fluid.Temperature, fluid.Quality, fluid.PhaseState},
+                        .InletPressure = fluid.StagnationPressure,
+                        .OutletPressure = fluid.StagnationPressure - fall,
+                        .Heat = -velocity * velocity / 2})
+        .Temperature;
   if (!(fluid.SpecificHeat > 0)) return fluid.Temperature;
   const double cooling = IsGasPhase(fluid.PhaseState) ? fluid.JouleThomsonCoefficient * fall : 0;
   return fluid.Temperature - velocity * velocity / (2 * fluid.SpecificHeat) - cooling;
 }
 
 double TPassageEnd::StaticTemperature() const {
-  return TemperatureInMotion(Fluid, Velocity, StagnationPressure - StaticPressure());
+  return TemperatureInMotion(Fluid, Mixture, Velocity, StagnationPressure - StaticPressure());
 }
 
 void TPassageEnd::Write(const TElementRow& element, bool isOutlet, double massFlow) const {
@@ -57,7 +65,7 @@ double TPassage::JouleThomsonCoefficient() const {
   constexpr double fall = 0.01;  // of the pressure
   const TFluidState& gas = In.Fluid;
   if (!IsGasPhase(gas.PhaseState)) return 0;
-  return CoolingByThrottling(Mixture->Mixture(), {gas.Temperature, 1, gas.PhaseState},
+  return CoolingByThrottling(In.Mixture->Mixture(), {gas.Temperature, 1, gas.PhaseState},
                              In.StagnationPressure, fall * In.StagnationPressure);
 }
 

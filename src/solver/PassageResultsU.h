@@ -9,11 +9,14 @@ class TNodeMixture;
 
 // What a fluid that passes a flux, in kg/(s·m²), has less of its pressure than at rest.
 double PressureOfSpeed(const TFluidState& fluid, double flux);
-// °C that it has then. It gives up enthalpy, and a real gas also cools as its pressure falls.
-double TemperatureInMotion(const TFluidState& fluid, double velocity, double fall);
+// °C that it has then, with so much less of its pressure. It gives up enthalpy, and a real gas also
+// cools as its pressure falls. What boils is as warm as it boils there.
+double TemperatureInMotion(const TFluidState& fluid, const TNodeMixture* mixture, double velocity,
+                           double fall);
 
 struct TPassageEnd {
   TFluidState Fluid;
+  const TNodeMixture* Mixture = nullptr;  // nothing at rest
   double StagnationPressure = 0;
   double ElevationPressure = 0;
   double Density = 0;  // as it flows
@@ -38,7 +41,6 @@ struct TPassage {
   TPassageEnd In;
   TPassageEnd Out;
   const TGasState& Gas;
-  const TNodeMixture* Mixture = nullptr;
   double MassFlow = 0;
   double PressureLoss = 0;
   double HeatTransferred = 0;

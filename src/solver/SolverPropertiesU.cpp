@@ -50,6 +50,7 @@ struct TSubject {
   TPassageEnd End() const {
     const TFluidState& fluid = State();
     TPassageEnd end{.Fluid = fluid,
+                    .Mixture = In->FFluid,
                     .StagnationPressure = fluid.StagnationPressure,
                     .Density = fluid.Density,
                     .Viscosity = fluid.Viscosity};

@@ -447,10 +447,23 @@ TBackCalc::TOutcome TBackCalc::Run(TDocument& document, const TStudyHooks& hooks
       comeCloser(partEnd(i - 1), partEnd(i));
       comeCloser(High, partEnd(i));  // where it jumped on the first way
     }
+    // A flow that a valve holds, for one, says little about the speed of its pump.
+    const auto tellOfOthers = [&](const TXYData found) {
+      const double step = 0.01 * (High - Low);
+      for (const double beside : {found.X - step, found.X + step})
+        if (beside >= Low && beside <= High) excess(beside);
+      const auto isOther = [&](const TXYData& tried) {
+        return std::abs(tried.X - found.X) > step / 2 && std::abs(tried.Y - found.Y) <= close;
+      };
+      if (std::ranges::any_of(outcome.Tried, isOther))
+        outcome.Messages.prepend(
+            Text("_BackCalcOthers", "Other inputs between the limits give the same result."));
+    };
     if (run.IsStopped()) return;
     const double missed = std::abs(outcome.Best.Y - Target);
     if (!outcome.Tried.empty() && (missed <= close || (isBetween && missed <= 1e-3 * span))) {
       outcome.End = TEnd::Found;
+      tellOfOthers(outcome.Best);
     } else if (hasFailed) {
       outcome.End = TEnd::Failed;
       outcome.Best = {failed.Input, 0};

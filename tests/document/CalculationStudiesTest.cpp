@@ -196,6 +196,22 @@ TEST_F(TStudies, FindTheInputForAResult) {
   EXPECT_THROW(far.Run(Document), TError);
 }
 
+// The user at the end takes his flow at any speed, and the pressure there is that of one alone.
+TEST_F(TStudies, TellWhereOtherInputsGiveTheSame) {
+  const int pump = PlaceElementInPipe(Document.Network(), Line.Pipe, ekPump, {300, 200}, true);
+  ASSERT_EQ(Document.Calculate(), crSolved);
+  for (const int result : {fmInternalFlow, fmOutStagnationPressure}) {
+    const TBackCalc study{.Input = {pump, fmBoosterOperatingSpeed},
+                          .Low = 2800,
+                          .High = 3000,
+                          .Result = {pump, result},
+                          .Target = *FindStudyResult(Document, {pump, result})->Present};
+    const auto outcome = study.Run(Document);
+    EXPECT_EQ(outcome.End, TBackCalc::TEnd::Found);
+    EXPECT_EQ(outcome.Messages.join(' ').contains("Other inputs"), result == fmInternalFlow);
+  }
+}
+
 TEST_F(TStudies, FindAResultThatBothLimitsMiss) {
   const int pump = PlaceElementInPipe(Document.Network(), Line.Pipe, ekPump, {300, 200}, true);
   TBackCalc study{.Input = Flow,

@@ -113,8 +113,8 @@ void TResistancePipe::AssignResults(const TElementRow& element) {
   const double flow = std::abs(FMassFlow);
   const TFluidState out = ExitState();
   // What boils, or goes on to, does so behind the bore of a restriction, not in it.
-  const bool boilsBehind =
-      !IsGasPhase(in.PhaseState) && !IsLiquidPhase(out.PhaseState) && LosesBehindOutlet(*this);
+  const bool boilsBehind = LosesBehindOutlet(*this) && !IsGasPhase(in.PhaseState) &&
+                           (IsGasPhase(out.PhaseState) || IsTwoPhase(out.PhaseState));
   // The surroundings have taken up the jet.
   const bool isOutside = FDemandNode == FVirtualBoundary;
 
@@ -133,7 +133,7 @@ void TResistancePipe::AssignResults(const TElementRow& element) {
                            .Density = isOutside ? FOut.Density : OutletDensity(),
                            .Viscosity = FOut.Viscosity,
                            .Velocity = isOutside     ? 0
-                                       : boilsBehind ? Velocity()
+                                       : boilsBehind ? Velocity() * FCSA / FOutCSA
                                                      : OutVelocity(),
                            .Area = FOutCSA,
                            .ChokedPressure = ExpandsOutside() ? FExitStaticPressure : 0},

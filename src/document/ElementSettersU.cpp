@@ -254,7 +254,7 @@ bool SetSheetElementFile(TNetwork& network, int id, const QString& fileName, boo
 bool SetTextElementText(TNetwork& network, int id, const QString& text) {
   const TElementRow element = network.EditRow(id);
   if (!element) return false;
-  element.SetProperty(fmText, QString(text).replace(u'"', u'\''));
+  element.SetProperty(fmText, text);
   return true;
 }
 

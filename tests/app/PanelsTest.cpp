@@ -826,8 +826,8 @@ TEST_F(Panels, WriteTexts) {
   const QVector<int> texts = {add(100), add(200)};
   Document().SelectOnly(texts);
   Enter("Text");
-  Type("12\" pipes");
-  for (const int id : texts) EXPECT_EQ(Network().Row(id).Text(fmText), "12' pipes");
+  Type("12' of 6\" pipe");
+  for (const int id : texts) EXPECT_EQ(Network().Row(id).Text(fmText), "12' of 6\" pipe");
   EXPECT_EQ(Document().CalculationStatus(), csCalculationOK);  // results stay
   Press(Qt::Key_Escape);
   EXPECT_EQ(Network().Row(texts[0]).Text(fmText), "old");

@@ -261,7 +261,7 @@ TEST_F(TSetters, DrawFontsAtTheSizeOfTheZoom) {
   network.Layout().SetScalePercent(100);
   EXPECT_EQ(network.Row(text).Text(fmTextFontName), "Verdana,10,clRed,[fsBold]");
   EXPECT_TRUE(SetTextElementText(network, text, "6\" pipe"));
-  EXPECT_EQ(network.Row(text).Text(fmText), "6' pipe");
+  EXPECT_EQ(network.Row(text).Text(fmText), "6\" pipe");
   SetTextElementText(network, text, "a");
   FitTextElementToText(network, text);
   const int oneLine = network.Row(text).Rect().Height();

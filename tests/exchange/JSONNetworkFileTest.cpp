@@ -699,8 +699,8 @@ TEST_F(TJSONPipeline, KeepToDoListsAndTurnedIcons) {
 
 TEST_F(TJSONPipeline, KeepTextsAndPictures) {
   TNetwork& network = Original.Network();
-  const int text =
-      network.AddGraphicObject(102, {300, 300, 0, 0}, "Verdana,14,clRed,[fsBold]", "Zwei\nZeilen");
+  const int text = network.AddGraphicObject(102, {300, 300, 0, 0}, "Verdana,14,clRed,[fsBold]",
+                                            "6\" SCH 40\n12' lang");
   const int gap = network.AddGraphicObject(102, {0, 0, 0, 0}, {}, {});
   const int picture = network.AddGraphicObject(110, {500, 300, 620, 380}, {}, {});
   network.Row(picture).SetInteger(fmGraphicObjectSource, 0);

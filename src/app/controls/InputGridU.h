@@ -89,7 +89,7 @@ class TInputGrid : public QTableView {
   bool IsReadOnly() const { return FIsReadOnly; }
   bool HighlightNonDefaults = false;
   bool UseMouseWheel = false;
-  QString InvalidChars = "'";  // cannot be typed
+  QString InvalidChars;  // cannot be typed
 
  protected:
   // After the row has taken a new value.

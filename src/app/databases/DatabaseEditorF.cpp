@@ -55,7 +55,6 @@ TDatabaseEditorForm::TDatabaseEditorForm(const QString& caption, std::vector<TEd
   setMinimumSize(1000, 660);
   FGrid = new TInputGrid;
   FGrid->SetReadOnly(readOnly);
-  FGrid->InvalidChars.clear();
   FGrid->UseMouseWheel = true;
   FGrid->SetTitles(Text("_PropertyTitle", "Property"), Text("_ValueTitle", "Value"));
   FGrid->SetNameWidth(230);

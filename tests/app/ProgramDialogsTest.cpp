@@ -316,6 +316,9 @@ TEST_F(ProgramDialogs, EnvironmentSetsAreOpenedSavedAndDeleted) {
                Type("us basic");
                Button(form, "&Save").click();
                EXPECT_TRUE(form.isVisible()) << "another set would be gone";
+               Type("Plant 2/1");
+               Button(form, "&Save").click();
+               EXPECT_TRUE(form.isVisible()) << "it would be called 1";
              });
   EXPECT_EQ(Program.Settings.Environment.EnvironmentSetName, present);
   Messages.Answer = TAnswer::Yes;

@@ -1,7 +1,6 @@
 #include "app/dialogs/SaveOpenEnvironmentF.h"
 
 #include <QFile>
-#include <QFileInfo>
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
@@ -58,8 +57,12 @@ class TSaveOpenEnvironmentForm : public TDialog {
     resize(420, 380);
   }
 
-  // A double click on another set, meant to look at it, would put the present one in its place.
   void accept() override {
+    if (Name().contains(u'/'))
+      return LanguageMgr().WarningMessage(
+          Text("_EnvironmentName", "Name the environment \"%1\" without \"/\" and \"\\\".")
+              .arg(FName->text()));
+    // A double click on another set, meant to look at it, would put the present one in its place.
     const bool isOther = !FPresent.isEmpty() && Name().compare(FPresent, Qt::CaseInsensitive) != 0;
     if (isOther && !FFiles->findItems(Name(), Qt::MatchFixedString).isEmpty() &&
         !LanguageMgr().ConfirmDialog(
@@ -72,7 +75,8 @@ class TSaveOpenEnvironmentForm : public TDialog {
   }
 
   QString Name() const {
-    QString name = QFileInfo(FName->text().replace(u'\\', u'/')).fileName().trimmed();
+    QString name = FName->text().trimmed().replace(u'\\', u'/');
+    if (name.startsWith(FFolder + u'/')) name = name.mid(FFolder.size() + 1);
     if (name.endsWith(".rvs", Qt::CaseInsensitive)) name.chop(4);
     return name;
   }

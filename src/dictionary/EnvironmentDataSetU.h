@@ -93,6 +93,12 @@ class TRVEnvironmentDataSet : public TRVClientDataSet {
   void SetResultUnits(const TResultUnitsRecord& units);
   void KeepResultUnits(const TResultUnitsRecord& units);  // the record alone
 
+  // The file of the set with the data that it got or gave last: what differs was chosen since.
+  struct TStored {
+    QString FileName;
+    QByteArray Data;
+  } Stored;
+
  private:
   mutable QHash<int, QVector<TRow>> FKinds;
   mutable quint64 FKindsChangeCount = ~0ull;

@@ -4,7 +4,9 @@
 #include <QFile>
 #include <QFileInfo>
 #include <algorithm>
+#include <map>
 #include <utility>
+#include <vector>
 
 #include "foundation/ProgramVersionU.h"
 #include "foundation/PropertyIdsU.h"
@@ -70,9 +72,82 @@ TUnitSystem UnitSystemOfSet(const TRVEnvironmentDataSet& set) {
   return difference > 0 ? TUnitSystem::US : TUnitSystem::SI;
 }
 
+namespace {
+
+struct TReadSet {
+  std::unique_ptr<TRVEnvironmentDataSet> Definitions;  // of today with what the user chose
+  TUnitSystem System = TUnitSystem::SI;
+  int Version = 0;
+};
+
+// Nothing for a file that is missing or something else. Throws for a damaged one.
+std::optional<TReadSet> ReadSet(const QString& path) {
+  TRVEnvironmentDataSet loaded;
+  const auto version = loaded.LoadFromFileEx(path);
+  if (!version || !loaded.HasDefinitionFields()) return std::nullopt;
+  // Also a set of this version may have been saved before a definition was mended.
+  const TUnitSystem system = UnitSystemOfSet(loaded);
+  return TReadSet{UpgradeEnvironmentSet(loaded, system, *version), system, *version};
+}
+
+// Gives a set what was chosen in the one in use since it was as before.
+void TakeChoices(TRVEnvironmentDataSet& set, const TRVEnvironmentDataSet& before,
+                 const TRVEnvironmentDataSet& now) {
+  // One for each definition of today
+  const auto rows = set.Rows(), rowsBefore = before.Rows(), rowsNow = now.Rows();
+  const auto isChosen = [&](qsizetype i, int column) {
+    return now.RowString(rowsNow[i], column) != before.RowString(rowsBefore[i], column);
+  };
+  const auto take = [&](qsizetype i, int column) {
+    set.SetRowValue(rows[i], column, now.RowValue(rowsNow[i], column));
+  };
+  // A number means nothing without its unit, so all that have this unit go together.
+  std::map<std::pair<int, int>, std::vector<qsizetype>> defaults;
+  for (qsizetype i = 0; i < rows.size(); ++i) {
+    const TPropertyDefinition row = now.Definition(rowsNow[i]);
+    if (row.IsInput())
+      defaults[{row.ComponentId, row.UnitPropertyId > 0 ? row.UnitPropertyId : row.PropertyId}]
+          .push_back(i);
+    for (int column = dcVisibleInFlyBy; column <= dcVisibleInResultsList; ++column)
+      if (isChosen(i, column)) take(i, column);
+    for (const int column : {dcUnit, dcMaxValue})
+      if (!row.IsInput() && isChosen(i, column)) take(i, column);
+  }
+  for (const auto& [unit, values] : defaults)
+    if (std::ranges::any_of(values, [&](qsizetype i) { return isChosen(i, dcPropertyValue); }))
+      for (const qsizetype i : values) take(i, dcPropertyValue);
+
+  const auto unitsOf = [](const TRVEnvironmentDataSet& from) {
+    return from.GetResultUnits().value_or(TResultUnitsRecord::Defaults(TUnitSystem::SI));
+  };
+  TResultUnitsRecord units = unitsOf(set);
+  const TResultUnitsRecord unitsBefore = unitsOf(before), unitsNow = unitsOf(now);
+  for (size_t i = 0; i < units.Entries.size(); ++i)
+    if (unitsNow.Entries[i] != unitsBefore.Entries[i]) units.Entries[i] = unitsNow.Entries[i];
+  set.KeepResultUnits(units);
+}
+
+}  // namespace
+
 void SaveEnvironmentSet(const TRVEnvironmentSettings& settings, TRVEnvironmentDataSet& dataset,
                         const QString& folder) {
-  SaveKeepingOld(dataset, SetPath(folder, settings.EnvironmentSetName));
+  const QString path = SetPath(folder, settings.EnvironmentSetName);
+  const TFileLock lock(path);
+  std::optional<TReadSet> stored;
+  if (path == dataset.Stored.FileName) {
+    try {
+      stored = ReadSet(path);
+    } catch (const TError&) {
+      // Damaged meanwhile: it is kept beside the one that replaces it.
+    }
+  }
+  if (stored) {
+    TRVEnvironmentDataSet before;
+    before.SetData(dataset.Stored.Data);
+    TakeChoices(*stored->Definitions, before, dataset);
+  }
+  SaveKeepingOld(stored ? *stored->Definitions : dataset, path);
+  dataset.Stored = {path, dataset.Data()};
 }
 
 void WriteStandardEnvironmentSet(const QString& fileName, TUnitSystem system) {
@@ -118,21 +193,18 @@ std::unique_ptr<TRVEnvironmentDataSet> UpgradeEnvironmentSet(const TRVEnvironmen
 void LoadEnvironmentSetFile(TRVEnvironmentSettings& settings, TRVEnvironmentDataSet& dataset,
                             const QString& folder, const QString& nameOrPath) {
   const QString path = SetPath(folder, nameOrPath);
-  auto loaded = std::make_unique<TRVEnvironmentDataSet>();
-  const auto version = loaded->LoadFromFileEx(path);
-  if (!version || !loaded->HasDefinitionFields()) {
+  const auto loaded = ReadSet(path);
+  if (!loaded) {
     throw TError("_NotAnEnvironmentSet",
                  "Unable to load '%1' Environment set.#13#10Please try selecting another from the "
                  "list.",
                  {QFileInfo(path).completeBaseName()});
   }
-  // Also a set of this version may have been saved before a definition was mended.
-  const TUnitSystem system = UnitSystemOfSet(*loaded);
-  loaded = UpgradeEnvironmentSet(*loaded, system, *version);
-  if (*version < CurrentVersion) SaveKeepingOld(*loaded, path);
-  dataset.TakeData(*loaded);
+  if (loaded->Version < CurrentVersion) SaveKeepingOld(*loaded->Definitions, path);
+  dataset.TakeData(*loaded->Definitions);
+  dataset.Stored = {path, dataset.Data()};
   settings.EnvironmentSetName = QFileInfo(path).completeBaseName();
-  settings.EnvironmentSetUnitSystem = int(system);
+  settings.EnvironmentSetUnitSystem = int(loaded->System);
 }
 
 std::optional<TError> LoadEnvironmentSet(TRVEnvironmentSettings& settings,

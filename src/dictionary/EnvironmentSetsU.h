@@ -29,7 +29,9 @@ std::optional<TError> LoadEnvironmentSet(TRVEnvironmentSettings& settings,
                                          TRVEnvironmentDataSet& dataset, const QString& folder,
                                          const QString& nameOrPath);
 
-// Saves the set in use under its name; its file as it was stays beside it as ".bak".
+// Saves the set in use under its name; its file as it was stays beside it as ".bak". Of a set that
+// came from this file only what was chosen since is written: what another window stored meanwhile
+// stays.
 void SaveEnvironmentSet(const TRVEnvironmentSettings& settings, TRVEnvironmentDataSet& dataset,
                         const QString& folder);
 

@@ -73,6 +73,29 @@ TEST_F(EnvironmentSets, ChangesAreSavedUnderTheName) {
   EXPECT_TRUE(QFile::exists(Path("US Basic.rvs.bak")));
 }
 
+TEST_F(EnvironmentSets, TwoWindowsKeepWhatEachOfThemChanges) {
+  LoadEnvironmentSet(FSettings, FDataSet, FDirectory.path(), "System International");
+  TRVEnvironmentDataSet other;
+  LoadEnvironmentSetFile(FSettings, other, FDirectory.path(), "System International");
+  const auto change = [&](TRVEnvironmentDataSet& set, int property, const QString& value) {
+    SetDefault(set, {201, true, property, 0}, value);
+    SaveEnvironmentSet(FSettings, set, FDirectory.path());
+  };
+  change(FDataSet, fmPipeLength, "12.5");
+  TResultUnitsRecord units = other.ResultUnitsInForce();
+  units.Set(ruVelocity, 902, 3);
+  other.SetResultUnits(units);
+  change(other, fmPipeRoughness, "0.2");
+  change(FDataSet, fmPipeLengthUnit, "405");
+  change(other, fmPipeLength, "7");
+  Load("System International");
+  EXPECT_EQ(Default(201, fmPipeRoughness), "0.2");
+  EXPECT_EQ(Shown(201, fmVelocity), std::pair(902, 3));
+  EXPECT_EQ(FDataSet.ResultUnitsInForce(), units);
+  EXPECT_EQ(Default(201, fmPipeLength), "7");
+  EXPECT_EQ(Default(201, fmPipeLengthUnit), "401") << "in which the 7 was typed";
+}
+
 TEST_F(EnvironmentSets, WhatIsNoSetLeavesTheOneInUse) {
   WriteStandardEnvironmentSet(Path("Mine.rvs"), TUnitSystem::SI);
   Load("Mine");

@@ -316,6 +316,7 @@ TEST_F(DatabaseEditor, MakesAFluidFromPointsAndAMixtureByShares) {
     // A fluid that is new goes into a mixture at once, follows with its name, and cannot go alone.
     Press(*form, "New");
     Type(*form, "Name", "new fluid");
+    Choose(*form, "Unit of Vapour Pressure", "bar a");  // for later
     Press(*form, "New");
     Type(*form, "Name", "my other mixture");
     Choose(*form, "Composition", "Mixture, by mass");
@@ -365,6 +366,9 @@ TEST_F(DatabaseEditor, MakesAFluidFromPointsAndAMixtureByShares) {
   const TTextLines lines = form->findChild<TPointsGrid*>()->Lines();
   ASSERT_GE(lines.size(), 4u);
   EXPECT_EQ(lines[1].mid(0, 3), QStringList({"122", "870", "20"}));
+  ASSERT_TRUE(form->SelectRow("renamed fluid"));
+  EXPECT_EQ(form->findChild<TPointsGrid*>()->horizontalHeaderItem(5)->text(),
+            "Vapour Pressure\nbar a");
 }
 
 TEST_F(DatabaseEditor, TabLeadsFromAComponentToItsShare) {

@@ -86,8 +86,13 @@ void TEditedTable::SaveDetails() {
   for (const TJson& item : FOtherDetails) items.push_back(item);
   for (const TJson& row : FRows)
     for (const auto& [property, fit] : FForm.Details) {
-      const TJson* detail = FindValue(row, FluidPointsPath(property));
-      if (!detail || detail->at("tableData").empty()) continue;
+      const std::string path = FluidPointsPath(property);
+      const TJson* detail = FindValue(row, path);
+      if (!detail) continue;
+      // Units may be chosen before there is any point.
+      const TCurveFitRecord present = FitAt(row, path + "/curveFit");
+      const bool hasUsualUnits = present.XUnit == fit.XUnit && present.YUnit == fit.YUnit;
+      if (detail->at("tableData").empty() && hasUsualUnits) continue;
       items.push_back({{"id", IntegerAt(row, "/id")},
                        {"propertyId", property},
                        {"tableData", detail->at("tableData")},

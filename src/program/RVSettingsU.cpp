@@ -481,6 +481,7 @@ std::vector<TError> TRVSettings::LoadFromIni() {
   TExtIniFile& ini = GetIniFile();
   const auto load = [&](TExtObject& group, const char* section) {
     Attempt(problems, [&] {
+      group.SaveToIniFile(FStored, section);  // what the file lacks
       const QStringList keys = ini.ReadSection(section);
       for (const QString& key : keys)
         FStored.WriteString(section, key, ini.ReadString(section, key));
@@ -535,7 +536,9 @@ void TRVSettings::SaveGroup(const TExtObject& group, const QString& section) {
   const QStringList keys = now.ReadSection(section);
   for (const QString& key : keys) {
     const QString value = now.ReadString(section, key);
-    if (!FStored.ValueExists(section, key) || FStored.ReadString(section, key) != value)
+    const bool isStored =
+        FStored.ValueExists(section, key) && GetIniFile().ValueExists(section, key);
+    if (!isStored || FStored.ReadString(section, key) != value)
       GetIniFile().WriteString(section, key, value);
   }
   batch.Commit();

@@ -156,8 +156,6 @@ TEST_F(SettingsFolders, TwoWindowsKeepEachOthersOptions) {
   TRVSettings one(Program(), {}), two(Program(), {});
   one.LoadFromIni();
   two.LoadFromIni();
-  one.SaveToIni();
-  two.LoadFromIni();
   one.Flowsheet.Snap = 2;
   one.FlyByOptions.AddFlyByOptions(5).ShowWarnings = false;
   two.Environment.PrintXPadding = 7;

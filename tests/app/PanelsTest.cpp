@@ -803,6 +803,33 @@ TEST_F(Panels, TakeAWholeNameWithoutWaitingForThePicker) {
   }
 }
 
+// A command uses what was typed, and a click elsewhere leaves it, before the picker would open.
+TEST_F(Panels, TakeANameHoweverTheCellIsLeft) {
+  const int pipe = Join(Place(301, 200, 200), Place(302, 400, 200));
+  const int tank = Place(301, 600, 400);
+  const auto size = [&] { return Network().Row(pipe).Text(fmPipeDescription); };
+  const auto click = [&] {
+    const QPoint place = Network().Layout().GetElementBoundsById(tank).Center();
+    QWidget& sheet = *FMain->ActiveFlowsheet()->viewport();
+    QTest::mouseClick(FMain->windowHandle(), Qt::LeftButton, {}, sheet.mapTo(FMain.get(), place));
+    EXPECT_EQ(Selected(), QVector<int>{tank});
+  };
+  const std::pair<const char*, std::function<void()>> ways[] = {
+      {"8 inch", [&] { QTest::keyClick(FMain->windowHandle(), Qt::Key_F9); }},
+      {"6 inch", click},
+      {"3 inch", [&] { FMain->close(); }}};
+  FDialogs.Answer = TAnswer::Cancel;
+  for (const auto& [typed, leave] : ways) {
+    FMain->activateWindow();  // after the last picker
+    ASSERT_TRUE(QTest::qWaitFor([&] { return QApplication::activeWindow() == FMain.get(); }));
+    Document().SelectOnly({pipe});
+    Enter("Nominal Size");
+    Type(typed);
+    leave();
+    EXPECT_EQ(size(), typed);
+  }
+}
+
 TEST_F(Panels, TakeTheSpeedOfAPumpWhereItIsTyped) {
   const int pump = Place(501, 200, 200);
   Document().SelectOnly({pump});

@@ -22,9 +22,7 @@ QAction& TCommands::Add(TCommand command) {
     entry.Action->setObjectName(command.Id);
     FWindow.addAction(entry.Action);
     QObject::connect(entry.Action, &QAction::triggered, &FWindow, [this, &entry] {
-      // Commands use what is being typed, and a menu leaves the cell in hand open.
-      if (auto* cell = dynamic_cast<TRVInplaceEditList*>(QApplication::focusWidget()))
-        cell->Validate();
+      TRVInplaceEditList::ValidateFocused();  // a menu leaves the cell in hand open
       // A copy: what it does may put another command in its place.
       // What it throws must not pass through the menu, which would not clean up behind itself.
       try {

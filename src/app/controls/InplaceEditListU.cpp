@@ -119,6 +119,7 @@ bool TRVInplaceEditList::CanType() const {
 
 void TRVInplaceEditList::ShowRow() {
   FPause.stop();
+  qApp->removeEventFilter(this);
   if (!FRow) return;
   FTyped = false;
   setModified(false);
@@ -189,7 +190,11 @@ void TRVInplaceEditList::ReplaceTyped(const QString& text) {
 }
 
 bool TRVInplaceEditList::Restore() {
-  if (!FRow || !FTyped) return false;
+  if (!FRow || !IsTyping()) return false;
+  if (FPause.isActive()) {
+    ShowRow();
+    return true;
+  }
   const QPointer<TRVInplaceEditList> self = this;
   FTyped = false;
   setText(FEntered);
@@ -240,6 +245,7 @@ void TRVInplaceEditList::PickByLetters(const QString& letters) {
   FLetters = FPause.isActive() ? FLetters + letters : letters;
   setText(FLetters);
   FPause.start(pause, this);
+  qApp->installEventFilter(this);
 }
 
 void TRVInplaceEditList::OpenPicker(bool isEntered) {
@@ -253,7 +259,17 @@ void TRVInplaceEditList::OpenPicker(bool isEntered) {
 
 void TRVInplaceEditList::timerEvent(QTimerEvent* event) {
   if (event->timerId() != FPause.timerId()) return QLineEdit::timerEvent(event);
-  OpenPicker(false);
+  if (!QApplication::activePopupWidget()) OpenPicker(false);  // else its command takes the letters
+}
+
+// Who clicks elsewhere has typed the whole word, which is meant for the elements that are still
+// selected.
+bool TRVInplaceEditList::eventFilter(QObject* target, QEvent* event) {
+  if (event->type() != QEvent::MouseButtonPress || !target->isWindowType() || !FPause.isActive())
+    return QLineEdit::eventFilter(target, event);
+  OpenPicker(true);
+  // A picker that found nothing stayed open and took the release.
+  return QGuiApplication::mouseButtons() == Qt::NoButton;
 }
 
 void TRVInplaceEditList::ShowList() {
@@ -301,8 +317,10 @@ void TRVInplaceEditList::ShowList() {
   list->setFocus();
 }
 
-void TRVInplaceEditList::Validate() {
-  FGrid.ValidateCurrentCell();
+void TRVInplaceEditList::ValidateFocused() {
+  const QPointer cell = dynamic_cast<TRVInplaceEditList*>(QApplication::focusWidget());
+  if (cell && cell->FPause.isActive()) cell->OpenPicker(true);
+  if (cell) cell->FGrid.ValidateCurrentCell();
 }
 
 void TRVInplaceEditList::HideList() {
@@ -376,13 +394,12 @@ bool TRVInplaceEditList::event(QEvent* event) {
     const auto* key = static_cast<QKeyEvent*>(event);
     // Behind what was typed it is the window's.
     if (key->matches(QKeySequence::Undo)) {
-      event->setAccepted(FTyped);
+      event->setAccepted(IsTyping());
       return true;
     }
     const bool plain = !(key->modifiers() & (Qt::ControlModifier | Qt::AltModifier));
     if ((plain && (!key->text().isEmpty() && key->key() != Qt::Key_Escape)) ||
-        (plain && key->key() == Qt::Key_Delete) ||
-        (key->key() == Qt::Key_Escape && (FTyped || FPause.isActive())) ||
+        (plain && key->key() == Qt::Key_Delete) || (key->key() == Qt::Key_Escape && IsTyping()) ||
         key->matches(QKeySequence::Cut) || key->matches(QKeySequence::Copy) ||
         key->matches(QKeySequence::Paste) || key->matches(QKeySequence::SelectAll)) {
       event->accept();
@@ -406,8 +423,8 @@ bool TRVInplaceEditList::TakePickingKey(int key) {
       OpenPicker(true);
       return !self;
     }
-    case Qt::Key_Escape:
-      ShowRow();
+    case Qt::Key_F4:
+      OpenPicker(false);
       return true;
     case Qt::Key_Backspace:
       FLetters.chop(1);
@@ -502,7 +519,6 @@ void TRVInplaceEditList::focusInEvent(QFocusEvent* event) {
 
 void TRVInplaceEditList::focusOutEvent(QFocusEvent* event) {
   QLineEdit::focusOutEvent(event);
-  if (FPause.isActive()) ShowRow();
   // From a menu, a dialog or another program the user comes back to the same place in the text. In
   // another window of this one, such as a panel that floats, the value is used.
   const bool isUsed = QApplication::activeWindow() && !QApplication::activeModalWidget();

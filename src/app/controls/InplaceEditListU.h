@@ -26,12 +26,14 @@ class TRVInplaceEditList : public QLineEdit {
   void TakeNumber();
   bool Restore();
   void HideList();
-  void Validate();           // see ValidateCurrentCell of the grid
+  // For commands, which use what is being typed: the cell that has the focus takes it over.
+  static void ValidateFocused();
   QRect ButtonRect() const;  // empty without a button
   void PressButton();
 
  protected:
   bool event(QEvent* event) override;
+  bool eventFilter(QObject* target, QEvent* event) override;
   void contextMenuEvent(QContextMenuEvent* event) override;
   void focusInEvent(QFocusEvent* event) override;
   bool focusNextPrevChild(bool next) override;
@@ -48,6 +50,7 @@ class TRVInplaceEditList : public QLineEdit {
  private:
   enum class TButton { None, List, Dialog };
   bool CanType() const;
+  bool IsTyping() const { return FTyped || FPause.isActive(); }
   void Typed(const QString& text);
   void Refuse(const QString& number);
   void UpdateColor();

@@ -6,6 +6,7 @@
 #include <QMdiSubWindow>
 
 #include "app/controls/CrashReportF.h"
+#include "app/controls/InplaceEditListU.h"
 #include "app/controls/WaitCursorU.h"
 #include "app/dialogs/KestrelF.h"
 #include "app/dialogs/ProgressF.h"
@@ -64,6 +65,7 @@ bool HasLostFile(const TDocument& document) {
 // The changes of a closing document: saved, or given up.
 bool MayClose(TRVMain& main, TDocument& document) {
   if (TBusyGuard::IsHeld()) return false;
+  TRVInplaceEditList::ValidateFocused();
   const bool isEmpty =
       document.Network().NodeCount() == 0 && document.Script().SourceCode.isEmpty();
   const bool hasLostFile = HasLostFile(document);

@@ -109,6 +109,11 @@ TEST_F(ProgramDialogs, ADefaultFromADatabaseBringsWhatAnElementTakes) {
   });
   EXPECT_EQ(DefaultOf(301, fmFluid), "natural gas");
   EXPECT_EQ(DefaultOf(301, fmFluidType), 1);
+  choose(201, "Classification", [](QDialog& picker) {
+    Type("80");
+    PressOk(picker);
+  });
+  EXPECT_EQ(DefaultOf(201, fmPipeClass), "Schedule 80");
   const QVariant speed = DefaultOf(501, fmBoosterOperatingSpeed);
   WithDialog([&] { ShowComponentDefaultsForm(nullptr); },
              [&](QDialog& form) {

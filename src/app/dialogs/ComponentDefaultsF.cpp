@@ -201,7 +201,8 @@ class TComponentDefaultsForm : public TDialog {
         return ChooseName(fmFluid, ShowSelectFluidForm(text, *this));
       case fmPipeClass:
       case fmPipeDescription:
-        return PickPipeSize(kind);
+        return PickPipeSize(
+            kind, row.PropertyId == fmPipeClass ? TPipeSizeSearch::Class : TPipeSizeSearch::Size);
       case fmPipeDatabaseRoughnessName:
         return ChooseName(row.PropertyId, ShowSelectPipeRoughnessForm(text, kind, *this));
       case fmPipeDatabaseScalingName:
@@ -240,9 +241,9 @@ class TComponentDefaultsForm : public TDialog {
     }
   }
 
-  bool PickPipeSize(int kind) {
+  bool PickPipeSize(int kind, TPipeSizeSearch search) {
     const auto size = ShowSetPipeDimensionForm(kind, VarToText(ValueOf(fmPipeDescription)),
-                                               VarToText(ValueOf(fmPipeClass)), *this);
+                                               VarToText(ValueOf(fmPipeClass)), *this, search);
     if (!size) return false;
     return Choose([&](TNetwork& network, int id) {
       SetPipeDimension(network, id, size->NominalSize, size->Class);

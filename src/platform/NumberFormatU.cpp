@@ -113,9 +113,10 @@ QString FormatFloat(double value, TFloatFormat kind, int precision, int digits,
     }
     default:
       digits = std::clamp(digits, 0, 18);
-      // Numbers too long for the precision are shown in the general form.
+      // Numbers too long for the precision are shown in the general form, with the digits that mean
+      // something.
       if (std::abs(value) >= 1e18) {
-        text = GeneralText(value, precision, 0, format.DecimalSeparator);
+        text = GeneralText(value, std::min(precision, 15), 0, format.DecimalSeparator);
       } else {
         text = FixedText(value, digits, format, kind != TFloatFormat::Fixed);
       }

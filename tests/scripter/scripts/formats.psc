@@ -1,6 +1,6 @@
 var d: TDateTime; s: string;
 begin
-  Print(FormatFloat('0.00E+00', 12345.678), FormatFloat('0.0E-0', 0.000999), FormatFloat('0.0;(0.0);zero', -2.25), FormatFloat('0.0;(0.0);zero', 0), FormatFloat('0.## "m/s"', 2.5), FormatFloat('0.####', 1.1E20));
+  Print(FormatFloat('0.00E+00', 12345.678), FormatFloat('0.0E-0', 0.000999), FormatFloat('0.0;(0.0);zero', -2.25), FormatFloat('0.0;(0.0);zero', 0), FormatFloat('0.## "m/s"', 2.5), FormatFloat('0.####', 1.1E25));
   Print(FloatToStrF(1234.5678, ffFixed, 15, 2), FloatToStrF(1234.5678, ffNumber, 15, 1));
   Str(3.14159:8:2, s); Print('[' + s + ']');
   Str(42:6, s); Print('[' + s + ']');

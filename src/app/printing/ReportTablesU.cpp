@@ -143,6 +143,7 @@ TReportTable MakeMessageTable(TDocument& document, bool selectedOnly) {
 TReportTable MakeScriptTable(TDocument& document) {
   TReportTable table{Text("_ReportScript", "Script"), {{{}, true}, {}}, {}, 0};
   for (QString line : document.Script().SourceCode) {
+    line.replace(u'\t', QStringLiteral("  "));  // as the editor shows it
     // Spaces at the beginning are part of how a script reads.
     for (qsizetype i = 0; i < line.size() && line[i] == u' '; ++i) line[i] = QChar::Nbsp;
     table.Rows.append({QString::number(table.Rows.size() + 1), line});

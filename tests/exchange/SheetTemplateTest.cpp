@@ -67,6 +67,8 @@ TEST_F(SheetTemplateTest, TablesGrowAndWhatStandsBelowFollows) {
   formula("PRICE", "B4*$D$1");
   formula("TOTAL", "SUM(B4:B4)");
   parts.Save(Path("t.xlsx"));
+  ChangePart("xl/worksheets/sheet1.xml", "</sheetData>",
+             "</sheetData><conditionalFormatting sqref=\"B4 B5\"/>");
 
   TTemplateData data;
   data.Texts["Title"] = "Plant <1>";
@@ -98,6 +100,7 @@ TEST_F(SheetTemplateTest, TablesGrowAndWhatStandsBelowFollows) {
   const QByteArray xml = Part("xl/worksheets/sheet1.xml");
   for (const char* reckoned : {"B4*$D$1", "B5*$D$1", "B9*$D$1", "SUM(B4:B9)"})
     EXPECT_TRUE(xml.contains(QByteArray("<f>") + reckoned + "</f>")) << xml.toStdString();
+  EXPECT_TRUE(xml.contains("sqref=\"B4:B9 B10\"")) << xml.toStdString();
 
   const QByteArray drawing = Part("xl/drawings/drawing1.xml");
   EXPECT_TRUE(drawing.contains("<xdr:row>10</xdr:row>")) << drawing.toStdString();

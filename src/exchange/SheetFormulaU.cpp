@@ -44,10 +44,20 @@ QString Changed(const QString& sheet, const QString& place, bool isEnd,
          QString::number(std::max(reference.Row, 0) + 1);
 }
 
+// Whether a place is a whole argument of a function that works on many cells: SUM(A1).
+bool IsForMany(const QString& formula, qsizetype start, qsizetype end) {
+  static const QRegularExpression functions(
+      R"(\b(?:(?:SUM|AVERAGE|COUNT|PRODUCT|SUBTOTAL|MEDIAN|STDEV|VAR)[\w.]*|M(?:IN|AX)(?:A|IFS)?))"
+      R"(\((?:[^()]*,)?$)",
+      QRegularExpression::CaseInsensitiveOption);
+  const QChar next = end < formula.size() ? formula[end] : QChar();
+  return (next == u')' || next == u',') && functions.match(formula.left(start)).hasMatch();
+}
+
 }  // namespace
 
 QString ChangeReferences(const QString& formula,
-                         const std::function<void(TSheetReference&)>& change) {
+                         const std::function<void(TSheetReference&)>& change, bool areRanges) {
   QString result;
   qsizetype end = 0;
   for (auto found = Places().globalMatch(formula); found.hasNext();) {
@@ -57,10 +67,15 @@ QString ChangeReferences(const QString& formula,
     if (first.isEmpty()) continue;  // a text
     const QString sheet = match.captured(1);
     const QString last = match.captured(isRows ? 5 : 3);
-    result += formula.mid(end, match.capturedStart() - end) + sheet +
-              Changed(sheet, first, false, change);
-    if (!last.isEmpty()) result += u':' + Changed(sheet, last, true, change);
+    const QString from = Changed(sheet, first, false, change);
+    result += formula.mid(end, match.capturedStart() - end) + sheet + from;
     end = match.capturedEnd();
+    if (!last.isEmpty()) {
+      result += u':' + Changed(sheet, last, true, change);
+    } else if (areRanges || IsForMany(formula, match.capturedStart(), end)) {
+      const QString to = Changed(sheet, first, true, change);
+      if (to != from) result += u':' + to;
+    }
   }
   return result + formula.mid(end);
 }

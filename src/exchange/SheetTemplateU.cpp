@@ -200,13 +200,14 @@ class TTemplateFiller {
   }
 
   QString Adjusted(const QString& formula, const TTemplateSheet* own,
-                   const TTemplateSheet::TMadeRow* row) const {
-    return ChangeReferences(formula, [&](TSheetReference& place) {
+                   const TTemplateSheet::TMadeRow* row, bool areRanges = false) const {
+    const auto move = [&](TSheetReference& place) {
       const TTemplateSheet* sheet = place.Sheet.isEmpty() ? own : nullptr;
       for (const TNamedSheet& other : FSheets)
         if (other.Name.compare(place.Sheet, Qt::CaseInsensitive) == 0) sheet = other.Sheet.get();
       if (sheet) place.Row = sheet->PlaceOf(place.Row, place.IsEnd, sheet == own ? row : nullptr);
-    });
+    };
+    return ChangeReferences(formula, move, areRanges);
   }
 
   // Pictures, charts, tables and remarks of the sheet.
@@ -222,7 +223,7 @@ class TTemplateFiller {
             relation.Path,
             [&](auto& reader, auto& writer) { return sheet.MoveRanges(reader, writer); },
             [&](const QString& element, const QString& text) {
-              return element == "f" ? Adjusted(text, &sheet, nullptr) : text;
+              return element == "f" ? Adjusted(text, &sheet, nullptr, true) : text;
             });
       }
     }
@@ -257,7 +258,7 @@ class TTemplateFiller {
           return TPartEdit::Begun;
         },
         [&](const QString& element, const QString& text) {
-          return element == "definedName" ? Adjusted(text, nullptr, nullptr) : text;
+          return element == "definedName" ? Adjusted(text, nullptr, nullptr, true) : text;
         });
   }
 

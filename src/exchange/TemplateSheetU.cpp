@@ -252,17 +252,11 @@ TPartEdit TTemplateSheet::MoveRanges(QXmlStreamReader& reader, QXmlStreamWriter&
   const bool isOfEach =
       reader.name() == u"conditionalFormatting" || reader.name() == u"dataValidation";
   TAttributeChanges changes;
-  for (const QXmlStreamAttribute& attribute : reader.attributes()) {
-    if (attribute.qualifiedName() != u"ref" && attribute.qualifiedName() != u"sqref") continue;
-    QStringList ranges = attribute.value().toString().split(u' ');
-    for (QString& range : ranges)
-      if (const int row = PlaceOfAddress(range).first;
-          isOfEach && row >= 0 && PlaceOf(row, false) != PlaceOf(row, true))
-        range += u':' + range;
-    changes[attribute.qualifiedName().toString()] = ChangeReferences(
-        ranges.join(u' '),
-        [&](TSheetReference& place) { place.Row = PlaceOf(place.Row, place.IsEnd); });
-  }
+  for (const QXmlStreamAttribute& attribute : reader.attributes())
+    if (attribute.qualifiedName() == u"ref" || attribute.qualifiedName() == u"sqref")
+      changes[attribute.qualifiedName().toString()] = ChangeReferences(
+          attribute.value().toString(),
+          [&](TSheetReference& place) { place.Row = PlaceOf(place.Row, place.IsEnd); }, isOfEach);
   if (changes.empty()) return TPartEdit::None;
   WriteStartOf(writer, reader, changes);
   return TPartEdit::Begun;

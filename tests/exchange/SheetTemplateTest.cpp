@@ -65,7 +65,7 @@ TEST_F(SheetTemplateTest, TablesGrowAndWhatStandsBelowFollows) {
     parts.Set("xl/worksheets/sheet1.xml", sheet.replace(cell, "><f>" + instead + "</f>"));
   };
   formula("PRICE", "B4*$D$1");
-  formula("TOTAL", "SUM(B4:B4)");
+  formula("TOTAL", "SUM(B4)+MAX(1,B4:B4)-B4");
   parts.Save(Path("t.xlsx"));
   ChangePart("xl/worksheets/sheet1.xml", "</sheetData>",
              "</sheetData><conditionalFormatting sqref=\"B4 B5\"/>");
@@ -98,7 +98,7 @@ TEST_F(SheetTemplateTest, TablesGrowAndWhatStandsBelowFollows) {
                                                        {"C10", "%Unknown%"}};
   for (const auto& [address, text] : texts) EXPECT_EQ(TextAt(sheet, address), text) << address;
   const QByteArray xml = Part("xl/worksheets/sheet1.xml");
-  for (const char* reckoned : {"B4*$D$1", "B5*$D$1", "B9*$D$1", "SUM(B4:B9)"})
+  for (const char* reckoned : {"B4*$D$1", "B5*$D$1", "B9*$D$1", "SUM(B4:B9)+MAX(1,B4:B9)-B4"})
     EXPECT_TRUE(xml.contains(QByteArray("<f>") + reckoned + "</f>")) << xml.toStdString();
   EXPECT_TRUE(xml.contains("sqref=\"B4:B9 B10\"")) << xml.toStdString();
 

@@ -34,16 +34,20 @@ TSolverElementScope::~TSolverElementScope() {
 void TSolverElementWrapperLibrary::Init(TScripter& scripter) {
   auto& type = scripter.AddClass<TSolverElementWrapper>("TSolverElementWrapper");
   scripter.SetConstant("SolverElement", scripter.Owned(std::make_unique<TSolverElementWrapper>()));
-  // Which properties there are depends on the element, so each is declared when a script names it.
-  scripter.OnUnknownIdentifier = [&type](const QString& name, const QString& className,
-                                         bool isFollowedByMember) {
-    if (isFollowedByMember || className.compare(type.Name(), Qt::CaseInsensitive) != 0)
-      return false;
+  const auto add = [&type](const QString& name) {
     type.Property(name + ": Variant", [](TScriptCall& call) {
       const TSolverAbstractBase* element = TSolverElementWrapper::Element;
       const QVariant value = element ? GetSolverProperty(*element, call.MemberName()) : QVariant();
       call.SetResult(value.isValid() ? TScriptValue::FromVariant(value) : TScriptValue::Null());
     });
+  };
+  for (const QString& name : LinkPropertyNames()) add(name);
+  // Which others there are depends on the element, so each is declared when a script names it.
+  scripter.OnUnknownIdentifier = [&type, add](const QString& name, const QString& className,
+                                              bool isFollowedByMember) {
+    if (isFollowedByMember || className.compare(type.Name(), Qt::CaseInsensitive) != 0)
+      return false;
+    add(name);
     return true;
   };
 }

@@ -102,12 +102,17 @@ struct TSubject {
   }
 };
 
-using TGetter = QVariant (*)(const TSubject&);
-using TGetters = QHash<QString, TGetter>;
+struct TGetter {
+  QString Name;
+  QVariant (*Get)(const TSubject&) = nullptr;
+};
+using TGetters = QHash<QString, TGetter>;  // by names in lower case
 
-#define RV_PROPERTY(name, value)                                                        \
-  {                                                                                     \
-    QStringLiteral(name).toLower(), [](const TSubject& s) -> QVariant { return value; } \
+#define RV_PROPERTY(name, value)                                                \
+  {                                                                             \
+    QStringLiteral(name).toLower(), {                                           \
+      QStringLiteral(name), [](const TSubject& s) -> QVariant { return value; } \
+    }                                                                           \
   }
 
 const TGetters& CommonGetters() {
@@ -290,11 +295,19 @@ QVariant GetSolverProperty(const TSolverAbstractBase& object, QStringView name) 
   const TSubject subject(object);
   const QString key = name.toString().toLower();
   TGetter getter = CommonGetters().value(key);
-  if (!getter && subject.Link) getter = LinkGetters().value(key);
-  if (!getter && subject.Pipe) getter = PipeGetters().value(key);
-  if (getter) return getter(subject);
+  if (!getter.Get && subject.Link) getter = LinkGetters().value(key);
+  if (!getter.Get && subject.Pipe) getter = PipeGetters().value(key);
+  if (getter.Get) return getter.Get(subject);
   const QString out = QStringLiteral("out");
   getter = EndGetters().value(QString(key).remove(out));
-  if (!getter) return object.GetProp(name);
-  return getter(key.contains(out) ? subject.AtOutlet() : subject);
+  if (!getter.Get) return object.GetProp(name);
+  return getter.Get(key.contains(out) ? subject.AtOutlet() : subject);
+}
+
+QStringList LinkPropertyNames() {
+  QStringList names;
+  for (const TGetters* getters : {&CommonGetters(), &LinkGetters()})
+    for (const TGetter& getter : *getters) names += getter.Name;
+  for (const TGetter& getter : EndGetters()) names += {getter.Name, "Out" + getter.Name};
+  return names;
 }

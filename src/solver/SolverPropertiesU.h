@@ -2,10 +2,12 @@
 // "MassFlow", "FluidDensity", "OutTemperature" and the like.
 #pragma once
 
-#include <QStringView>
+#include <QStringList>
 #include <QVariant>
 
 class TSolverAbstractBase;
 
 // Names in any case; null when the object has no such property.
 QVariant GetSolverProperty(const TSolverAbstractBase& object, QStringView name);
+// Those that every link has.
+QStringList LinkPropertyNames();

@@ -98,4 +98,7 @@ TEST(SolverScripts, UseTheFormulasOfTheSolver) {
             "0");
   EXPECT_EQ(fixture.Run("Result := Round(SolverSettings.GetAtmosphericPressure(0));"), "101325");
   EXPECT_EQ(fixture.Run("Result := SolverElement.MassFlow = Null;"), "True");
+  const QString typed = "SolverElement.";
+  EXPECT_TRUE(fixture.Program.Scripter.CompletionAt(typed, typed.size())
+                  .contains("property OutFluidDensity: Variant"));
 }

@@ -71,7 +71,7 @@ void TNetworkSelection::SelectRange(int first, int last) {
   for (int id : FData.ElementIds(first, last)) SetSelected(Row(id), true);
 }
 
-int TNetworkSelection::SelectArea(const TElementRect& area, bool showingText, int selectionKind) {
+int TNetworkSelection::SelectArea(const TElementRect& area, int selectionKind) {
   const TViewChange viewChange(FData);
   ClearSelections();
   const auto isCornerInside = [&](int x, int y) {
@@ -88,12 +88,12 @@ int TNetworkSelection::SelectArea(const TElementRect& area, bool showingText, in
     const int kind = element.Kind();
     const bool wanted = selectionKind == 0 || (selectionKind == 1 && IsNodeKind(kind)) ||
                         (selectionKind == 2 && IsPipeKind(kind));
-    if (wanted && (showingText || kind != ekText)) SetSelected(element, true);
+    if (wanted) SetSelected(element, true);
   }
   return count;
 }
 
-void TNetworkSelection::SelectRegion(const QPolygon& region, bool showingText) {
+void TNetworkSelection::SelectRegion(const QPolygon& region) {
   const TViewChange viewChange(FData);
   ClearSelections();
   if (region.size() >= LongestRegion) return;
@@ -103,7 +103,7 @@ void TNetworkSelection::SelectRegion(const QPolygon& region, bool showingText) {
     const TElementRect bounds = element.Rect();
     const bool hit = id < 0 ? inside.contains(bounds.P1()) || inside.contains(bounds.P2())
                             : inside.intersects(ToQRect(bounds));
-    if (hit && (showingText || element.Kind() != ekText)) SetSelected(element, true);
+    if (hit) SetSelected(element, true);
   }
 }
 

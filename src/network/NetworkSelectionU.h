@@ -26,9 +26,9 @@ class TNetworkSelection {
   void SelectAllText() { SelectRange(FirstGraphicId - 1, MaxGraphicId); }
   // Selects what lies in the area and returns how many elements do. Kind 0 selects all, 1 nodes
   // and 2 pipes.
-  int SelectArea(const TElementRect& area, bool showingText, int selectionKind);
+  int SelectArea(const TElementRect& area, int selectionKind);
   // The same for a polygon of less than 500 corners.
-  void SelectRegion(const QPolygon& region, bool showingText);
+  void SelectRegion(const QPolygon& region);
   // Puts a new element behind all others, when its row says that it is selected.
   void TakeIn(const TElementRow& newElement);
 

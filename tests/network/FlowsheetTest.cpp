@@ -94,13 +94,11 @@ TEST(Flowsheet, KeepsTheOrderOfSelecting) {
 
   net.Network.Selection().SelectAllPipes();
   EXPECT_EQ(net.Network.Selection().GetSelectedElementNumbers(), QVector<int>{net.Id("a-b")});
-  EXPECT_EQ(net.Network.Selection().SelectArea({0, 0, 240, 200}, true, 2), 3)
-      << "counts what lies there";
+  EXPECT_EQ(net.Network.Selection().SelectArea({0, 0, 240, 200}, 2), 3) << "counts what lies there";
   EXPECT_EQ(net.Network.Selection().SelectedCount(), 1) << "but selects pipes only";
-  net.Network.Selection().SelectRegion(QPolygon({{90, 90}, {130, 90}, {130, 130}, {90, 130}}),
-                                       true);
+  net.Network.Selection().SelectRegion(QPolygon({{90, 90}, {130, 90}, {130, 130}, {90, 130}}));
   EXPECT_EQ(net.Network.Selection().GetSelectedElementNumbers(), QVector<int>{net.Id("a")});
-  net.Network.Selection().SelectRegion(QPolygon(QVector<QPoint>(600, {100, 100})), true);
+  net.Network.Selection().SelectRegion(QPolygon(QVector<QPoint>(600, {100, 100})));
   EXPECT_FALSE(net.Network.Selection().isElementSelected());
 }
 

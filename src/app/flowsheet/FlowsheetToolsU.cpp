@@ -57,8 +57,8 @@ class TRubberRectangle {
     const int kind = keys.testFlag(Qt::ControlModifier) ? Nodes
                      : keys.testFlag(Qt::ShiftModifier) ? Pipes
                                                         : All;
-    sheet.Network().Selection().SelectArea(ToElementRect(Rect()), sheet.Settings().ShowText, kind);
-    sheet.SeveralSelected();
+    sheet.Network().Selection().SelectArea(ToElementRect(Rect()), kind);
+    sheet.SelectionChanged();
   }
 
  private:
@@ -276,8 +276,8 @@ class TMarkTool : public TFlowsheetTool {
   void Drag(QPoint point, Qt::KeyboardModifiers) override { FPointer = point; }
   void DoubleClick(QPoint, Qt::KeyboardModifiers) override {
     const QPolygon region = std::exchange(FCorners, {});
-    if (region.size() > 2) Selection().SelectRegion(region, FSheet.Settings().ShowText);
-    FSheet.SeveralSelected();
+    if (region.size() > 2) Selection().SelectRegion(region);
+    FSheet.SelectionChanged();
     Host().ShowHint({});
     Host().ResetToSelector();
   }

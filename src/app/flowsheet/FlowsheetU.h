@@ -70,6 +70,7 @@ class TFlowsheet : public QAbstractScrollArea, public TDocumentListener {
   void ScrollTo(int elementId);  // when it is out of sight
   void ScrollBy(QPoint way);
   void Show(int kind);        // one was added, which nobody would see while its kind is hidden
+  void DeselectHidden();      // which else goes with what is around it
   QRect VisibleArea() const;  // in the coordinates of the sheet, as all points here
   QPoint ToSheet(QPoint onWidget) const { return onWidget + Offset(); }
   QPoint Center() const { return VisibleArea().center(); }
@@ -77,7 +78,6 @@ class TFlowsheet : public QAbstractScrollArea, public TDocumentListener {
 
   // --- For tools
   TElementHit ElementAt(QPoint point) const;  // what is hidden is not there
-  void SeveralSelected();                     // at once: then it is not among them
   void Repaint(bool elementsChanged = true);
   void SetHidesLabels(bool hides);
   void SelectionChanged() { FDocument.Changed(TDocumentChange::Selection); }

@@ -187,8 +187,17 @@ void AddEditCommands(TRVMain& main) {
   const auto select = [&main](void (TNetworkSelection::*what)()) {
     return [&main, what] {
       (main.ActiveDocument()->Network().Selection().*what)();
-      main.ActiveFlowsheet()->SeveralSelected();
+      main.ActiveFlowsheet()->SelectionChanged();
     };
+  };
+  // Nobody would miss what he did not see, until it is too late.
+  const auto deleteWhatIsSeen = [&main](TUndoOp step, const std::function<void()>& before = {}) {
+    main.ActiveFlowsheet()->DeselectHidden();
+    if (!main.ActiveDocument()->Network().Selection().isElementSelected())
+      return main.SetStatus(
+          spHint, Text("_HintHiddenStays", "What is hidden is not deleted. Show it first"));
+    if (before) before();
+    DeleteSelection(*main.ActiveDocument(), step);
   };
 
   addForFocus(QKeySequence::Undo, {.Id = "mEditUndo",
@@ -204,15 +213,12 @@ void AddEditCommands(TRVMain& main) {
                                          return hasDocument() &&
                                                 main.ActiveDocument()->Network().CanUndo();
                                        }});
-  addForFocus(QKeySequence::Cut, {.Id = "mEditCut",
-                                  .Caption = Text("_mEditCut", "Cu&t"),
-                                  .Icon = "edit-cut",
-                                  .Run =
-                                      [&main, copy] {
-                                        copy();
-                                        DeleteSelection(*main.ActiveDocument(), TUndoOp::uoCut);
-                                      },
-                                  .IsEnabled = hasSelection});
+  addForFocus(QKeySequence::Cut,
+              {.Id = "mEditCut",
+               .Caption = Text("_mEditCut", "Cu&t"),
+               .Icon = "edit-cut",
+               .Run = [copy, deleteWhatIsSeen] { deleteWhatIsSeen(TUndoOp::uoCut, copy); },
+               .IsEnabled = hasSelection});
   addForFocus(QKeySequence::Copy, {.Id = "mEditCopy",
                                    .Caption = Text("_mEditCopy", "&Copy"),
                                    .Icon = "edit-copy",
@@ -226,11 +232,12 @@ void AddEditCommands(TRVMain& main) {
        .Run = [&main] { main.SetCurrentTool(tcPaste); },
        .IsEnabled =
            [hasDocument] { return hasDocument() && AppNetworkManager().HasClipboardData(); }});
-  addForFocus(QKeySequence::Delete, {.Id = "mEditDelete",
-                                     .Caption = Text("_mEditDelete", "&Delete"),
-                                     .Icon = "edit-delete",
-                                     .Run = [&main] { DeleteSelection(*main.ActiveDocument()); },
-                                     .IsEnabled = hasSelection});
+  addForFocus(QKeySequence::Delete,
+              {.Id = "mEditDelete",
+               .Caption = Text("_mEditDelete", "&Delete"),
+               .Icon = "edit-delete",
+               .Run = [deleteWhatIsSeen] { deleteWhatIsSeen(TUndoOp::uoDelete); },
+               .IsEnabled = hasSelection});
   commands.Add({.Id = "mEditClearNetwork",
                 .Caption = Text("_mEditClearNetwork", "Clear Net&work"),
                 .Run = [&main] { Clear(main); },

@@ -159,6 +159,8 @@ TEST_F(TFlowsheetCharts, AreEditedInTheirDialog) {
   const TChart shown = ChartOfObject(Document(), object);
   EXPECT_EQ(shown.Title, "Tank");
   EXPECT_GT(shown.Curves.at(0).Line.size(), 5u);
+  Document().RequireCalculation();
+  EXPECT_TRUE(ChartOfObject(Document(), object).Title.startsWith("Calculate the flowsheet"));
 
   stored.reset();
   edit([&](QDialog& form) {

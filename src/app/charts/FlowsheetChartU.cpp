@@ -33,13 +33,9 @@ TChart ChartOfElement(TDocument& document, const TChartObject& object) {
 
 TChart ChartOfSource(TDocument& document, const TChartObject& object) {
   if (object.Source == TChartObject::Element) return ChartOfElement(document, object);
-  TChart chart =
-      object.Source == TChartObject::Composite
-          ? FindCompositeChart(document, object.CompositeSetUp)
-          : FindPathChart(document, object.StartNode, object.EndNode, object.PathProperty);
-  if (!document.IsCalculated())
-    chart.Title = Text("_ChartIsOld", "Calculate the flowsheet to bring this chart up to date.");
-  return chart;
+  return object.Source == TChartObject::Composite
+             ? FindCompositeChart(document, object.CompositeSetUp)
+             : FindPathChart(document, object.StartNode, object.EndNode, object.PathProperty);
 }
 
 // Where nothing lies yet, as near to the middle of what the window shows as there is room; else
@@ -87,6 +83,9 @@ TChart ChartOfObject(TDocument& document, const TChartObject& object) {
   Prefer(chart.Axes.X, object.Chart.Axes.X);
   Prefer(chart.Axes.Left, object.Chart.Axes.Left);
   Prefer(chart.Axes.Right, object.Chart.Axes.Right);
+  // Those of an element say so by themselves where they need it.
+  if (object.Source != TChartObject::Element && !document.IsCalculated())
+    chart.Title = Text("_ChartIsOld", "Calculate the flowsheet to bring this chart up to date.");
   return chart;
 }
 

@@ -171,6 +171,18 @@ TEST(FlowsheetPainter, NoPipeCrossesOutTheResultsOfANode) {
   EXPECT_EQ(net.Draw().copy(results), before);
 }
 
+// The page of what is selected is no larger for a chart that lies elsewhere.
+TEST(FlowsheetPainter, MeasuresOnlyWhatIsSelected) {
+  TDrawnNetwork net;
+  const int frame = net.Network.AddGraphicObject(ekRectangle, {250, 150, 2000, 2000}, {}, {});
+  const TFlowsheetDrawing selected{.IsPrint = true, .SelectedOnly = true};
+  net.Network.Selection().ClearSelections();
+  net.Network.Selection().UpdateElementSelectionStatus(net.Pump, TSelectAction::Select);
+  EXPECT_EQ(net.Painter.Extents(selected), net.PlaceOf(net.Pump));
+  net.Network.Selection().UpdateElementSelectionStatus(frame, TSelectAction::Select);
+  EXPECT_TRUE(net.Painter.Extents(selected).contains(net.PlaceOf(frame)));
+}
+
 // The same numbers lie at other places under another zoom.
 TEST(FlowsheetPainter, DrawsAtAnyZoom) {
   TDrawnNetwork net;

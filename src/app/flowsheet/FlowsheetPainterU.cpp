@@ -101,6 +101,9 @@ struct TFlowsheetPainter::TPass {
     return *FLabelFont;
   }
   void Cover(const QRect& r) { Extents = Extents.isNull() ? r : Extents.united(r); }
+  bool IsLeftOut(TVisibleElementFlags flags) const {
+    return Drawing.SelectedOnly && !flags.testFlag(vfSelected);
+  }
 
   // Empty for none.
   QString Label(const QString& name, int id, bool showsNumber) {
@@ -546,6 +549,7 @@ struct TFlowsheetPainter::TPass {
       if (Owner.OnGetText && object.Text.contains(u'%')) object.Text = Owner.OnGetText(object.Text);
       TGraphNode& item = items.Items.emplace_back(object, ToQRect(object.R).adjusted(-2, -2, 2, 2));
       item.TextScale = Layout().ScalePercent() / 100.0;
+      if (!IsLeftOut(object.Flags)) Cover(item.Bounds());
       if (object.Kind == ekImage || object.Kind == ekTable) {
         item.Background = Owner.PictureOf(object);
         if (item.Background.IsEmpty()) ShowWhatIsMissing(item, object);
@@ -564,9 +568,12 @@ struct TFlowsheetPainter::TPass {
       }
     }
     items.SortByZOrder();
+    if (!Painter) return;
+    // What stands around the selected elements goes with them, as far as their page.
+    Painter->save();
+    if (Drawing.SelectedOnly)
+      Painter->setClipRect(ToQRect(Layout().GetVisibleArea()), Qt::IntersectClip);
     for (const TGraphNode& item : items.Items) {
-      Cover(item.Bounds());
-      if (!Painter) continue;
       if (item.Selected) {
         const int margin = item.Kind == ekText ? 1 : 4;
         Painter->fillRect(item.Bounds().adjusted(-margin, -margin, margin, margin),
@@ -574,20 +581,18 @@ struct TFlowsheetPainter::TPass {
       }
       item.Draw(*Painter);
     }
+    Painter->restore();
   }
 
   void Run() {
-    const auto isLeftOut = [&](TVisibleElementFlags flags) {
-      return Drawing.SelectedOnly && !flags.testFlag(vfSelected);
-    };
     DrawGraphicObjects();
     const QVector<TVisiblePipe> pipes = Layout().GetVisiblePipes();
     CollectWays(pipes);
     for (const TVisibleNode& node : Layout().GetVisibleNodes())
-      if (!isLeftOut(node.Flags)) DrawNode(node);
+      if (!IsLeftOut(node.Flags)) DrawNode(node);
     const int terminatorWidth = Layout().GetPipeTerminatorWidth();
     for (const TVisiblePipe& pipe : pipes)
-      if (!isLeftOut(pipe.Flags)) DrawPipe(pipe, terminatorWidth);
+      if (!IsLeftOut(pipe.Flags)) DrawPipe(pipe, terminatorWidth);
     for (const TPropertyBoxes& boxes : FPropertyBoxes) DrawPropertyBoxes(boxes);
   }
 

@@ -211,7 +211,9 @@ TPathUnits PathUnitsOfResults(bool isOfGas) {
 }
 
 void TakeUnitsOfResults(TNetwork& network, TCompositeChartObject& chart) {
-  if (chart.StartNode != 0 || chart.EndNode != 0 || !chart.BoosterNodeNumbers.empty()) return;
+  const bool isNew = chart.StartNode == 0 && chart.EndNode == 0 && chart.BoosterNodeNumbers.empty();
+  if (!isNew && !chart.HasUnitsOfResults) return;
+  chart.HasUnitsOfResults = true;
   const bool hasOnlyFans =
       network.GetElementNumbers(ekPump).isEmpty() && !network.GetElementNumbers(ekFan).isEmpty();
   const TPathUnits units = PathUnitsOfResults(hasOnlyFans);
@@ -359,6 +361,7 @@ TChart ChartOfBoosters(TDocument& document, const TCompositeChartObject& setUp) 
 }  // namespace
 
 TChart FindCompositeChart(TDocument& document, TCompositeChartObject chart) {
+  TakeUnitsOfResults(document.Network(), chart);
   if (chart.ChartType == ccBoosters) return ChartOfBoosters(document, chart);
   TurnSelectedPath(document.Network(), chart);  // as calculated since
   return ChartOfGradeLines(document, chart);

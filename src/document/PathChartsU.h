@@ -18,7 +18,7 @@ struct TPathUnits {
 };
 // What moves gas has the units of gas volumes and pressure differences.
 TPathUnits PathUnitsOfResults(bool isOfGas = false);
-// Where nothing is chosen for the chart yet, with those of gas where the network has only fans.
+// Unless others were chosen for the chart; those of gas where the network has only fans.
 void TakeUnitsOfResults(TNetwork& network, TCompositeChartObject& chart);
 // A path whose ends were selected on the flowsheet follows the flow, in whatever order that was.
 void TurnSelectedPath(TNetwork& network, TCompositeChartObject& chart);

@@ -26,6 +26,7 @@ struct TPathPipe {
 
 struct TCompositeChartObject {
   int ChartType = ccGradeLines;
+  bool HasUnitsOfResults = false;  // follows these until others are chosen for it
   int LengthUnit = utMetre;
   int HeadUnit = utMetreFluidGauge;
   int StartNode = 0;

@@ -15,6 +15,7 @@
 #include "document/DocumentObjectsU.h"
 #include "document/ElementSettersU.h"
 #include "document/FlowsheetEditsU.h"
+#include "document/PathChartsU.h"
 #include "foundation/ElementKindIdsU.h"
 #include "foundation/UnitIdsU.h"
 
@@ -97,6 +98,8 @@ TEST_F(TCompositeChart, ChartsOfPumpsHaveTheUnitsOfResults) {
   const int pump = Network().GetCentrifugalBoosterIds(false).first();
   const auto chart = [&] { return ChartsOfElement(*Main->ActiveDocument(), pump).front().Chart; };
   const TChart metric = chart();
+  Main->ActiveDocument()->SelectOnly({Id("River"), Id("Hill tank")});
+  Run("mShowEGLPlot");
   AppEnvironmentSet().TakeData(*BuildEnvironmentSet(TUnitSystem::US));
   const TChart us = chart();
   EXPECT_EQ(us.Axes.X, "Flow (usgpm)");
@@ -108,13 +111,18 @@ TEST_F(TCompositeChart, ChartsOfPumpsHaveTheUnitsOfResults) {
   ASSERT_EQ(us.Curves.back().Name, "System curve");
   EXPECT_LT(us.Curves.back().Line.back().Y, 1.21 * highest);
 
-  // So has a composite chart that is new.
+  // So have composite charts, also one that was shown before, until others are chosen for it.
   Main->ActiveDocument()->SelectOnly({});
   WithDialog([&] { Run("mSetUpCompositePlot"); },
              [&](QDialog& form) {
                EXPECT_EQ(At<QComboBox>(form, "Length Unit:").currentText(), "ft");
                EXPECT_EQ(At<QComboBox>(form, "Head Unit:").currentText(), "ft Fluid");
+               At<QComboBox>(form, "Length Unit:").setCurrentText("km");
+               PressOk(form);
              });
+  AppEnvironmentSet().TakeData(*BuildEnvironmentSet(TUnitSystem::SI));
+  const TCompositeChartObject& setUp = Main->ActiveDocument()->CompositeChart();
+  EXPECT_EQ(FindCompositeChart(*Main->ActiveDocument(), setUp).Axes.X, "Length (km)");
 }
 
 TEST_F(TCompositeChart, ChartsOfFansHaveTheUnitsOfGases) {

@@ -1,6 +1,7 @@
 // The dialog that sets up the composite chart: what its grade lines and boosters show.
 #include <QTabWidget>
 #include <QVBoxLayout>
+#include <array>
 
 #include "app/charts/CompositeChartF.h"
 #include "app/controls/CheckTreeU.h"
@@ -42,7 +43,7 @@ class TCompositeChartSetUpForm : public TDialog {
   }
 
  private:
-  // Who only changes how the chart looks still has it follow the selection.
+  // Who only changes how the chart looks still has it follow the selection and the user's units.
   TCompositeChartObject Chosen() const {
     TCompositeChartObject chart = FChart;
     FOptions.Save(chart);
@@ -50,6 +51,10 @@ class TCompositeChartSetUpForm : public TDialog {
     chart.BoosterNodeNumbers = FBoosters->CheckedIds(0);
     chart.IsPathSelected &= chart.StartNode == FChart.StartNode && chart.EndNode == FChart.EndNode;
     chart.AreBoostersSelected &= chart.BoosterNodeNumbers == FChart.BoosterNodeNumbers;
+    const auto units = [](const TChart& of) {
+      return std::array{of.LengthUnit, of.HeadUnit, of.BoosterFlowUnit, of.BoosterHeadUnit};
+    };
+    chart.HasUnitsOfResults &= units(chart) == units(FChart);
     return chart;
   }
 

@@ -29,7 +29,9 @@ QIcon IconOf(const QAction& action) {
   if (!action.icon().isNull()) return action.icon();
   QPixmap empty(CommandIconSize, CommandIconSize);
   empty.fill(Qt::transparent);
-  return empty;
+  QIcon icon(empty);
+  icon.addPixmap(empty, QIcon::Selected);  // otherwise it would have a white one made for it
+  return icon;
 }
 
 class TCustomizeBarsForm : public TDialog {

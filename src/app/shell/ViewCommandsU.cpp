@@ -396,7 +396,11 @@ void AddViewCommands(TRVMain& main) {
                 }});
   commands.Add({.Id = "mViewResetFormPositions",
                 .Caption = Text("_mViewResetFormPositions", "Reset Window P&ositions"),
-                .Run = [] { AppSettings().GetIniFile().EraseSection("WindowPos"); }});
+                .Run = [&main] {
+                  AppSettings().GetIniFile().EraseSection("WindowPos");
+                  main.SetStatus(spHint, Text("_StatusPositionsReset",
+                                              "Windows open where they did at first"));
+                }});
   const std::pair<int, QString> styles[] = {{evsOffice, Text("_mViewStyleOffice", "&Office")},
                                             {evsXP, Text("_mViewStyleXP", "&XP")},
                                             {evsFlat, Text("_mViewStyleFlat", "&Flat")}};

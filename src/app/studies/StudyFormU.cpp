@@ -12,6 +12,7 @@
 #include <QScopeGuard>
 #include <QTreeWidget>
 #include <QVBoxLayout>
+#include <algorithm>
 #include <utility>
 
 #include "app/controls/NumberInputU.h"
@@ -96,9 +97,11 @@ QPushButton* TStudyForm::AddButton(const QString& caption, std::function<void()>
 
 void TStudyForm::ShowStatus(const QString& text) {
   FStatus->setText(text);
-  // Layouts ask for one line of what wraps, and would cut off the chart for the others.
-  FStatus->setMinimumHeight(FStatus->heightForWidth(FStatus->width()));
-  FParts->setMinimumHeight(FParts->layout()->totalMinimumHeightForWidth(FParts->width()));
+  // Layouts ask for one line of what wraps, and would cut off the chart for the others. Where
+  // nothing wraps, there is no height for a width: -1.
+  FStatus->setMinimumHeight(std::max(0, FStatus->heightForWidth(FStatus->width())));
+  FParts->setMinimumHeight(
+      std::max(0, FParts->layout()->totalMinimumHeightForWidth(FParts->width())));
 }
 
 void TStudyForm::Try(const std::function<void()>& action) const {

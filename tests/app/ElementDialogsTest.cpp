@@ -3,6 +3,7 @@
 #include <QListWidget>
 #include <QPlainTextEdit>
 #include <QSpinBox>
+#include <QToolTip>
 
 #include "DialogTester.h"
 #include "app/controls/CheckTreeU.h"
@@ -193,6 +194,8 @@ TEST_F(ElementDialogs, UserDefinedFieldsChangeOneByOne) {
     editor->setFocus();
     Type("12");  // above the limit
     editor->SelectLine(0);
+    Button(form, "&OK").click();
+    EXPECT_TRUE(QTest::qWaitFor([] { return QToolTip::text().contains("0 to 9"); }));
     Button(form, "&OK").click();
   });
   EXPECT_EQ(fields, QString(stored).replace("Count=1:5:0:9", "Count=1:9:0:9"));

@@ -159,7 +159,11 @@ TEST_F(TStudyWindows, FindAnInput) {
   QDialog& window = Window();
   Choose(window, "&Input", "Pump [2]", "Operating Speed (RPM)");
   Choose(window, "&Result", "Pump [2]", "Duty Flow");
-  At<TNumberField>(window, "Wanted:").SetValue(8);
+  auto& wanted = At<TNumberField>(window, "Wanted:");
+  wanted.selectAll();
+  QTest::keyClicks(&wanted, "8.00004\r");
+  EXPECT_EQ(wanted.text(), "8.00004");
+  wanted.SetValue(8);
   // Another unit takes the number with it.
   const TResultUnitsRecord before = AppEnvironmentSet().ResultUnitsInForce();
   TResultUnitsRecord units = before;

@@ -37,6 +37,8 @@ class TBackCalcForm : public TStudyForm {
     AddNumber(*grid, Text("_BackCalcFrom", "Between:"), FLow, 0, 3);
     AddNumber(*grid, Text("_BackCalcTo", "and:"), FHigh, 0, 5);
     AddNumber(*grid, Text("_BackCalcTarget", "Wanted:"), FTarget, 1, 3);
+    // A result is rounded, what is wanted stays as it is typed.
+    connect(FTarget, &TNumberField::ValueChanged, this, [this] { FTarget->SetDecimals(-1); });
     AddContent(values);
     FChart->setMinimumHeight(Look::AtFont({0, 260}, fontMetrics()).height());
     FChart->OnInsertInFlowsheet = [this] {

@@ -123,7 +123,9 @@ TValueText GetInputValueText(const TElementRow& element, const TRVInputRow& row,
 }
 
 TValueText GetResultValueText(const TElementRow& element, const TRVResultRow& row, TTextForm form) {
-  if (IsMissing(element, row)) return NotAvailable();
+  // The density of a new element is none that was calculated.
+  const bool isNew = row.PropertyId == fmCalculatedDensity && !HasResults(element);
+  if (isNew || IsMissing(element, row)) return NotAvailable();
   const TUserFormatScope format(form == TTextForm::Export ? DotFormat() : UserFormat());
   const bool hasUnit =
       row.UnitGroupId >= 0 && (row.DataType == dtFloat || row.DataType == dtInteger);

@@ -42,7 +42,8 @@ TEST_F(TTexts, ShowValuesWithTheirUnits) {
   EXPECT_EQ(Joined(block().Inputs), "Length = 50 m; Use Database Roughness = No");
   EXPECT_EQ(block().Place, TBlockPlace::Right);
   EXPECT_EQ(block().Font, "Verdana,9,clBlack,[]");
-  EXPECT_EQ(ResultOf(Line.Pipe, fmPressureLoss), "N/A");
+  for (const int result : {fmPressureLoss, fmCalculatedDensity})
+    EXPECT_EQ(ResultOf(Line.Pipe, result), "N/A");
   ASSERT_EQ(Document.Calculate(), crSolved);
   const std::string results = Joined(block().Results);
   EXPECT_NE(results.find("Flow = "), std::string::npos) << results;

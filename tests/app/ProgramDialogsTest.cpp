@@ -127,6 +127,14 @@ TEST_F(ProgramDialogs, ADefaultFromADatabaseBringsWhatAnElementTakes) {
   });
   EXPECT_NE(speed, 2000);
   EXPECT_EQ(DefaultOf(501, fmBoosterOperatingSpeed), 2000);
+  WithDialog([&] { ShowComponentDefaultsForm(nullptr); },
+             [&](QDialog& form) {
+               SelectKind(form, ekPDPump);
+               Enter(form, "Operating Speed (RPM)");
+               Type("99999");
+               Button(form, "&OK").click();
+             });
+  EXPECT_LT(VarToFloat(DefaultOf(ekPDPump, fmBoosterOperatingSpeed)), 5000) << "its highest";
 
   WithDialog([&] { ShowComponentDefaultsForm(nullptr); },
              [&](QDialog& form) {

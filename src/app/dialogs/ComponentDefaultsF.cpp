@@ -27,6 +27,7 @@
 #include "document/ElementEditingU.h"
 #include "document/ElementSettersU.h"
 #include "document/ElementTextsU.h"
+#include "document/NetworkDataU.h"
 #include "foundation/TextsU.h"
 #include "foundation/UnitServerU.h"
 #include "program/AppObjectsU.h"
@@ -113,6 +114,7 @@ class TComponentDefaultsForm : public TDialog {
     TRVInputRowList& rows = FEditor->InputRows();
     for (int i = rows.Count() - 1; i >= 0; --i)
       if (rows.GetRow(i)->PropertyId == fmUniqueName) rows.Delete(i);
+    LimitSpeed();
     FEditor->FilterInputRows(true);
     FCaption->setText(FKinds->GroupName() + ": " + FKinds->KindName());
     FIcon->setPixmap(FKinds->KindIcon().pixmap(18));
@@ -135,6 +137,16 @@ class TComponentDefaultsForm : public TDialog {
     return AppUnitServer().GetUnitName(pump.ImpellerUnit);
   }
 
+  // Every new machine would run too fast.
+  void LimitSpeed() {
+    TRVInputRow* speed = FEditor->InputRows().FindRow(fmBoosterOperatingSpeed);
+    const QByteArray data = speed ? EquipmentData() : QByteArray();
+    if (data.isEmpty()) return;
+    const TBoosterRange range = BoosterRangesOf(FKinds->Kind(), data).Speed;
+    speed->MinValue = range.Least;
+    speed->MaxValue = range.Most;
+  }
+
   // Inputs that share a place in an element, each for another form of it, have defaults of their
   // own: only what was changed itself is kept.
   static void Keep(TRVInputRow& row, const QVariant& value) {
@@ -155,6 +167,7 @@ class TComponentDefaultsForm : public TDialog {
   // What names an entry of a database brings other values along, as in an element.
   bool Choose(const std::function<void(TNetwork&, int id)>& choose) {
     TakeChanges(choose);
+    LimitSpeed();
     FEditor->FilterInputRows(false);
     return false;
   }

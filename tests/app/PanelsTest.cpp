@@ -684,9 +684,7 @@ TEST_F(Panels, EditMenuSeesTheFocusBehindIt) {
 TEST_F(Panels, AreReachedFromTheFlowsheetByTab) {
   Document().SelectOnly({Place(ekPump, 400, 200)});
   FMain->ActiveFlowsheet()->setFocus();
-  constexpr int most = 5;
-  for (int i = 0; i < most && !Editor().isAncestorOf(QApplication::focusWidget()); ++i)
-    Press(Qt::Key_Tab);
+  Press(Qt::Key_Tab);
   EXPECT_TRUE(Editor().isAncestorOf(QApplication::focusWidget()));
 }
 

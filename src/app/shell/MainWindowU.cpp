@@ -116,8 +116,8 @@ TRVMain::TRVMain() {
   FWorkbench = std::make_unique<TScriptWorkbench>(*FScriptWindows);
   FElementScripts = std::make_unique<TNetworkElementScripts>(*FScriptWindows, FWorkbench->Output);
   AppDocumentObjects().ElementScripts = FElementScripts.get();
-  FPalette = new TComponentPalette(*this);
   AddPanels(*this);
+  FPalette = new TComponentPalette(*this);  // last, so that Tab goes from the sheet to the inputs
   AddCommands();
   BuildMenus();
   FStandardLayout = saveState();

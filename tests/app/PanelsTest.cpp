@@ -688,6 +688,19 @@ TEST_F(Panels, AreReachedFromTheFlowsheetByTab) {
   EXPECT_TRUE(Editor().isAncestorOf(QApplication::focusWidget()));
 }
 
+// One length after the other, whatever is selected in between.
+TEST_F(Panels, StayInTheRowThatTheUserChose) {
+  const int tank = Place(ekKnownPressure, 200, 200);
+  const int pipe = Join(tank, Place(ekKnownFlow, 400, 200));
+  Document().SelectOnly({pipe});
+  Enter("Length");
+  Document().SelectOnly({tank});
+  EXPECT_EQ(Editor().CurrentRow()->Name(), "Unique Name");
+  Document().SelectOnly({tank, pipe});
+  Document().SelectOnly({pipe});
+  EXPECT_EQ(Editor().CurrentRow()->Name(), "Length");
+}
+
 TEST_F(Panels, TurnAPumpToThePipeThatIsTyped) {
   const int pump = Place(ekPump, 400, 200);
   const int suction = Join(Place(ekKnownPressure, 200, 200), pump);

@@ -210,10 +210,12 @@ void TInputGrid::ShowRows(const std::vector<TGridRow*>& rows) {
   } else {
     const auto same = std::find_if(rows.begin(), rows.end(),
                                    [&](const TGridRow* row) { return row->Name() == name; });
-    if (same != rows.end())
+    if (same != rows.end()) {
       SelectLine(static_cast<int>(same - rows.begin()));
-    else if (!CurrentRow())  // else the neighbour of the one that went
-      SelectLine(0);
+    } else {
+      if (!CurrentRow()) SelectLine(0);       // else the neighbour of the one that went
+      if (!name.isEmpty()) FLastName = name;  // the next element may have it again
+    }
   }
   viewport()->update();
 }

@@ -51,7 +51,7 @@ class TPrintContentForm : public TDialog {
     };
     addButton(Text("_PrintSelectAll", "Select &All"), check(true));
     addButton(Text("_PrintClearAll", "C&lear All"), check(false));
-    addButton(Text("_PrintColumnsButton", "Colu&mns..."),
+    addButton(Text("_PrintColumnsButton", "Colum&ns..."),
               [this, editColumns] { editColumns(this); });
     parts->AddWide(buttons);
 

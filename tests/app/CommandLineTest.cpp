@@ -4,6 +4,7 @@
 #include <QCoreApplication>
 #include <QProcess>
 #include <QProcessEnvironment>
+#include <QUrl>
 
 #include "network/FilePropertiesU.h"
 #include "platform/FilesU.h"
@@ -95,7 +96,8 @@ TEST(CommandLine, AsksNoJobHowToOpenAFile) {
   ReplaceFile(line, "PIPE\n END-POINT 0 0 0 100\n END-POINT 3000 0 0 100\n");
   const QString script = "begin\n  Network.Load('%1');\n  Network.Save('%2');\nend;";
   ReplaceFile(job, script.arg(line, home.Path("Line.RV3")).toUtf8());
-  const TOutcome outcome = RunJob({line, "/RUNQUIT=" + job});
+  const QString address = QUrl::fromLocalFile(line).toString();  // as desktops name it
+  const TOutcome outcome = RunJob({address, "/RUNQUIT=" + job});
   EXPECT_EQ(outcome.ExitCode, 0) << outcome.Errors;
   TDocument document;
   ASSERT_TRUE(document.Open(home.Path("Line.RV3")));

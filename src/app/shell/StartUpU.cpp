@@ -4,6 +4,7 @@
 #include <QIcon>
 #include <QTemporaryDir>
 #include <QTimer>
+#include <QUrl>
 #include <clocale>
 #include <csignal>
 #include <cstdio>
@@ -72,10 +73,14 @@ bool IsSwitch(const QString& argument) {
 // The files that the command line names; a new document when there is none to show.
 void OpenFirstDocuments(TRVMain& window, const QStringList& arguments, bool isWatched) {
   bool isOpen = false;
-  // The list of recent files must find them from any folder.
-  for (const QString& argument : arguments)
-    if (!IsSwitch(argument))
-      isOpen = OpenFile(window, QFileInfo(argument).absoluteFilePath(), isWatched) || isOpen;
+  for (const QString& argument : arguments) {
+    if (IsSwitch(argument)) continue;
+    // Desktops name files as addresses.
+    const QUrl address(argument);
+    const QFileInfo file(address.isLocalFile() ? address.toLocalFile() : argument);
+    // The list of recent files must find it from any folder.
+    isOpen = OpenFile(window, file.absoluteFilePath(), isWatched) || isOpen;
+  }
   if (!isOpen) window.Commands().Run("mFileNew");
 }
 

@@ -278,6 +278,12 @@ TEST_F(InputEditor, ReplacesAValueByWhatIsTyped) {
   Type("8");
   EXPECT_EQ(InHand(), "8");
 
+  // So it is with a click on its name.
+  QTest::mouseClick(FEditor.viewport(), Qt::LeftButton, {},
+                    FEditor.visualRect(FEditor.model()->index(1, 0)).center());
+  Type("4");
+  EXPECT_EQ(InHand(), "4");
+
   // Also when the value changed while another window was in front.
   QWidget other;
   other.show();

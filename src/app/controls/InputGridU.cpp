@@ -327,6 +327,9 @@ void TInputGrid::mousePressEvent(QMouseEvent* event) {
   if (!cell.isValid()) return;
   SelectLine(cell.row());  // a click on the name means its value
   setFocus(Qt::MouseFocusReason);
+  // Also where it is in hand already, and perhaps was typed just now.
+  ValidateCurrentCell();
+  if (FEditor) FEditor->SelectText();
 }
 
 void TInputGrid::mouseReleaseEvent(QMouseEvent* event) {

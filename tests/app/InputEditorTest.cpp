@@ -156,6 +156,9 @@ TEST_F(InputEditor, TakesANumberAsItWasTypedOrNotAtAll) {
     EXPECT_EQ(InHand(), "12.5");
   }
   EXPECT_EQ(taken("Length", "15 m"), 15);
+  EXPECT_EQ(WithoutUnit("25 °C", "C"), "25");
+  EXPECT_EQ(WithoutUnit("5barg", "bar g"), "5");
+  EXPECT_EQ(WithoutUnit("10 m³/h", "m3/h"), "10");
   EXPECT_EQ(taken("Speed", "1450.5"), 2900);
 
   TNumberField field;

@@ -150,8 +150,7 @@ void TRVInplaceEditList::Typed(const QString& text) {
 
 void TRVInplaceEditList::TakeNumber() {
   const TNumberLimits limits = FRow->Limits();
-  QString number = text().trimmed();
-  if (!FUnit.isEmpty() && number.endsWith(FUnit)) number.chop(FUnit.size());
+  QString number = WithoutUnit(text().trimmed(), FUnit);
   if (number.isEmpty()) number = u'0';
   const QString corrected = limits.Corrected(number);
   if (corrected != number) Refuse(number);
@@ -345,7 +344,7 @@ void TRVInplaceEditList::Paste() {
   const TNumberLimits limits = FRow->Limits();
   const TRVInputEditorType editor = FRow->EditorType();
   if (editor == etInteger || editor == etFloat) {
-    const QString pasted = QApplication::clipboard()->text().trimmed();
+    const QString pasted = WithoutUnit(QApplication::clipboard()->text().trimmed(), FUnit);
     if (limits.Corrected(pasted) != pasted) return Refuse(pasted);
     return insert(pasted);  // without the blanks and line ends that come along from tables
   }

@@ -26,5 +26,8 @@ class TTypedChoice {
   QElapsedTimer FSinceLetter;
 };
 
+// The number before its unit, however that is written: "25 °C" in a cell of C.
+QString WithoutUnit(const QString& number, const QString& unit);
+
 // What a key writes; nothing where it does something else.
 QString TypedLetters(const QKeyEvent& event);

@@ -842,6 +842,27 @@ TEST_F(Panels, TakeANameHoweverTheCellIsLeft) {
   }
 }
 
+// Nobody who types "no" means 1-butanol, which the list has in hand then.
+TEST_F(Panels, ShowAPickerThatFoundTheLettersWithinAName) {
+  const int tank = Place(ekKnownPressure, 200, 200);
+  Document().SelectOnly({tank});
+  Enter("Fluid");
+  Type("no");
+  bool isSeen = false;
+  QTimer user;
+  QObject::connect(&user, &QTimer::timeout, [&] {
+    for (QWidget* window : QApplication::topLevelWidgets())
+      if (auto* picker = dynamic_cast<TPicker*>(window); picker && picker->isVisible()) {
+        isSeen = picker->SelectedRow().has_value();
+        picker->reject();
+      }
+  });
+  user.start(10);
+  Press(Qt::Key_Return);
+  EXPECT_TRUE(isSeen);
+  EXPECT_EQ(Network().Row(tank).Text(fmFluid), "water");
+}
+
 TEST_F(Panels, TakeTheSpeedOfAPumpWhereItIsTyped) {
   const int pump = Place(501, 200, 200);
   Document().SelectOnly({pump});

@@ -257,7 +257,7 @@ int TDialog::exec() {
   const bool isEntered = typed.endsWith(u'\r');
   if (isEntered) typed.chop(1);
   keys.Press(0, typed);
-  if (isEntered) keys.Press(Qt::Key_Return);
+  if (isEntered && IsNamed()) keys.Press(Qt::Key_Return);
   if (isVisible()) loop.exec();
   keys.GoOn();
   return result();

@@ -51,6 +51,8 @@ class TDialog : public QDialog {
   bool event(QEvent* event) override;
   // Whether the first thing to do is to type what was begun before.
   virtual bool GoesOnTyping() const { return false; }
+  // Whether that names what is in hand, so that Enter may take it before anybody sees the dialog.
+  virtual bool IsNamed() const { return true; }
   QVBoxLayout& Content() { return *FContent; }  // inside the panel
   TTWShadowBox& Panel() { return *FPanel; }
   // What acts on the content, such as "New" or a "Default" box, stands at the left of the buttons.

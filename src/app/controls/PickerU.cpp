@@ -370,6 +370,13 @@ QModelIndex TPicker::RowNamedByFilter() const {
   return {};
 }
 
+// "no" may be in 1-butanol, which nobody means by it, unless nothing else is left.
+bool TPicker::IsNamed() const {
+  const auto row = SelectedRow();
+  if (!row || FFit || RowNamedByFilter().isValid()) return true;
+  return !FindRow([&](const QVariantList& other) { return other[0] != row->at(0); }).isValid();
+}
+
 void TPicker::SelectWanted() {
   QModelIndex row = FWanted ? FindRow(FWanted) : QModelIndex();
   if (!row.isValid()) row = RowNamedByFilter();

@@ -70,6 +70,7 @@ class TPicker : public TDialog {
   bool eventFilter(QObject* object, QEvent* event) override;
   void showEvent(QShowEvent* event) override;
   bool GoesOnTyping() const override { return true; }
+  bool IsNamed() const override;
 
  private:
   void HideColumns();

@@ -41,13 +41,15 @@ double PipeWallThickness(double insideDiameter, double outsideDiameter) {
 }
 
 void SetPipeSize(const TElementRow& pipe, const TPipeProperties& size) {
+  // Where nobody knows it: a pipe that is nothing outside would lose no heat.
+  const double outside = std::max(size.OutsideDiameter, size.InsideDiameter);
   pipe.SetProperties({{fmPipeDiameterUnit, size.DiameterUnit},
                       {fmPipeDiameter, size.InsideDiameter},
-                      {fmPipeOutsideDiameter, size.OutsideDiameter},
+                      {fmPipeOutsideDiameter, outside},
                       {fmPipeMaxOpPressure, size.MaxOpPressure},
                       {fmPipeMaxOpPressureUnit, size.MaxOpPressureUnit}});
   // Files may hold the noise, which is no reason to take them for changed.
-  const double wall = PipeWallThickness(size.InsideDiameter, size.OutsideDiameter);
+  const double wall = PipeWallThickness(size.InsideDiameter, outside);
   if (!(std::abs(pipe.Float(fmPipeThickness) - wall) * WallSteps < 1))
     pipe.SetFloat(fmPipeThickness, wall);
 }

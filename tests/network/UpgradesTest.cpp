@@ -108,6 +108,9 @@ TEST(PipeDatabase, GivesSizeAndRoughness) {
   EXPECT_GT(pipe.Float(fmPipeThickness), 0);
   SetPipeSize(pipe, {.InsideDiameter = 400, .OutsideDiameter = 401.4});
   EXPECT_EQ(pipe.Float(fmPipeThickness), 0.7);
+  SetPipeSize(pipe, {.InsideDiameter = 400});
+  EXPECT_EQ(pipe.Float(fmPipeOutsideDiameter), 400) << "unknown, and not nothing";
+  EXPECT_EQ(pipe.Float(fmPipeThickness), 0);
   pipe.SetValue(fmPipeDatabaseRoughnessName, "Clean or new");
   EXPECT_TRUE(ApplyPipeDatabaseRoughness(pipe, server));
   EXPECT_GT(pipe.Float(fmPipeRoughness), 0);

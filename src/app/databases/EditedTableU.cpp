@@ -89,10 +89,11 @@ void TEditedTable::SaveDetails() {
       const std::string path = FluidPointsPath(property);
       const TJson* detail = FindValue(row, path);
       if (!detail) continue;
-      // Units may be chosen before there is any point.
+      // Units and curve may be chosen before there is any point.
       const TCurveFitRecord present = FitAt(row, path + "/curveFit");
-      const bool hasUsualUnits = present.XUnit == fit.XUnit && present.YUnit == fit.YUnit;
-      if (detail->at("tableData").empty() && hasUsualUnits) continue;
+      const bool isAsNew = present.XUnit == fit.XUnit && present.YUnit == fit.YUnit &&
+                           present.PolyOrder == fit.PolyOrder;
+      if (detail->at("tableData").empty() && isAsNew) continue;
       items.push_back({{"id", IntegerAt(row, "/id")},
                        {"propertyId", property},
                        {"tableData", detail->at("tableData")},

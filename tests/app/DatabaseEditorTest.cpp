@@ -1148,6 +1148,10 @@ TEST_F(DatabaseEditor, RefusesANameThatIsThereAndNamesIt) {
   EXPECT_FALSE(form->Save());
   ASSERT_EQ(FDialogs.Messages.size(), 1);
   EXPECT_TRUE(FDialogs.Messages[0].contains("needle valve"));
+  const QString maker = "Needle Valve of Their Catalogue 2026, Page ";
+  Type(*form, "Name", maker + "18");
+  EXPECT_FALSE(form->Save()) << "in place of one without its end";
+  EXPECT_EQ(form->CurrentName(), maker + "18");
 }
 
 }  // namespace

@@ -336,24 +336,18 @@ void TDatabaseEditorForm::MakeForm() {
   // user goes on typing.
   FFormerFields = std::move(FFields);
   FFields.clear();
-  const auto makeRow = [this](const TFormField& field, int maxLength) {
+  const auto makeRow = [this](const TFormField& field) {
     const auto former = std::ranges::find_if(
         FFormerFields, [&](const auto& old) { return old && old->Shows(field, *FRow); });
-    if (former == FFormerFields.end()) return std::make_unique<TFieldRow>(field, *FRow, maxLength);
+    if (former == FFormerFields.end()) return std::make_unique<TFieldRow>(field, *FRow);
     (*former)->SetField(field);
     return std::move(*former);
   };
-  if (FRow) {
-    const auto fields = FindRDBTable(FTable->Form().Kind)->Fields;
-    for (TFormField field : FForm.Fields) {
-      const auto column = std::find_if(fields.begin(), fields.end(), [&](const TRDBField& item) {
-        return field.Paths.front() == std::string("/") + item.Key;
-      });
-      // New elements and many networks look for what came with the program by its name.
-      if (field.Paths.front() == "/name" && !TEditedTable::CanRemove(*FRow))
-        field.Editor = etInformation;
-      FFields.push_back(makeRow(field, column == fields.end() ? 0 : column->Size));
-    }
+  for (TFormField field : FForm.Fields) {
+    // New elements and many networks look for what came with the program by its name.
+    if (field.Paths.front() == "/name" && !TEditedTable::CanRemove(*FRow))
+      field.Editor = etInformation;
+    FFields.push_back(makeRow(field));
   }
   ShowFields();
   ShowTabs();

@@ -158,6 +158,14 @@ QString TEditedTable::FindEnteredFault(const TJson& row) const {
     if (field.IsNeeded && (!field.IsShown || field.IsShown(row)) &&
         !(NumberAt(row, field.Paths.front()) > 0))
       return missing(field.Caption);
+  for (const TFormField& field : form.Fields) {
+    const QString text = TextAt(row, field.Paths.front());
+    for (const TRDBField& column : Table().Fields)
+      if (field.Paths.front() == std::string("/") + column.Key && column.Size > 0 &&
+          text.size() > column.Size && CanRemove(row))
+        return Text("_DBTooLong", "%1 of \"%2\" is longer than %3 letters.")
+            .arg(field.Caption, NameOf(row), QString::number(column.Size));
+  }
   const std::vector<TFormCurve> curves = CurvesOf(row, form);
   for (const TFormCurve& curve : curves)
     if (curve.IsNeeded && std::ranges::none_of(PointsAt(row, curve.Points),

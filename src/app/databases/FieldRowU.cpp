@@ -105,7 +105,7 @@ bool TFieldRow::SetText(const QString& text) {
       return true;
     }
     case etText:
-      Write((FMaxLength > 0 ? text.left(FMaxLength) : text).toStdString());
+      Write(text.toStdString());
       return true;
     default:
       return false;

@@ -7,8 +7,7 @@
 class TFieldRow : public TGridRow {
  public:
   // The row outlives it.
-  TFieldRow(TFormField field, TJson& row, int maxLength)
-      : FField(std::move(field)), FRow(row), FMaxLength(maxLength) {}
+  TFieldRow(TFormField field, TJson& row) : FField(std::move(field)), FRow(row) {}
 
   const TFormField& Field() const { return FField; }
   // Whether it is this value of the row, which another form may describe anew.
@@ -43,7 +42,6 @@ class TFieldRow : public TGridRow {
 
   TFormField FField;
   TJson& FRow;
-  int FMaxLength;
 };
 
 // Of a unit id; "" for none.

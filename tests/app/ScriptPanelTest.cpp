@@ -72,11 +72,22 @@ TEST_F(ScriptPanel, CompletesWhatIsTyped) {
   Press(Qt::Key_Return);
   EXPECT_EQ(Workbench().Source(), "Messages.clear\n");
   // In a word, another one takes its place.
-  SetText("Messages.Add;");
-  Text().setCursorPosition(0, 4);
+  SetText("Network.GetNodes(A);");
+  Text().setCursorPosition(0, 11);
   Press(Qt::Key_Space, Qt::ControlModifier);
   Press(Qt::Key_Return);
-  EXPECT_EQ(Workbench().Source(), "Messages.Add;");
+  EXPECT_EQ(Workbench().Source(), "Network.GetNodes(A);");
+  Text().setCursorPosition(0, 11);
+  Press(Qt::Key_Space, Qt::ControlModifier);
+  Press(Qt::Key_Down);
+  Press(Qt::Key_Return);
+  EXPECT_EQ(Workbench().Source(), "Network.GetPipes(A);");
+  // What is typed in front of one leaves it alone.
+  SetText("Flow");
+  Text().setCursorPosition(0, 0);
+  Type("Units.Con");
+  Press(Qt::Key_Return);
+  EXPECT_EQ(Workbench().Source(), "Units.ConvertFlow");
 }
 
 TEST_F(ScriptPanel, DebugsAScript) {

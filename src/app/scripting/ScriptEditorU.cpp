@@ -53,6 +53,7 @@ class TScriptTextBox : public QsciScintilla {
   TScriptEditor& FEditor;
   std::vector<std::pair<QKeySequence, std::function<void()>>> FKeys;
   bool FIsSilent = false;
+  bool FIsInWord = false;  // the list was asked for there, to put another one in its place
 };
 
 namespace {
@@ -210,8 +211,13 @@ void TScriptTextBox::Complete() {
   if (!QGuiApplication::screenAt(viewport()->mapToGlobal(corner))) return;
   const QString source = FEditor.Source();
   const qsizetype place = text(0, int(caret)).size();
-  qsizetype start = place;
-  while (start > 0 && (source[start - 1].isLetterOrNumber() || source[start - 1] == u'_')) --start;
+  qsizetype start = place, end = place;
+  const auto isNamePart = [&](qsizetype at) {
+    return at >= 0 && at < source.size() && (source[at].isLetterOrNumber() || source[at] == u'_');
+  };
+  while (isNamePart(start - 1)) --start;
+  while (isNamePart(end)) ++end;
+  FIsInWord = start < place && place < end;
   QStringList items = FEditor.OnComplete(place);
   // Without the kind of thing before its name, by which they are found.
   for (QString& item : items) item.remove(0, item.indexOf(u' ') + 1);
@@ -219,27 +225,33 @@ void TScriptTextBox::Complete() {
   if (items.isEmpty()) return;
   const QByteArray list = items.join(u'\n').toUtf8();
   SendScintilla(SCI_AUTOCSHOW, source.mid(start, place - start).toUtf8().size(), list.constData());
+  // The list would close for a word that it does not have.
+  const QString word = source.mid(start, end - start);
+  if (FIsInWord && std::ranges::any_of(items, [&](const QString& item) {
+        return item.startsWith(word, Qt::CaseInsensitive);
+      }))
+    SendScintilla(SCI_AUTOCSELECT, word.toUtf8().constData());
 }
 
-// The name alone, without its arguments, in place of the word at the caret.
+// The name alone, without its arguments.
 void TScriptTextBox::Insert(const QString& completion) {
   SendScintilla(SCI_AUTOCCANCEL);
   const QByteArray name = TScriptWorkbench::NameOf(completion).toUtf8();
   const long place = SendScintilla(SCI_GETCURRENTPOS);
   const long start = SendScintilla(SCI_WORDSTARTPOSITION, place, true);
   SendScintilla(SCI_SETTARGETSTART, start);
-  SendScintilla(SCI_SETTARGETEND, SendScintilla(SCI_WORDENDPOSITION, place, true));
+  SendScintilla(SCI_SETTARGETEND,
+                FIsInWord ? SendScintilla(SCI_WORDENDPOSITION, place, true) : place);
   SendScintilla(SCI_REPLACETARGET, name.size(), name.constData());
   SendScintilla(SCI_GOTOPOS, start + long(name.size()));
 }
 
 // Whether the name that the list offers stands there already.
 bool TScriptTextBox::IsComplete() const {
-  if (!SendScintilla(SCI_AUTOCACTIVE)) return false;
+  if (FIsInWord || !SendScintilla(SCI_AUTOCACTIVE)) return false;
   QByteArray item(int(SendScintilla(SCI_AUTOCGETCURRENTTEXT)) + 1, '\0');
   SendScintilla(SCI_AUTOCGETCURRENTTEXT, 0UL, static_cast<void*>(item.data()));
   const long place = SendScintilla(SCI_GETCURRENTPOS);
-  if (SendScintilla(SCI_WORDENDPOSITION, place, true) != place) return false;
   const QString typed = text(int(SendScintilla(SCI_WORDSTARTPOSITION, place, true)), int(place));
   const QString name = TScriptWorkbench::NameOf(QString::fromUtf8(item.constData()));
   return typed.compare(name, Qt::CaseInsensitive) == 0;

@@ -43,6 +43,14 @@ TElementTable::TElementTable(TDocument& document, const TFilter& filter)
     if (filter.Properties != TProperties::Inputs) addColumns(FReader.Results(example), false);
     FSections.push_back(std::move(section));
   }
+  if (filter.Order) SortBy(*filter.Order);
+}
+
+std::optional<int> TElementTable::TOrder::ColumnIn(const TSection& section) const {
+  if (PropertyId == 0) return -1;
+  for (int i = 0; i < section.Columns.size(); ++i)
+    if (IsOf({section.Columns[i].PropertyId, section.Columns[i].IsInput})) return i;
+  return {};
 }
 
 bool TElementTable::IsChosen(const TRVBaseRow& row) const {
@@ -171,4 +179,10 @@ QString TElementTable::RowCaption(const TSection& section, int elementId) const 
       section.Columns, [](const TColumn& column) { return column.PropertyId == fmUniqueName; });
   if (hasNames) return QString::number(elementId);
   return GetNumberWithName(FDocument.Network().Row(elementId));
+}
+
+void TElementTable::SortBy(const TOrder& order) {
+  for (size_t i = 0; i < FSections.size(); ++i)
+    if (const std::optional<int> column = order.ColumnIn(FSections[i]))
+      Sort(i, *column, order.IsAscending);
 }

@@ -14,11 +14,25 @@ class TElementTable {
   enum class TProperties { All, Inputs, Results };
   enum class TColumnChoice { Default, Print, Export, FlyBy };
 
+  struct TSection;
+  // By a property, in every kind that has it; 0 for the ids.
+  struct TOrder {
+    int PropertyId = 0;
+    bool IsInput = true;
+    bool IsAscending = true;
+    bool IsOf(const TOrder& other) const {
+      return PropertyId == other.PropertyId && IsInput == other.IsInput;
+    }
+    // -1 for the ids; nothing for a section without the column.
+    std::optional<int> ColumnIn(const TSection& section) const;
+  };
+
   struct TFilter {
     TElements Elements = TElements::All;
     TProperties Properties = TProperties::All;
     TColumnChoice Columns = TColumnChoice::Default;
     TTextForm Form = TTextForm::Shown;
+    std::optional<TOrder> Order = {};
   };
   struct TColumn {
     QString Name;
@@ -46,6 +60,7 @@ class TElementTable {
   // Orders the elements of a section by a column, -1 being that of the ids; numbers as numbers,
   // whatever their units. Those without a value come last. Equal ones keep their order.
   void Sort(size_t section, int column, bool isAscending);
+  void SortBy(const TOrder& order);
   // "HX-5 [43]", or the number alone where a column has the names.
   QString RowCaption(const TSection& section, int elementId) const;
 

@@ -105,17 +105,15 @@ TEST_F(TTexts, TablesAreSortedByWhatTheirColumnsMean) {
   TElementTable table(Document, {.Elements = TElementTable::TElements::Pipes});
   EXPECT_EQ(table.Sections()[0].Elements, QVector({-1, -2, -3, -4}));
   const auto sorted = [&](int property, bool isAscending) {
-    const QVector<TElementTable::TColumn>& columns = table.Sections()[0].Columns;
-    const auto column = std::ranges::find(columns, property, &TElementTable::TColumn::PropertyId);
-    EXPECT_NE(column, columns.end()) << property;
-    table.Sort(0, int(column - columns.begin()), isAscending);
-    return table.Sections()[0].Elements;
+    const TElementTable::TOrder order{property, property == fmPipeLength, isAscending};
+    return TElementTable(Document, {.Elements = TElementTable::TElements::Pipes, .Order = order})
+        .Sections()[0]
+        .Elements;
   };
   EXPECT_EQ(sorted(fmPipeLength, true), QVector({added.Pipe, third.Pipe, Line.Pipe, second.Pipe}));
   EXPECT_EQ(sorted(fmVelocity, false), QVector({second.Pipe, Line.Pipe, third.Pipe, added.Pipe}));
   EXPECT_EQ(sorted(fmVelocity, true), QVector({third.Pipe, Line.Pipe, second.Pipe, added.Pipe}));
-  table.Sort(0, -1, true);
-  EXPECT_EQ(table.Sections()[0].Elements.first(), Line.Pipe);
+  EXPECT_EQ(sorted(0, false).first(), added.Pipe);
 }
 
 // 3 bar absolute at a site with 0.8 bar, while another document has the standard atmosphere.

@@ -47,6 +47,7 @@ class TReportModel : public QAbstractTableModel {
       }
     endResetModel();
   }
+  const std::optional<TElementTable::TOrder>& Order() const { return FOrder; }
   void ForgetTexts() { FTexts.clear(); }
   // Inputs stay where they are while they are edited.
   void ResultsChanged() {
@@ -57,7 +58,7 @@ class TReportModel : public QAbstractTableModel {
   void SortBy(int line, int column) {
     const TElementTable::TSection& section = FTable->Sections()[SectionOf(line)];
     if (column > section.Columns.size()) return;
-    TOrder order;
+    TElementTable::TOrder order;
     if (column > 0) {
       order.PropertyId = section.Columns[column - 1].PropertyId;
       order.IsInput = section.Columns[column - 1].IsInput;
@@ -106,28 +107,10 @@ class TReportModel : public QAbstractTableModel {
  private:
   static constexpr int ElementsFrom = 2;  // behind the heading and the names of the columns
 
-  struct TOrder {
-    int PropertyId = 0;  // of the ids
-    bool IsInput = true;
-    bool IsAscending = true;
-    bool IsOf(const TOrder& other) const {
-      return PropertyId == other.PropertyId && IsInput == other.IsInput;
-    }
-    // -1 for the ids; nothing for a section without the column.
-    std::optional<int> ColumnIn(const TElementTable::TSection& section) const {
-      if (PropertyId == 0) return -1;
-      for (int i = 0; i < section.Columns.size(); ++i)
-        if (IsOf({section.Columns[i].PropertyId, section.Columns[i].IsInput})) return i;
-      return {};
-    }
-  };
-
   void Sort() {
     if (!FTable || !FOrder) return;
     const TWaitCursor wait;
-    for (size_t i = 0; i < FTable->Sections().size(); ++i)
-      if (const std::optional<int> column = FOrder->ColumnIn(FTable->Sections()[i]))
-        FTable->Sort(i, *column, FOrder->IsAscending);
+    FTable->SortBy(*FOrder);
   }
   void Reorder() {
     layoutAboutToBeChanged();
@@ -156,8 +139,8 @@ class TReportModel : public QAbstractTableModel {
   }
 
   std::unique_ptr<TElementTable> FTable;
-  std::optional<TOrder> FOrder;  // none before the user has chosen one
-  std::vector<int> FStarts;      // the line of each section's heading
+  std::optional<TElementTable::TOrder> FOrder;  // none before the user has chosen one
+  std::vector<int> FStarts;                     // the line of each section's heading
   int FLineCount = 0;
   int FColumnCount = 0;
   mutable QCache<int, QStringList> FTexts{500};  // by element
@@ -316,8 +299,10 @@ TElementTable::TFilter TDataReport::Filter() const {
 
 void TDataReport::WithReport(const std::function<void(TReport&)>& show) {
   if (!FDocument) return;
+  TElementTable::TFilter filter = Filter();
+  filter.Order = FModel->Order();
   TReport report(*FDocument, FHost.FlowsheetOf(*FDocument)->Painter(),
-                 SettingsForPart(&TRVPrintSettings::PrintTable), Filter());
+                 SettingsForPart(&TRVPrintSettings::PrintTable), filter);
   show(report);
 }
 

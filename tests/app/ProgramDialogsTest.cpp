@@ -31,6 +31,7 @@
 #include "dictionary/EnvironmentSetsU.h"
 #include "document/FlowsheetEditsU.h"
 #include "foundation/BlobFormsU.h"
+#include "foundation/ElementKindIdsU.h"
 #include "foundation/ExtIniFilesU.h"
 #include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
@@ -208,19 +209,29 @@ TEST_F(ProgramDialogs, OutputsShowWhatWasTicked) {
     return set.RowBoolean(set.FindDefinition({kind, input, property, 0}), dcVisibleInResultsList);
   };
   ASSERT_TRUE(visible(501, fmTemperature, false));
-  WithDialog(open(TExportMode::emResults), [&](QDialog& form) {
+  const auto tick = [&](QDialog& form, int groups, int property, Qt::CheckState state) {
     auto* tree = dynamic_cast<TCheckTree*>(form.findChildren<QTreeWidget*>()[1]);
     ASSERT_TRUE(tree);
-    EXPECT_EQ(tree->topLevelItemCount(), 1);
-    QTreeWidgetItem* results = tree->topLevelItem(0);
-    for (int i = 0; i < results->childCount(); ++i)
-      if (results->child(i)->data(0, Qt::UserRole) == fmTemperature)
-        results->child(i)->setCheckState(0, Qt::Unchecked);
+    EXPECT_EQ(tree->topLevelItemCount(), groups);
+    QTreeWidgetItem* group = tree->topLevelItem(0);
+    for (int i = 0; i < group->childCount(); ++i)
+      if (group->child(i)->data(0, Qt::UserRole) == property)
+        group->child(i)->setCheckState(0, state);
     Button(form, "&OK").click();
-  });
+  };
+  WithDialog(open(TExportMode::emResults),
+             [&](QDialog& form) { tick(form, 1, fmTemperature, Qt::Unchecked); });
   EXPECT_TRUE(changed);
   EXPECT_FALSE(visible(501, fmTemperature, false));
   EXPECT_TRUE(visible(503, fmTemperature, false));
+  // A tee has its angle twice, and shows the one that its shape needs.
+  WithDialog([] { ShowExportPropertiesForm(TExportMode::emPrint, ekTee, nullptr); },
+             [&](QDialog& form) { tick(form, 2, fmJunctionBranchAngle, Qt::Checked); });
+  for (const int occurrence : {0, 1}) {
+    const auto& set = AppEnvironmentSet();
+    const auto row = set.FindDefinition({ekTee, true, fmJunctionBranchAngle, occurrence});
+    EXPECT_TRUE(set.RowBoolean(row, dcVisibleInPrint)) << occurrence;
+  }
 }
 
 TEST_F(ProgramDialogs, ColourBandsFollowTheActiveDocument) {

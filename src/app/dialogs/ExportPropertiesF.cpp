@@ -84,7 +84,13 @@ class TExportPropertiesForm : public TDialog {
     resize(800, 560);
 
     FProperties->OnChecked = [this](int group, int id, bool checked) {
-      FDefinitions.SetRowValue(FShown[group].value(id), FMode.VisibleColumn, checked);
+      const bool isInput = HasInputs() && group == 0;
+      // It may have several rows, of which an element shows one.
+      const QVector<TRow> rows = FDefinitions.RowsOfKind(FKinds->Kind());
+      for (const TRow row : rows)
+        if (FDefinitions.RowInteger(row, dcPropertyId) == id &&
+            FDefinitions.RowBoolean(row, dcIsInput) == isInput)
+          FDefinitions.SetRowValue(row, FMode.VisibleColumn, checked);
     };
     FKinds->OnKindChanged = [this] { ShowKind(); };
     FKinds->SelectKind(kind);
@@ -126,13 +132,13 @@ class TExportPropertiesForm : public TDialog {
                                      : FDefinitions.RowBoolean(row, FMode.AvailableColumn);
   }
 
+  bool HasInputs() const { return FMode.AvailableColumn >= 0; }
+
   // Every property stands once under each heading. One that is an input and a result has two rows,
   // and each keeps its own tick.
   void ShowKind() {
     FProperties->Clear();
-    FShown.clear();
-    const bool hasInputs = FMode.AvailableColumn >= 0;
-    if (hasInputs) AddProperties(Text("_Caption_Input", "Input"), true);
+    if (HasInputs()) AddProperties(Text("_Caption_Input", "Input"), true);
     AddProperties(Text("_Caption_Results", "Results"), false);
     FProperties->expandAll();
     FProperties->setCurrentItem(FProperties->topLevelItem(0));
@@ -158,13 +164,9 @@ class TExportPropertiesForm : public TDialog {
       return a.Name.compare(b.Name, Qt::CaseInsensitive) < 0;
     });
     std::vector<TCheckItem> items;
-    QHash<int, TRow> rows;
-    for (const TProperty& property : found) {
+    for (const TProperty& property : found)
       items.push_back(
           {property.Id, property.Name, FDefinitions.RowBoolean(property.Row, FMode.VisibleColumn)});
-      rows.insert(property.Id, property.Row);
-    }
-    FShown.push_back(rows);
     FProperties->AddGroup(caption, items);
   }
 
@@ -186,7 +188,6 @@ class TExportPropertiesForm : public TDialog {
   const TMode FMode;
   // A copy: until OK nobody else sees what is changed here.
   TRVEnvironmentDataSet FDefinitions;
-  std::vector<QHash<int, TRow>> FShown;  // by group and property
   QVector<int> FClipboard;
   TKindTree* FKinds;
   QLabel* FCaption;

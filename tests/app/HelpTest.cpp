@@ -117,6 +117,20 @@ TEST(Help, HasNoBrokenLinksPicturesOrHeadings) {
   }
 }
 
+// Their Help buttons open the contents otherwise, and leave the search to the user.
+TEST(Help, HasATopicForEachDialog) {
+  QDirIterator files(SourcePath("src/app"), {"*.cpp"}, QDir::Files, QDirIterator::Subdirectories);
+  int count = 0;
+  while (files.hasNext())
+    for (const QString& place : FindAll(ReadText(files.next()), "\"\\w*Pos\",\\s*([^}]*)}"))
+      for (const QString& topic : FindAll(place, "(\\d{4,5})")) {
+        EXPECT_TRUE(QFileInfo(SourcePath("data/help/") + topic + ".html").isFile())
+            << place.toStdString();
+        ++count;
+      }
+  EXPECT_GT(count, 20);
+}
+
 // As it is read, without the mark of its key and what follows it in menus and forms.
 QString Bare(QString text) {
   text = text.remove(QRegularExpression("&(?=\\w)")).replace("&&", "&").simplified();

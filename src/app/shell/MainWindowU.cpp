@@ -287,10 +287,15 @@ void TRVMain::SetActive(TFlowsheet* flowsheet) {
 void TRVMain::ShowFormulaStatus() {
   if (!FActive) return;
   const TFormulaStatus status = GetFormulaStatus(FActive->CalculationSettings());
-  SetStatus(spGasVolume, status.GasVolumeFlowUnits);
-  SetStatus(spSlurry, status.SettlingSlurryCorrelation);
-  SetStatus(spPulp, status.PulpPaperLossCorrelation);
-  SetStatus(spTwoPhase, status.TwoPhaseCorrelation);
+  // "4CM" says nothing to who calculates water.
+  const auto show = [this](TStatusPanel panel, const QString& method, const QString& what) {
+    SetStatus(panel, method);
+    FStatus[panel]->setToolTip(what);
+  };
+  show(spGasVolume, status.GasVolumeFlowUnits, Text("_ReportGasVolume", "Gas Volume Flow"));
+  show(spSlurry, status.SettlingSlurryCorrelation, Text("_ReportSlurry", "Settling Slurry"));
+  show(spPulp, status.PulpPaperLossCorrelation, Text("_ReportPulp", "Pulp and Paper Stock"));
+  show(spTwoPhase, status.TwoPhaseCorrelation, Text("_ReportTwoPhase", "Two-Phase Flow"));
 }
 
 void TRVMain::AddView(TDocumentView& view) {

@@ -312,6 +312,12 @@ TEST_F(HelpMenu, ResourcesOpenOnlyWhatTheUserListed) {
   Run("mFileClose");
   EXPECT_FALSE(FMain->Commands().Find("mHelpResources")->isChecked());
   EXPECT_TRUE(FMain->ActiveDocument());
+  // A changed network keeps its star.
+  FMain->ActiveDocument()->Edit(TUndoOp::uoAddNode,
+                                [](TNetwork& network) { PlaceElement(network, ekPump, {}); });
+  Run("mHelpResources");
+  Run("mHelpResources");
+  EXPECT_TRUE(QTest::qWaitFor([&] { return FMain->isWindowModified(); }));
 }
 
 TEST_F(HelpMenu, OffersAReportWhenTheProgramFails) {

@@ -129,6 +129,14 @@ void ApplyResources(TRVMain& main, bool isStart) {
   if (isOn && !form) {
     QMdiSubWindow* window = main.Area().addSubWindow(new TResourcesForm(main));
     window->setAttribute(Qt::WA_DeleteOnClose);
+    // Its end takes the star of a changed network off the title of the main window.
+    QObject::connect(
+        window, &QObject::destroyed, &main,
+        [&main] {
+          if (const TDocument* document = main.ActiveDocument())
+            main.setWindowModified(document->IsModified());
+        },
+        Qt::QueuedConnection);
     for (QAction* action : window->systemMenu()->actions()) action->setShortcut({});
     window->showMaximized();
     main.Area().setActiveSubWindow(window);

@@ -132,6 +132,13 @@ TEST(Flowsheet, ZoomScalesIconsAndPlaces) {
   net.Network.Layout().SetElementBoundsById(net.Id("a"), {150, 75, 270, 195}, true);
   net.Network.Layout().SetScalePercent(100);
   EXPECT_EQ(net["a"].Rect(), (TElementRect{100, 50, 180, 130})) << "twice the icon at any zoom";
+
+  // What stands in line stays so, however large it is.
+  net.At(200, 213).Node("pump", ekPump).At(400, 213).Node("valve", ekGateValve);
+  for (const int percent : {25, 100, 75}) {
+    net.Network.Layout().SetScalePercent(percent);
+    EXPECT_EQ(net["pump"].Rect().Center().y(), net["valve"].Rect().Center().y()) << percent;
+  }
 }
 
 TEST(Flowsheet, ZoomKeepsWhatStandsOffTheGrid) {

@@ -4,6 +4,7 @@
 #include <QSet>
 #include <algorithm>
 #include <climits>
+#include <optional>
 
 #include "network/PipeGeometryU.h"
 
@@ -164,14 +165,17 @@ TMoveResult TNetworkSelection::MoveSelected(int xShift, int yShift) {
 
 void TNetworkSelection::ResetDrag() {
   if (FLayout.FSnap != TSnapMode::None && FDragInitialized) {
+    std::optional<QPoint> wayOfFirst;
     for (int id : FDragNodes) {
       const TElementRow element = EditRow(id);
       if (!element) continue;
       const TElementRect bounds = element.Rect();
-      const QPoint corner =
-          FLayout.GetNodeSnapPoints(bounds.Center(), bounds.Width(), bounds.Height());
-      element.SetRect(
-          {corner.x(), corner.y(), corner.x() + bounds.Width(), corner.y() + bounds.Height()});
+      QPoint way =
+          FLayout.GetNodeSnapPoints(bounds.Center(), bounds.Width(), bounds.Height()) - bounds.P1();
+      // Texts keep their place beside what is moved with them.
+      if (wayOfFirst && id > MaxNodeId && FLayout.IsOnSheet(bounds, *wayOfFirst)) way = *wayOfFirst;
+      if (!wayOfFirst) wayOfFirst = way;
+      element.SetRect(bounds.Moved(way.x(), way.y()));
     }
     for (int pipe : FDragPipes) FLayout.RefreshPipeConnectionPoints(pipe);
   }

@@ -119,6 +119,16 @@ TEST(Flowsheet, MovesTheSelectionAndSnapsItAtTheEnd) {
   net.Network.Selection().ResetDrag();
   EXPECT_EQ(net["a"].Rect().Center(), QPoint(114, 152)) << "the nearest point of the grid";
   EXPECT_GT(net["a-b"].Integer(fmY1), 130);
+
+  // A text beside it goes with it.
+  const int text = net.Network.AddGraphicObject(ekText, {130, 170, 0, 0}, {}, "a");
+  const auto distance = [&] { return net.Network.Row(text).Rect().P1() - net["a"].Rect().P1(); };
+  const QPoint before = distance();
+  net.Network.Selection().SelectAllElements();
+  EXPECT_EQ(net.Network.Selection().MoveSelected(30, 50), TMoveResult::Moved);
+  net.Network.Selection().ResetDrag();
+  EXPECT_EQ(net["a"].Rect().Center(), QPoint(152, 190));
+  EXPECT_EQ(distance(), before);
 }
 
 TEST(Flowsheet, ZoomScalesIconsAndPlaces) {

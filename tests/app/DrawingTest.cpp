@@ -337,6 +337,17 @@ TEST_F(TDrawing, AShapeKeepsASizeThatCanBeClickedAndStaysOnTheSheet) {
   EXPECT_GE(box.Y1, 0);
 }
 
+TEST_F(TDrawing, ANodeGrowsOnlyAtTheEdgeThatIsDragged) {
+  SetCurrentTool(ekPump);
+  Click(At(10, 6));
+  const TElementRect before = Network.Row(1).Rect();
+  SetCurrentTool(tcResize);
+  Drag(before.P1(), before.P1() - QPoint(200, 150));
+  const TElementRect now = Network.Row(1).Rect();
+  EXPECT_EQ(now.P2(), before.P2());
+  EXPECT_EQ(QSize(now.Width(), now.Height()), QSize(128, 128)) << "the largest";
+}
+
 TEST_F(TDrawing, TextsAndObjectsGetTheSizeInWhichTheyAreDrawn) {
   const auto draw = [&](int kind, QPoint from, QPoint to) {
     SetCurrentTool(kind);

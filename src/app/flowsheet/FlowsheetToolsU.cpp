@@ -400,7 +400,11 @@ class TResizeTool : public TFlowsheetTool {
       const auto limited = [&](int size) {
         return std::clamp(size, smallest * percent / 100, largest * percent / 100);
       };
-      now.setSize({limited(now.width()), limited(now.height())});
+      const QSize size(limited(now.width()), limited(now.height()));
+      // Edges that were not dragged stay.
+      if (FEdges & Qt::LeftEdge) now.setLeft(now.right() + 1 - size.width());
+      if (FEdges & Qt::TopEdge) now.setTop(now.bottom() + 1 - size.height());
+      now.setSize(size);
     }
     Document().Edit(TUndoOp::uoResize, [&](TNetwork& network) {
       network.Layout().SetElementBoundsById(FElement, ToElementRect(now), true);

@@ -442,6 +442,7 @@ void ChangePipes(TNetwork& network, const TSelectedElementsArray& pipes, int new
       GetDefaultElementText(AppEnvironmentSet(), newKind, fmPipeDatabaseRoughnessName);
   std::map<QString, std::optional<TPipeSize>> sizes;  // most pipes of a network have few
   for (const TSelectedElement& pipe : pipes) {
+    if (keepsCommonValues && pipe.Kind == newKind) continue;  // selected with others
     const TElementRow row = network.EditRow(pipe.Id);
     TPropertyValues taken = values;
     std::optional<TPipeSize> size;

@@ -363,6 +363,14 @@ TEST_F(TEditing, PipesKeepTheirSizeInAnotherMaterial) {
   change(ekPEPipe);
   change(ekCopperPipe);
   change(ekSteelPipe);
+
+  // One among others that has the material already is left alone.
+  SetElementPropertyValue(Network, pipe, fmPipeDescription, "4 inch;Schedule 80");
+  const int other = AddPipeBetween(Network, Node(301, 100), Node(302, 700), ekPVCPipe);
+  Document.SelectOnly({other, pipe});
+  ChangeComponent(Document, ekSteelPipe, true);
+  EXPECT_EQ(Network.Row(other).Kind(), ekSteelPipe);
+  EXPECT_EQ(Network.Row(pipe).Text(fmPipeClass), "Schedule 80");
 }
 
 TEST_F(TEditing, InputsArePastedIntoEachElement) {

@@ -153,6 +153,13 @@ bool OnlyLooksJoined(TNetwork& network, int node) {
          !network.PipeConnectionExists(node, other);
 }
 
+bool OnlyLooksInserted(TNetwork& network, int node) {
+  if (ClassifyElementId(node) != TElementClass::Node) return false;
+  const TFlowsheetLayout& layout = network.Layout();
+  const int pipe = layout.GetPipeByPosition(layout.GetElementBoundsById(node).Center());
+  return pipe != 0 && !network.GetAttachedPipeNumbers(node).contains(pipe);
+}
+
 bool CanDropOpenEnd(TNetwork& network, int openEnd, QPoint point) {
   return bool(DropTargetAt(network, openEnd, point));
 }

@@ -33,3 +33,5 @@ bool DropOpenEnd(TNetwork& network, int openEnd, QPoint point, bool splitPipe,
 bool IsOpenEndRefused(TNetwork& network, int openEnd, QPoint point);
 // Whether a node lies on another one that no pipe joins to it, and so only looks joined.
 bool OnlyLooksJoined(TNetwork& network, int node);
+// Whether a node lies on a pipe that passes it, and so only seems to stand in it.
+bool OnlyLooksInserted(TNetwork& network, int node);

@@ -206,6 +206,20 @@ TEST_F(TDrawing, AConnectorThatLiesOnAnotherOneIsSaidNotToBeJoined) {
   EXPECT_TRUE(Hint.contains("not joined")) << qPrintable(Hint);
 }
 
+TEST_F(TDrawing, AValveThatIsDraggedOntoAPipeIsSaidNotToStandInIt) {
+  SetCurrentTool(ekSteelPipe);
+  Click(At(4, 8));
+  Click(At(16, 8));
+  SetCurrentTool(ekGateValve);
+  Click(At(8, 8));  // stands in it
+  Click(At(12, 4));
+  SetCurrentTool(tcSelector);
+  Drag(At(8, 8), At(9, 8));
+  EXPECT_TRUE(Hint.isEmpty()) << qPrintable(Hint);
+  Drag(At(12, 4), At(12, 8));
+  EXPECT_TRUE(Hint.contains("only lies on the pipe")) << qPrintable(Hint);
+}
+
 TEST_F(TDrawing, ALabelSelectsItsPipe) {
   const auto add = [&](QPoint place) { return PlaceElement(Network, ekConnector, place); };
   const int upper = add(At(10, 4));

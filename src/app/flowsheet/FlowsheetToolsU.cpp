@@ -224,6 +224,9 @@ class TSelectorTool : public TFlowsheetTool {
     if (FHasMoved && !hasJoined && OnlyLooksJoined(Network(), FDragged.Id))
       Host().ShowHint(
           Text("_HintNotJoined", "These two elements are not joined. Draw a pipe between them"));
+    else if (FHasMoved && !hasJoined && OnlyLooksInserted(Network(), FDragged.Id))
+      Host().ShowHint(Text("_HintNotInserted",
+                           "This element only lies on the pipe. Place one there from the palette"));
     if (joins && !hasJoined && CanDropOpenEnd(Network(), FDragged.Id, point))
       HintWhenFull(Host(), Network());
   }

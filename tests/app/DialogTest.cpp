@@ -7,10 +7,12 @@
 #include <QPushButton>
 #include <QScreen>
 #include <QScrollArea>
+#include <QSpinBox>
 #include <QTabWidget>
 #include <QToolTip>
 #include <QTreeView>
 #include <QVBoxLayout>
+#include <QWheelEvent>
 #include <QtTest/QTest>
 
 #include "WindowTest.h"
@@ -215,6 +217,21 @@ TEST_F(Dialog, StaysOpenUntilTheUserHasSeenWhatWasNotTaken) {
     }
   Press(Qt::Key_Return);
   EXPECT_FALSE(form.isVisible());
+}
+
+TEST_F(Dialog, IsScrolledByTheWheelAndNotChanged) {
+  TOptionsForm form;
+  form.Options.Reset();
+  QSpinBox decimals(&form);
+  decimals.setValue(3);
+  ShowActive(form);
+  for (QWidget* control : {static_cast<QWidget*>(form.Phases), static_cast<QWidget*>(&decimals)}) {
+    QWheelEvent event(control->rect().center(), control->mapToGlobal(control->rect().center()), {},
+                      {0, -QWheelEvent::DefaultDeltasPerStep}, {}, {}, Qt::NoScrollPhase, false);
+    QApplication::sendEvent(control, &event);
+  }
+  EXPECT_EQ(form.Phases->currentIndex(), 0);
+  EXPECT_EQ(decimals.value(), 3);
 }
 
 TEST_F(Dialog, OffersTheUnitsThatTheUserWantsAndTheOneInUse) {

@@ -1,6 +1,9 @@
 #include "app/shell/StyleU.h"
 
+#include <QAbstractSpinBox>
 #include <QApplication>
+#include <QComboBox>
+#include <QDialog>
 #include <QIcon>
 #include <QLabel>
 #include <QPainter>
@@ -23,6 +26,8 @@ class TProgramStyle : public QProxyStyle {
   void polish(QWidget* widget) override {
     if (auto* label = qobject_cast<QLabel*>(widget); label && label->textFormat() == Qt::AutoText)
       label->setTextFormat(Qt::PlainText);
+    if (qobject_cast<QComboBox*>(widget) || qobject_cast<QAbstractSpinBox*>(widget))
+      widget->installEventFilter(this);
     QProxyStyle::polish(widget);
   }
 
@@ -83,6 +88,16 @@ class TProgramStyle : public QProxyStyle {
     onWhite.fill(option->palette.color(QPalette::Base));
     QPainter(&onWhite).drawPixmap(0, 0, pixmap);
     return onWhite;
+  }
+
+ protected:
+  // Turning the wheel over a dialog scrolls it and changes nothing.
+  bool eventFilter(QObject* control, QEvent* event) override {
+    if (event->type() != QEvent::Wheel ||
+        !qobject_cast<QDialog*>(static_cast<QWidget*>(control)->window()))
+      return QProxyStyle::eventFilter(control, event);
+    event->ignore();
+    return true;
   }
 };
 

@@ -10,6 +10,7 @@
 #include <QTextBlock>
 #include <QTextEdit>
 #include <QTextList>
+#include <QToolTip>
 
 #include "DialogTester.h"
 #include "app/controls/CheckTreeU.h"
@@ -267,6 +268,12 @@ TEST_F(ProgramDialogs, ColourBandsFollowTheActiveDocument) {
   type("60");
   Button(*form, "&Refresh").click();
   EXPECT_EQ(coding.Flow.Values.GetValue(2), 60);
+  QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+  type("65 kg/s");  // would be a limit of 0
+  Button(*form, "&Refresh").click();
+  EXPECT_EQ(coding.Flow.Values.GetValue(2), 60);
+  EXPECT_TRUE(
+      QTest::qWaitFor([] { return QToolTip::text().contains("\"65 kg/s\" is no number"); }));
   QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
   type("70");
   QTest::keyClick(bands->findChild<QLineEdit*>(), Qt::Key_Escape);

@@ -115,9 +115,19 @@ class TLimitDelegate : public QStyledItemDelegate {
     auto* editor = new QLineEdit(parent);
     editor->setFrame(false);
     editor->setAlignment(Qt::AlignRight);
-    editor->setValidator(new TNumberValidator(false, editor));
+    new TSelectingClick(*editor);
     FEditor = editor;
     return editor;
+  }
+  // Without a validator, which would drop what is no number, and nobody would know.
+  void setModelData(QWidget* editor, QAbstractItemModel* model,
+                    const QModelIndex& index) const override {
+    const TNumberLimits any;
+    const QString typed = static_cast<QLineEdit*>(editor)->text();
+    if (any.Read(typed))
+      model->setData(index, CleanNumber(typed));
+    else
+      ShowNumberHint(*editor->parentWidget(), editor->geometry(), typed, any);
   }
   void destroyEditor(QWidget* editor, const QModelIndex& index) const override {
     FEditor = nullptr;

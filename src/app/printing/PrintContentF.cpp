@@ -240,7 +240,7 @@ void AddPrintActions(const std::function<void(const QString& caption, TPrintActi
   add(Text("_PrintActionPreview", "Pre&view"), TPrintAction::Preview);
   add(Text("_PrintActionPrint", "&Print..."), TPrintAction::Print);
   add(Text("_PrintActionPdf", "P&DF..."), TPrintAction::ExportToPdf);
-  add(Text("_PrintActionHtml", "HT&ML"), TPrintAction::ExportToHtml);
+  add(Text("_PrintActionHtml", "H&TML"), TPrintAction::ExportToHtml);
   add(Text("_PrintActionWord", "&Word"), TPrintAction::ExportToWord);
   add(Text("_PrintActionExcel", "E&xcel"), TPrintAction::ShowAsWorkbook);
 }

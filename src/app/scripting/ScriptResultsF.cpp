@@ -165,7 +165,7 @@ class TScriptResultsForm : public TDialog {
         Button(Text("_AddUserDefined", "Add &User-Defined..."), [this] { AddUserDefined(); }));
     FOfSeries = {Button(Text("_ResultProperties", "&Properties..."), [this] { EditField(); }),
                  Button(Text("_RemoveResult", "&Remove"), [this] { Remove(); })};
-    FUp = Button(Text("_MoveUp", "Move U&p"), [this] { Move(-1); });
+    FUp = Button(Text("_MoveUp", "&Move Up"), [this] { Move(-1); });
     FDown = Button(Text("_MoveDown", "Move &Down"), [this] { Move(1); });
     for (QPushButton* button : {FOfSeries[0], FOfSeries[1], FUp, FDown}) actions->addWidget(button);
     actions->addStretch();

@@ -206,16 +206,16 @@ TEST_F(ElementDialogs, UserDefinedFieldsChangeOneByOne) {
                TakeScreenshot(form, "fields-none");
                Type("Order number");
                Press(Qt::Key_Return);
-               Type("Inspected=2026");
+               Type("Inspected = 10:30");
                auto* pages = form.findChild<QTabWidget*>();
                pages->setCurrentIndex(0);
                auto* editor = static_cast<TInputGrid*>(pages->widget(0));
                editor->SelectLine(0);
                editor->setFocus();
-               Type("4711");
+               Type("O'Neill 4711");
                Button(form, "&OK").click();
              });
-  EXPECT_EQ(fields, "Order number=0:4711\r\nInspected=0:2026\r\n");
+  EXPECT_EQ(fields, "Order number=0:O'Neill 4711\r\nInspected=0:10:30\r\n");
 }
 
 TEST_F(ElementDialogs, VesselsShowTheirPipes) {

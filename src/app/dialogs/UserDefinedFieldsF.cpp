@@ -49,12 +49,14 @@ class TUserDefinedFieldsForm : public TDialog {
   // text.
   QString Definitions() const {
     if (!FDefinitions->document()->isModified()) return FText;
+    const QStringList old = SplitLines(FText);
     QStringList lines = FDefinitions->toPlainText().split(u'\n');
     for (QString& line : lines) {
-      TUserDefinedField field = TUserDefinedField::FromLine(line);
-      if (field.Type >= 0 || field.Name.trimmed().isEmpty()) continue;
-      field.Type = int(etText);
-      line = field.ToLine();
+      const int type = TUserDefinedField::FromLine(line).Type;
+      const bool isDefined = 0 <= type && type <= int(etUnitList);  // and "10:30" is a time
+      const QString name = line.section(u'=', 0, 0).trimmed();
+      if (isDefined || name.isEmpty() || old.contains(line)) continue;
+      line = TUserDefinedField{name, int(etText), line.section(u'=', 1).trimmed(), {}}.ToLine();
     }
     return lines.join("\r\n");
   }

@@ -145,6 +145,15 @@ TEST_F(ElementDialogs, BoosterChangesStayWithinTheModel) {
     PressOk(form);
   });
   EXPECT_EQ(changes, (TBoosterChanges{{}, 3550}));
+  // What is refused is no change: other selected boosters have speeds of their own.
+  WithDialog(open, [&](QDialog& form) {
+    At<TNumberField>(form, "Operating Speed:").setFocus();
+    Type("3 k");
+    Press(Qt::Key_Return);
+    EXPECT_TRUE(QTest::qWaitFor([] { return QToolTip::text().contains("no number"); }));
+    Press(Qt::Key_Return);
+  });
+  EXPECT_EQ(changes, TBoosterChanges());
   EXPECT_FALSE(ShowSetPumpChangesForm(501, {}, present, nullptr));
   EXPECT_EQ(Messages.Messages.size(), 1);
 }

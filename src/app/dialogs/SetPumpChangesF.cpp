@@ -34,8 +34,14 @@ class TSetPumpChangesForm : public TDialog {
       FSpeed->SetValue(pump.Speed);
       FIsImpellerSet = FIsSpeedSet = true;
     });
-    connect(FImpeller, &TNumberField::ValueChanged, this, [this] { FIsImpellerSet = true; });
-    connect(FSpeed, &TNumberField::ValueChanged, this, [this] { FIsSpeedSet = true; });
+    // What is refused leaves each of several boosters its own.
+    const auto isTaken = [](const TNumberField& field) {
+      return field.text().isEmpty() || field.Limits().Read(field.text());
+    };
+    connect(FImpeller, &TNumberField::ValueChanged, this,
+            [=, this] { FIsImpellerSet = isTaken(*FImpeller); });
+    connect(FSpeed, &TNumberField::ValueChanged, this,
+            [=, this] { FIsSpeedSet = isTaken(*FSpeed); });
   }
 
   TBoosterChanges Changes() const {

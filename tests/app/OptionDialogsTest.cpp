@@ -7,6 +7,7 @@
 #include <QPushButton>
 #include <QSpinBox>
 #include <QTabWidget>
+#include <QToolTip>
 
 #include "DialogTester.h"
 #include "app/controls/CheckTreeU.h"
@@ -305,6 +306,7 @@ TEST_F(OptionDialogs, LongListsAreSearchedByTyping) {
     type(nobody);
     QTest::keyClick(list->lineEdit(), Qt::Key_Return);
     EXPECT_EQ(list->currentText(), "[Connector] [12]");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return QToolTip::text().contains(nobody); }));
   }
 }
 

@@ -1,5 +1,6 @@
 #include "app/controls/OptionTableU.h"
 
+#include <QApplication>
 #include <QCompleter>
 #include <QGridLayout>
 #include <QLineEdit>
@@ -11,6 +12,8 @@
 #include "app/controls/LookU.h"
 #include "app/controls/TypedChoiceU.h"
 #include "dictionary/InputRowU.h"
+#include "foundation/TextsU.h"
+#include "platform/ErrorU.h"
 #include "platform/NumberFormatU.h"
 
 // --- Groups
@@ -280,9 +283,16 @@ static void FindByTyping(QComboBox& list) {
   list.completer()->setCompletionMode(QCompleter::PopupCompletion);
   // What names no entry leaves the one that was chosen.
   QObject::connect(list.lineEdit(), &QLineEdit::editingFinished, &list, [&list] {
-    const int typed = EntryNamed(list, list.currentText());
-    if (typed >= 0) list.setCurrentIndex(typed);
+    const QString typed = list.currentText();
+    const int entry = EntryNamed(list, typed);
+    if (entry >= 0) list.setCurrentIndex(entry);
     list.setEditText(list.itemText(list.currentIndex()));
+    if (entry >= 0 || typed.trimmed().isEmpty()) return;
+    QApplication::beep();
+    ShowHintBeside(
+        list, list.rect(),
+        TError::Format(Text("_NoSingleChoice", "\"%1\" is none of the choices, or may be several."),
+                       {typed}));
   });
 }
 

@@ -52,7 +52,8 @@ TBranch Branch(const TPipes& pipes) {
   std::ranges::sort(angles, std::ranges::greater());
   const auto& [first, second, last] = angles;
   if (first.first - second.first > alike) return {first.second};
-  if (second.first - last.first > alike) return {last.second, true};
+  const bool lieOnEachOther = last.first < alike;
+  if (second.first - last.first > alike && !lieOnEachOther) return {last.second, true};
   return {};
 }
 

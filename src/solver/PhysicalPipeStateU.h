@@ -16,6 +16,7 @@ struct TPhysicalPipe::TSpecialState {
     double RisingDensity = 0;  // of the column, where the gas outruns the liquid
     bool IsChoked = false;
     bool ExpandsOutside = false;  // as pressures limit the flow to that
+    double CondensingWay = 0;     // of a gas; 0 where nothing condenses
   };
   TPhases Phases;
 

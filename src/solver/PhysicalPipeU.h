@@ -131,7 +131,7 @@ class TPhysicalPipe final : public TResistancePipe {
   void CarryWeight(double weight);
   bool CarriesDenseFluid() const;                    // whose temperature follows its pressure, too
   THeatResult ExchangedHeat(double massFlow) const;  // with the surroundings
-  std::optional<double> CondensingLoss();
+  double CondensingWay() const;
   void FollowHeat();
   void CondenseProfile();
   void TakeSolids();  // of the slurry that enters

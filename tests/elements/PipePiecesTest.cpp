@@ -93,4 +93,27 @@ TEST(PipePieces, PassWhatOnePipeDoes) {
     }
 }
 
+// Steam of 8 bar a that gives off 50 kW on 300 m of 50 mm.
+TEST(PipePieces, CondenseAsMuchAsOnePipeDoes) {
+  const auto flow = [](double temperature, double end, int pieces) {
+    const TPropertyValues steam{{fmBoundaryTemperature, temperature}};
+    const TPropertyValues heat{{fmHeatLossModel, 2},
+                               {fmHeatDirection, 1},
+                               {fmHeatTransferred, 5e4 / pieces},
+                               {fmHeatTransferredUnit, utWatt}};
+    TElementFixture net;
+    net.Pressure("0", 8, steam).Pressure(std::to_string(pieces), end, steam);
+    for (int i = 1; i < pieces; ++i) net.Junction(std::to_string(i));
+    for (int i = 0; i < pieces; ++i)
+      net.Line(std::to_string(i), std::to_string(i + 1), 300.0 / pieces, 50, heat);
+    EXPECT_EQ(net.TrySolve().Error, ceNone) << temperature << ' ' << end << ' ' << pieces;
+    return net.FlowOf("0-1");
+  };
+  for (const double temperature : {171, 200})
+    for (const double end : {1.2, 2.0, 3.0, 5.0, 7.0}) {
+      const double pieces = flow(temperature, end, 20);
+      EXPECT_NEAR(flow(temperature, end, 1), pieces, 0.02 * pieces) << temperature << ' ' << end;
+    }
+}
+
 }  // namespace

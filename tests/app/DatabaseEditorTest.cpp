@@ -211,7 +211,8 @@ TEST_F(DatabaseEditor, CopiesWhatWasSearchedFor) {
   Press(*form, "Copy");
   EXPECT_TRUE(form->CurrentName().startsWith("End Suction 200-150-400"));
   // Only the copy goes, however often the button is pressed.
-  Type(*form, "Name", "mine");
+  Type(*form, "Name", "mine ");
+  EXPECT_EQ(form->CurrentName(), "mine") << "without the blank, which nobody sees";
   Filter(*form, "mine");
   Press(*form, "Delete");
   EXPECT_EQ(form->CurrentName(), "");

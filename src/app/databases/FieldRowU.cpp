@@ -105,7 +105,7 @@ bool TFieldRow::SetText(const QString& text) {
       return true;
     }
     case etText:
-      Write(text.toStdString());
+      Write(text.trimmed().toStdString());  // a blank behind it would make another name
       return true;
     default:
       return false;

@@ -13,6 +13,8 @@
 
 #include "app/controls/LookU.h"
 #include "app/controls/NumberInputU.h"
+#include "foundation/TextsU.h"
+#include "platform/ErrorU.h"
 #include "platform/StringListU.h"
 
 // Whether a text is neither a number nor nothing, which the user is told.
@@ -276,11 +278,13 @@ void TPointsGrid::Paste() {
       line = range.topRow();
       left = range.leftColumn();
     }
+  QString leftOut;  // of a table with more columns, which may also stand in others than meant
   {
     const QScopedValueRollback filling(FIsFilling, true);
     for (const QString& text : lines) {
       if (line >= rowCount()) AppendLine({});
       const QStringList texts = text.split(u'\t');
+      if (leftOut.isEmpty()) leftOut = texts.mid(columnCount() - left).join(u' ').trimmed();
       for (int i = 0; i < texts.size() && left + i < columnCount(); ++i) {
         QString value = texts[i].trimmed();
         QTableWidgetItem* cell = item(line, left + i);
@@ -292,6 +296,13 @@ void TPointsGrid::Paste() {
       }
       ++line;
     }
+  }
+  if (!leftOut.isEmpty()) {
+    QApplication::beep();
+    ShowHintBeside(
+        *viewport(), visualItemRect(item(line - 1, columnCount() - 1)),
+        TError::Format(Text("_NoColumn", "There is no column for %1. Check where the others went."),
+                       {leftOut}));
   }
   Edited();
 }

@@ -18,9 +18,8 @@ constexpr int ReportHeight = 200;
 
 void AddPanels(TRVMain& main) {
   TDocumentPanel* editor = NewInputEditorPanel(main);
-  QDockWidget& editorPanel = main.AddPanel("DockPanelInputEditor", editor, Qt::RightDockWidgetArea);
-  QDockWidget& palette =
-      main.AddPanel("DockPanelDataPalette", &main.DataPalette(), Qt::RightDockWidgetArea);
+  main.AddPanel("DockPanelInputEditor", editor, Qt::RightDockWidgetArea);
+  main.AddPanel("DockPanelDataPalette", &main.DataPalette(), Qt::RightDockWidgetArea);
   TDocumentPanel* report = NewDataReport(main);
   QDockWidget& reportPanel = main.AddPanel("DockPanelDataReport", report, Qt::BottomDockWidgetArea);
   const TScriptPanelParts scripting = NewScriptPanel(main);
@@ -42,10 +41,15 @@ void AddPanels(TRVMain& main) {
   for (TDocumentPanel* panel : {editor, report, messages, results, chart, elements, watch})
     main.AddView(*panel);
   main.AddView(*scripting.View);
+  SizePanels(main);
+}
 
-  main.resizeDocks({&editorPanel, &palette}, {SideWidth, SideWidth}, Qt::Horizontal);
-  main.resizeDocks({&editorPanel, &palette}, {45, 55}, Qt::Vertical);
-  main.resizeDocks({&reportPanel}, {ReportHeight}, Qt::Vertical);
+void SizePanels(TRVMain& main) {
+  const auto panel = [&main](const char* name) { return main.findChild<QDockWidget*>(name); };
+  const QList<QDockWidget*> side{panel("DockPanelInputEditor"), panel("DockPanelDataPalette")};
+  main.resizeDocks(side, {SideWidth, SideWidth}, Qt::Horizontal);
+  main.resizeDocks(side, {45, 55}, Qt::Vertical);
+  main.resizeDocks({panel("DockPanelDataReport")}, {ReportHeight}, Qt::Vertical);
 }
 
 void NamePanels(TRVMain& main) {

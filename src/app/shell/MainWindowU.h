@@ -161,6 +161,7 @@ void AddScriptCommands(TRVMain& main);
 
 // Gives the window its panels.
 void AddPanels(TRVMain& main);
+void SizePanels(TRVMain& main);  // as they are at first
 void NamePanels(TRVMain& main);  // and the pages of the data palette, in the language in force
 
 // Shows and hides bars, panels and pages as the user's settings say.

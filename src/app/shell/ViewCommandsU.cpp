@@ -396,6 +396,7 @@ void AddViewCommands(TRVMain& main) {
                   for (const TViewSwitch& item : ViewSwitches())
                     if (usual.*item.Setting) AppSettings().Environment.*item.Setting = true;
                   ApplyViewSettings(main);
+                  SizePanels(main);
                 }});
   commands.Add({.Id = "mViewResetFormPositions",
                 .Caption = Text("_mViewResetFormPositions", "Reset Window P&ositions"),

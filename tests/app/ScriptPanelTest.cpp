@@ -257,7 +257,7 @@ TEST_F(ScriptPanel, ConfiguresWhatIsCollected) {
     press("&Add Property");
     press("&Add Property");  // once
     press("Add &User-Defined...");
-    press("Move U&p");
+    press("&Move Up");
     TakeScreenshot(*form, "script-configure");
     QTest::keyClick(form, Qt::Key_Return);
   });

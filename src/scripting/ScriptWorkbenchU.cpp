@@ -3,6 +3,7 @@
 #include <QCoreApplication>
 #include <QFileInfo>
 #include <algorithm>
+#include <numeric>
 #include <utility>
 
 #include "foundation/TextUtilsU.h"
@@ -183,6 +184,9 @@ void TScriptWorkbench::MoveLines(int line, int count) {
   };
   move(FBreakpoints);
   move(FBookmarks);
+  for (int& place : FPlaces)
+    if (place >= line) place = place < line - count ? -1 : place + count;
+  ApplyBreakpoints();
   KeepMarks();
 }
 
@@ -255,7 +259,14 @@ bool TScriptWorkbench::IsPaused() const {
 }
 
 int TScriptWorkbench::ActiveLine() const {
-  return IsPaused() ? Existing()->NextLine() - 1 : -1;
+  return IsPaused() ? PlaceOf(Existing()->NextLine() - 1) : -1;
+}
+
+// One that is gone counts as the line before it.
+int TScriptWorkbench::PlaceOf(int compiledLine) const {
+  if (compiledLine < 0 || compiledLine >= int(FPlaces.size())) return compiledLine;
+  while (compiledLine > 0 && FPlaces[size_t(compiledLine)] < 0) --compiledLine;
+  return std::max(FPlaces[size_t(compiledLine)], 0);
 }
 
 std::set<int> TScriptWorkbench::ExecutableLines() const {
@@ -271,6 +282,8 @@ bool TScriptWorkbench::Compile() {
   FHandedOver.clear();
   TScripter& scripter = Scripter();
   scripter.SetSource(FSource);
+  FPlaces.resize(size_t(LineCount()));
+  std::iota(FPlaces.begin(), FPlaces.end(), 0);
   try {
     scripter.Compile();
   } catch (const TScriptError&) {
@@ -392,8 +405,8 @@ void TScriptWorkbench::AddError(const TScriptError& error, bool isOfText) {
   if (error.Line < 1)
     AddScriptMessage("[Compiler Error]: " + text);
   else if (isOfText && error.UnitName.isEmpty())
-    AddScriptMessage(QString("[Error] (%1): ").arg(error.Line) + text, error.Line - 1,
-                     std::max(error.Column - 1, 0));
+    AddScriptMessage(QString("[Error] (%1): ").arg(PlaceOf(error.Line - 1) + 1) + text,
+                     PlaceOf(error.Line - 1), std::max(error.Column - 1, 0));
   else
     AddScriptMessage(QString("[Error] (%1): ").arg(error.Line) + text);
   Tell(TWorkbenchChange::Error);
@@ -403,10 +416,12 @@ void TScriptWorkbench::AddError(const TScriptError& error, bool isOfText) {
 
 // The scripter knows the lines of the text that it compiled, not those of today.
 void TScriptWorkbench::ApplyBreakpoints() {
-  if (FIsChanged || !IsCompiled()) return;
+  if ((FIsChanged && !IsRunning()) || !IsCompiled()) return;
   TScripter& scripter = Scripter();
   std::set<int> wanted;
-  for (const TScriptBreakpoint& item : FBreakpoints) wanted.insert(item.Line);
+  for (const TScriptBreakpoint& item : FBreakpoints)
+    if (const auto line = std::ranges::find(FPlaces, item.Line); line != FPlaces.end())
+      wanted.insert(int(line - FPlaces.begin()));
   std::erase_if(FHandedOver, [&](int line) {
     return !wanted.contains(line) && !scripter.ToggleBreakpoint(line + 1);
   });

@@ -158,6 +158,7 @@ class TScriptWorkbench final : private TDocumentListener {
   void AddError(const TScriptError& error, bool isOfText);
   void ListMessagesOf(TScripter& scripter, bool isOfText);
   void ApplyBreakpoints();
+  int PlaceOf(int compiledLine) const;
   void RefreshWatches();
   QString LineText(int line) const { return FSource.section(u'\n', line, line); }
 
@@ -168,10 +169,11 @@ class TScriptWorkbench final : private TDocumentListener {
 
   QString FSource;
   bool FIsBasic = false;
-  bool FIsChanged = true;  // since it was compiled
+  bool FIsChanged = true;    // since it was compiled
+  std::vector<int> FPlaces;  // where each line that was compiled stands now; -1 when it is gone
   std::vector<TScriptMessage> FMessages;
   std::vector<TScriptBreakpoint> FBreakpoints;
-  std::set<int> FHandedOver;  // lines where the scripter has one
+  std::set<int> FHandedOver;  // compiled lines where the scripter has one
   std::vector<TScriptWatch> FWatches;
   std::vector<TScriptBookmark> FBookmarks;
 

@@ -203,6 +203,28 @@ TEST_F(ScriptWorkbench, StepsAndShowsValues) {
   EXPECT_EQ(text(1), "I +: (process not accessible)");
 }
 
+// As when somebody writes a remark while the script is held, and deletes a line.
+TEST_F(ScriptWorkbench, HeldLinesFollowTheText) {
+  Workbench.SetSource(Script);
+  Workbench.AddBreakpoint(8);
+  Run([&] { Workbench.StepOver(); },
+      {[&] {
+         EXPECT_EQ(Workbench.ActiveLine(), 7);
+         Workbench.SetSource(QString("// A\n// B\n") + Script);
+         Workbench.MoveLines(0, 2);
+         EXPECT_EQ(Workbench.ActiveLine(), 9);
+         Workbench.SetSource(QString(Workbench.Source()).remove("  Double;\n"));
+         Workbench.MoveLines(10, -1);
+         Workbench.AddBreakpoint(10);
+         Workbench.Run();
+       },
+       [&] {
+         EXPECT_EQ(Workbench.ActiveLine(), 10);
+         EXPECT_EQ(Workbench.Evaluate("I"), "8");
+         Workbench.Run();
+       }});
+}
+
 TEST_F(ScriptWorkbench, StopsAtBreakpoints) {
   Workbench.SetSource(Script);
   Workbench.AddBreakpoint(6);         // a comment: gone once it is compiled

@@ -183,9 +183,13 @@ TEST_F(ScriptPanel, FindsAndReplaces) {
   QTest::keyClicks(QApplication::focusWidget(), "FLOW");
   QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
   EXPECT_EQ(Text().selectedText(), "Flow");
-  auto* replacement = FMain->findChild<QLineEdit*>("ScriptReplacement");
-  replacement->setText("Q");
-  QTest::keyClick(replacement, Qt::Key_Return);
+  QTest::keyClick(QApplication::focusWidget(), Qt::Key_F3, Qt::ShiftModifier);
+  EXPECT_EQ(Text().selectedText(), "flow");
+  QTest::keyClick(QApplication::focusWidget(), Qt::Key_F3);
+  EXPECT_EQ(Text().selectedText(), "Flow");
+  QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+  QTest::keyClicks(QApplication::focusWidget(), "Q");
+  QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
   EXPECT_EQ(Workbench().Source(), "begin\n  Q := flow + 1;\nend;");
   for (QToolButton* button : FMain->findChildren<QToolButton*>())
     if (button->text() == "Replace &All") button->click();

@@ -36,6 +36,7 @@ class TScriptTextBox : public QsciScintilla {
   void SetBasic(bool isBasic);
   void Complete();
   int ReplaceAll(const QByteArray& text, const QByteArray& by, bool matchCase);
+  const std::function<void()>* ActionOf(const QKeyEvent& event) const;
 
  protected:
   bool event(QEvent* event) override;
@@ -48,7 +49,6 @@ class TScriptTextBox : public QsciScintilla {
   void Modified(int place, int type, int addedLines);
   void Insert(const QString& completion);
   bool IsComplete() const;
-  const std::function<void()>* ActionOf(const QKeyEvent& event) const;
 
   TScriptEditor& FEditor;
   std::vector<std::pair<QKeySequence, std::function<void()>>> FKeys;
@@ -64,7 +64,11 @@ enum TMargin { LineMargin, MarkMargin, CodeMargin };
 
 TScriptTextBox::TScriptTextBox(TScriptEditor& editor, bool hasMarks)
     : FEditor(editor),
-      FKeys{{QKeySequence("Ctrl+Space"), [this] { Complete(); }},
+      FKeys{{QKeySequence("Ctrl+Space"),
+             [this] {
+               setFocus();
+               Complete();
+             }},
             {QKeySequence("Ctrl+F"), [this] { FEditor.ShowFind(false); }},
             {QKeySequence("Ctrl+H"), [this] { FEditor.ShowFind(true); }},
             {QKeySequence("F3"), [this] { FEditor.Find(false); }},
@@ -309,6 +313,23 @@ TScriptEditor::TScriptEditor(bool hasMarks) : FText(new TScriptTextBox(*this, ha
   SetBasic(false);
 }
 
+// The keys of the text work in the fields below it, too.
+bool TScriptEditor::event(QEvent* event) {
+  if (event->type() == QEvent::ShortcutOverride &&
+      FText->ActionOf(*static_cast<QKeyEvent*>(event))) {
+    event->accept();
+    return true;
+  }
+  return QWidget::event(event);
+}
+
+void TScriptEditor::keyPressEvent(QKeyEvent* event) {
+  if (const auto* action = FText->ActionOf(*event))
+    (*action)();
+  else
+    QWidget::keyPressEvent(event);
+}
+
 QString TScriptEditor::Source() const {
   return FText->text().replace("\r\n", "\n").replace(u'\r', u'\n');
 }
@@ -454,6 +475,7 @@ void TScriptEditor::MakeFindBar() {
   layout->setContentsMargins(4, 3, 4, 3);
   layout->insertStretch(layout->count() - 1, 1);
   for (QLineEdit* field : {FFind, FReplacement}) field->setMaximumWidth(200);
+  setTabOrder(FFind, FReplacement);
   connect(FFind, &QLineEdit::returnPressed, this, [this] { Find(false); });
   connect(FFind, &QLineEdit::textEdited, FNotFound, &QLabel::clear);
   connect(FReplacement, &QLineEdit::returnPressed, this, [this] { Replace(); });

@@ -59,6 +59,10 @@ class TScriptEditor : public QWidget {
   std::function<QStringList(qsizetype position)> OnComplete;
   std::function<void(QPoint onScreen)> OnShowMenu;
 
+ protected:
+  bool event(QEvent* event) override;
+  void keyPressEvent(QKeyEvent* event) override;
+
  private:
   void MakeFindBar();
   void Replace();

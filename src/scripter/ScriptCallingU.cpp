@@ -11,6 +11,11 @@ namespace {
   FailScript("_ScriptNotObject", "\"%1\" is asked of something that is no object.", {member});
 }
 
+// An element that was not found is asked for a property: Pump['Speed'].
+void FailNoProperty(const TScriptValue& value, const TScriptValue& index) {
+  if (value.IsNothing() && index.IsText()) FailNoObject(value, index.ToText());
+}
+
 std::size_t PositionOf(const TScriptValue& array, std::int64_t index, std::int64_t low) {
   const std::int64_t count = std::int64_t(array.Items().size());
   if (index < low || index - low >= count) {
@@ -269,6 +274,7 @@ TScriptValue TScriptMachine::Item(const TScriptValue& base, TScriptValue* indexe
       return CallOf(value, arguments);
     }
     if (value.Type() != TScriptType::Object) {
+      FailNoProperty(value, indexes[i]);
       value = ItemOf(value, IndexOf(indexes[i++]));
       continue;
     }
@@ -385,6 +391,7 @@ void TScriptMachine::SetItem(TScriptValue& base, TScriptValue* indexes, int coun
       Invoke(member, member.Set, &object, values.data(), used);
       return;
     } else {
+      FailNoProperty(*place, indexes[i]);
       FailScript(
           "_ScriptNoArray",
           "The variable holds no array. Give it one first, with a declaration or SetLength.");

@@ -35,6 +35,8 @@ begin
   try Work(5) except Print('again') end;
   try Deep(1) except on e: Exception do Print(e.ClassName, e.Message) end;
   try a := 5; a.Name := 1; except on e: Exception do Print(e.Message) end;
+  try a := nil; Print(a['Size']); except on e: Exception do Print(e.Message) end;
+  try a['Size'] := 1; except on e: Exception do Print(e.Message) end;
   try
     try raise 'inner' finally Print('cleanup') end;
   except

@@ -1,6 +1,7 @@
 #include "scripting/ScriptElementsU.h"
 
 #include <QHash>
+#include <QSet>
 #include <cmath>
 
 #include "dictionary/PropertyTableU.h"
@@ -79,15 +80,28 @@ void TellUnknownProperty(const TScriptContext& context, const TScriptCall& call,
                             .arg(ElementKindName(element.Kind()), call.Text(index)));
 }
 
+bool HasProperty(const TElementRow& element, int property, bool isInput) {
+  return AppEnvironmentSet().FindDefinition({element.Kind(), isInput, property, 0}) !=
+         TClientDataSet::NoRow;
+}
+
+// It is an input or result, but of other kinds.
+bool LacksProperty(const TElementRow& element, int property) {
+  static const QSet<int> all = [] {
+    QSet<int> properties;
+    for (const auto& row : TPropertyTable::Shipped().Definitions(TUnitSystem::SI))
+      properties += row.PropertyId;
+    return properties;
+  }();
+  return all.contains(property) && !HasProperty(element, property, true) &&
+         !HasProperty(element, property, false);
+}
+
 // What the next calculation writes anew, while the input of that name stays: the temperature of a
 // boundary, for example.
 void TellOfResult(const TScriptContext& context, const TScriptCall& call, int index,
                   const TElementRow& element, int property) {
-  const auto has = [&](bool isInput) {
-    return AppEnvironmentSet().FindDefinition({element.Kind(), isInput, property, 0}) !=
-           TClientDataSet::NoRow;
-  };
-  if (!has(true) && has(false))
+  if (!HasProperty(element, property, true) && HasProperty(element, property, false))
     context.Scripter.Hint(Text("_ScriptSetsResult",
                                "\"%1\" is a result of [%2], which a calculation replaces. Data "
                                "Palette Property Ids shows the numbers of its inputs.")
@@ -109,7 +123,10 @@ void GetScriptProperty(TScriptContext& context, TScriptCall& call, int elementId
   if (property == NoProperty) return TellUnknownProperty(context, call, first, element);
   const QVariant value = property == UserField ? element.GetUDFFromName(UserFieldName(call, first))
                                                : element.Value(property);
-  if (VarIsNothing(value)) return;
+  if (VarIsNothing(value)) {
+    if (LacksProperty(element, property)) TellUnknownProperty(context, call, first, element);
+    return;
+  }
   call.SetResult(value);
 
   const auto unit = [&](int index) {
@@ -143,6 +160,7 @@ void SetScriptProperty(TScriptContext& context, TScriptCall& call, int elementId
   const int property = PropertyArgument(call, first, element);
   const QString userField = property == UserField ? UserFieldName(call, first) : QString();
   TellOfResult(context, call, first, element, property);
+  if (LacksProperty(element, property)) TellUnknownProperty(context, call, first, element);
   const QVariant newValue =
       HoldsNumber(element, property, userField) ? NumberOrVariant(value) : value.ToVariant();
   if (property == UserField)

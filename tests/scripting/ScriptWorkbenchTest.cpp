@@ -145,6 +145,15 @@ TEST_F(ScriptWorkbench, TellsOfPropertiesThatNobodyKnows) {
             QStringList({"[Hint]: Known Pressure Boundary has no property \"PipeLength\".",
                          "[Hint]: Steel Pipe, Duct or Tube has no property \"BoundaryFlow\"."}));
   EXPECT_EQ(Document.Network().Row(-1).Float(fmPipeLength), length);
+  // 0 degrees, where only pipes have such a temperature.
+  Workbench.SetSource(
+      "begin\n  Network.Calculate;\n"
+      "  Network.Set(-1, 'ManualValveOpening', Network.Get(1, 'StaticTemperature', 'C'));\nend;\n");
+  Run();
+  EXPECT_EQ(Messages(),
+            QStringList({"[Hint]: Known Pressure Boundary has no property \"StaticTemperature\".",
+                         "[Hint]: Steel Pipe, Duct or Tube has no property "
+                         "\"ManualValveOpening\"."}));
   // The input that the editor calls so has another name.
   Workbench.SetSource("begin\n  Network.Set(1, 'Temperature', 80);\nend;\n");
   Run();

@@ -705,6 +705,12 @@ TEST_F(Panels, StayInTheRowThatTheUserChose) {
   Document().SelectOnly({tank, pipe});
   Document().SelectOnly({pipe});
   EXPECT_EQ(Editor().CurrentRow()->Name(), "Length");
+  // Or one name after the other: the next one may not become a length.
+  Document().SelectOnly({tank});
+  Editor().setFocus();
+  Type("T-1");
+  Document().SelectOnly({pipe});
+  EXPECT_EQ(Editor().CurrentRow()->Name(), "Unique Name");
 }
 
 TEST_F(Panels, TurnAPumpToThePipeThatIsTyped) {

@@ -268,6 +268,7 @@ void TInputGrid::currentChanged(const QModelIndex& current, const QModelIndex& p
 
 void TInputGrid::RowEdited(TGridRow& row) {
   FCellChanged = true;
+  FLastName = row.Name();  // also of one that the user did not pick, but found in hand
   if (OnRowEdited) OnRowEdited(row);
   // Not through the model: that would write the text anew in which the user is typing.
   viewport()->update();

@@ -452,6 +452,8 @@ TEST_F(ProgramDialogs, ProjectsKeepTheirDescription) {
                  Button(field, "&OK").click();
                  EXPECT_TRUE(field.isVisible());
                  At<QLineEdit>(field, "&Name:").setText("Area");
+                 At<QComboBox>(field, "&Type:").setCurrentText("Integer");
+                 At<QLineEdit>(field, "&Default Value:").setText("1.234");
                  Button(field, "Make").click();
                  TakeScreenshot(field, "custom-field");
                  Button(field, "&OK").click();
@@ -469,7 +471,7 @@ TEST_F(ProgramDialogs, ProjectsKeepTheirDescription) {
     Button(form, "Password-protected").click();
     Button(form, "&OK").click();
   });
-  EXPECT_EQ(TDocument().FileProperties().FAdditional, QStringList("Area=0:"));
+  EXPECT_EQ(TDocument().FileProperties().FAdditional, QStringList("Area=1:1234"));
   properties = TDocument().FileProperties();
   WithDialog(open, [&](QDialog& form) {
     form.findChild<QTabWidget*>()->setCurrentIndex(1);

@@ -61,13 +61,15 @@ class TCustomFieldForm : public TDialog {
     QString value = FValue->text();
     switch (FType->currentIndex()) {
       case int(etInteger):
-        value = QString::number(int(TNumberLimits().Read(value).value_or(0)));
+        value = QString::number(int(TNumberLimits{.Integer = true}.Read(value).value_or(0)));
         break;
       case int(etFloat):
         value = FloatToStrDot(TNumberLimits().Read(value).value_or(0));
         break;
       case int(etBoolean):
-        value = value == "1" || value.compare("true", Qt::CaseInsensitive) == 0 ? "1" : "0";
+        value = QStringList{"1", "true", "yes"}.contains(value.trimmed(), Qt::CaseInsensitive)
+                    ? "1"
+                    : "0";
         break;
       default:
         break;

@@ -17,6 +17,7 @@
 #include <QPrintPreviewDialog>
 #include <QPrintPreviewWidget>
 #include <QPrinter>
+#include <QPrinterInfo>
 #include <QProgressDialog>
 #include <QScopeGuard>
 #include <QStatusTipEvent>
@@ -140,17 +141,35 @@ void HidePages(const QWidget& preview) {
       for (QGraphicsItem* page : view->scene()->items()) page->hide();
 }
 
+// A printer refuses all of a page when it cannot print close enough to one of its edges, and would
+// keep a sheet of its own. Then the margins give way.
+void SetPage(QPrinter& printer, const QPageLayout& page) {
+  if (printer.setPageLayout(page)) return;
+  printer.setPageSize(page.pageSize());
+  printer.setPageOrientation(page.orientation());
+  const QPageLayout possible = printer.pageLayout();
+  printer.setPageMargins(page.margins(possible.units()) | possible.minimumMargins(),
+                         possible.units());
+}
+
+bool HasPaper(const QPrinter& printer, const QPageSize& paper) {
+  const QPrinterInfo info(printer);
+  return info.isNull() || paper.id() == QPageSize::Custom ||
+         std::ranges::any_of(info.supportedPageSizes(),
+                             [&](const QPageSize& size) { return size.id() == paper.id(); });
+}
+
 // Lets the user choose a printer. False when he cancelled.
 bool ChoosePrinter(QPrinter& printer, QWidget* parent) {
   const QPageLayout page = printer.pageLayout();
   QPrintDialog dialog(&printer, parent);
   if (dialog.exec() != QDialog::Accepted) return false;
-  // Its properties know no sheet of the user's own size. Who has not been there has chosen no
+  // Its properties begin with the usual sheet of the printer. Who has not been there has chosen no
   // other, and would print on "Letter".
   const bool hasChosen = std::ranges::any_of(
       dialog.findChildren<QDialog*>(),
       [](const QDialog* properties) { return properties->result() == QDialog::Accepted; });
-  if (page.pageSize().id() == QPageSize::Custom && !hasChosen) printer.setPageLayout(page);
+  if (!hasChosen && HasPaper(printer, page.pageSize())) SetPage(printer, page);
   return true;
 }
 
@@ -173,7 +192,7 @@ void UseOwnWindows(QPrintPreviewDialog& preview, QPrinter& printer) {
     TRVPrintSettings page = AppSettings().PrintSettings;
     SetPageLayout(page, printer.pageLayout());
     if (!EditPage(page, &preview)) return;
-    printer.setPageLayout(PageLayoutOf(page));
+    SetPage(printer, PageLayoutOf(page));
     (page.Orientation == 1 ? landscape : portrait)->trigger();  // which also draws the pages anew
   });
   print->disconnect(&preview);
@@ -281,7 +300,7 @@ void PrintPages(const TReport& report, QPrinter& printer, const TReportProgress&
 }
 
 void PreparePrinter(QPrinter& printer, const TDocument& document, const QString& name) {
-  printer.setPageLayout(PageLayoutOf(AppSettings().PrintSettings));
+  SetPage(printer, PageLayoutOf(AppSettings().PrintSettings));
   printer.setDocName(name);
   // Qt's dialog refuses typed pages where no others were set before.
   printer.setFromTo(1, 1);

@@ -502,6 +502,7 @@ TEST_F(ReportTest, PreviewTakesNoSecondRequestWhileItMakesPages) {
 
 TEST_F(ReportTest, FilesOfOtherProgramsHoldTheSame) {
   const TPipeline line(FDocument.Network());
+  FDocument.Network().Row(line.Pipe).SetText(fmUniqueName, "0101");
   ASSERT_EQ(FDocument.Calculate(), crSolved);
   QImage logo(300, 100, QImage::Format_RGB32);
   logo.fill(Qt::red);
@@ -524,6 +525,7 @@ TEST_F(ReportTest, FilesOfOtherProgramsHoldTheSame) {
   };
   EXPECT_TRUE(has(bill, 50.0));
   EXPECT_TRUE(has(book.Read(2), 1.0));  // numbers are numbers
+  EXPECT_TRUE(has(book.Read(2), "0101"));  // and names are not
   EXPECT_EQ(QString::fromUtf8(report.ToHtml(NoProgress)).count("<img"), 2);
 
   // Below a title that the user gives it, all say that results are old.

@@ -209,7 +209,10 @@ std::vector<TReportTable> MakeElementTables(TDocument& document,
     }
     if (table.Rows.isEmpty()) continue;
     RemoveEmptyColumns(table);
-    for (int i = 0; i < table.Columns.size(); ++i) table.Columns[i].IsNumber = HasNumbers(table, i);
+    // A name stays a text: a workbook would make 101 of "0101".
+    const int nameColumn = hasNames ? 1 : -1;
+    for (int i = 0; i < table.Columns.size(); ++i)
+      table.Columns[i].IsNumber = i != nameColumn && HasNumbers(table, i);
     tables.push_back(std::move(table));
   }
   return tables;

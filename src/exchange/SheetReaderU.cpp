@@ -1,5 +1,6 @@
 #include "exchange/SheetReaderU.h"
 
+#include <QRegularExpression>
 #include <QXmlStreamReader>
 #include <algorithm>
 #include <array>
@@ -135,6 +136,15 @@ QString NumberText(double value, const QString& format) {
          look.Behind;
 }
 
+// Signs that XML cannot hold are written by their codes: "_x000D_" ends a line that was typed on
+// Windows.
+QString Decoded(QString text) {
+  static const QRegularExpression code("_x([0-9A-Fa-f]{4})_");
+  for (qsizetype at = 0; (at = text.indexOf(code, at)) >= 0; ++at)
+    text.replace(at, 7, QChar(text.mid(at + 2, 4).toUShort(nullptr, 16)));
+  return text;
+}
+
 }  // namespace
 
 // A text may have parts in several fonts, and readings of its signs that are not shown.
@@ -145,7 +155,7 @@ QString ReadRichText(QXmlStreamReader& reader) {
     if (token == QXmlStreamReader::EndElement) --depth;
     if (token != QXmlStreamReader::StartElement) continue;
     if (reader.name() == u"t")
-      text += reader.readElementText();
+      text += Decoded(reader.readElementText());
     else if (reader.name() == u"rPh")
       reader.skipCurrentElement();
     else

@@ -30,7 +30,7 @@ class SheetTest : public ::testing::Test {
 
 TEST_F(SheetTest, PlainRowsComeBackAsTheyWere) {
   const double nan = std::numeric_limits<double>::quiet_NaN();
-  const QString text = QString::fromUtf8("Zufluß <\"&\"> ≥ 5\n=SUM(A1)");
+  const QString text = QString::fromUtf8("Zufluß <\"&\"> ≥ 5\r\n=SUM(A1)");
   const std::vector<QVariantList> rows = {
       {"#", text, true}, {1, 1.5e-7, nan}, {}, {"12", 0.1 + 0.2, QVariant()}};
   WriteSheet(Path("a.xlsx"), rows, "Results: 1/2");

@@ -90,6 +90,18 @@ TEST_F(ScriptPanel, CompletesWhatIsTyped) {
   EXPECT_EQ(Workbench().Source(), "Units.ConvertFlow");
 }
 
+TEST_F(ScriptPanel, UndoesWhatIsTypedLineByLine) {
+  for (const char* line : {"begin", "A := 1;", "A := 2;"}) {
+    Type(line);
+    Press(Qt::Key_Return);
+  }
+  Type("end;");
+  for (const char* left : {"begin\nA := 1;\nA := 2;\n", "begin\nA := 1;\n", "begin\n"}) {
+    Press(Qt::Key_Z, Qt::ControlModifier);
+    EXPECT_EQ(Workbench().Source(), left);
+  }
+}
+
 TEST_F(ScriptPanel, DebugsAScript) {
   SetText("begin\n  A := 1;\n  A := A + 1;\n  Messages.Add(A);\nend;");
   // A click beside the line, which is then the third.

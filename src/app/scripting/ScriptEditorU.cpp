@@ -99,6 +99,10 @@ TScriptTextBox::TScriptTextBox(TScriptEditor& editor, bool hasMarks)
   SendScintilla(SCI_AUTOCSETMAXHEIGHT, 12);
   connect(this, &QsciScintillaBase::SCN_CHARADDED, this, [this](int character) {
     if (character == '.') Complete();
+    if (character != '\n') return;
+    // Else one Undo takes back all lines that were typed in one go.
+    beginUndoAction();
+    endUndoAction();
   });
   connect(this, qOverload<const char*, int>(&QsciScintillaBase::SCN_AUTOCSELECTION), this,
           [this](const char* item, int) { Insert(QString::fromUtf8(item)); });

@@ -25,6 +25,7 @@
 #include "app/shell/ScriptCommandsU.h"
 #include "document/FlowsheetEditsU.h"
 #include "foundation/TextUtilsU.h"
+#include "scripting/ScriptFilesU.h"
 
 namespace {
 
@@ -350,6 +351,17 @@ TEST_F(ScriptPanel, PrintsTheScriptWithItsResults) {
   TakeScreenshot(pages, "script-report");
   const QByteArray html = report.ToHtml([](const QString&, double) {});
   EXPECT_EQ(html.count("<img"), 2);
+}
+
+TEST_F(ScriptPanel, SavesAScriptAsAFileOfItsLanguage) {
+  for (const bool isBasic : {false, true}) {
+    FMain->findChild<QAction*>(isBasic ? "actScriptLanguageBasic" : "actScriptLanguagePascal")
+        ->trigger();
+    for (const char* command : {"actScriptFileSaveToFile", "actScriptFileSaveToBinaryLibrary"}) {
+      FMain->findChild<QAction*>(command)->trigger();
+      EXPECT_EQ(IsBasicScriptFile(FDialogs.Asked.FileName), isBasic) << command;
+    }
+  }
 }
 
 TEST_F(ScriptPanel, AsksBeforeScriptsOfAFileRun) {

@@ -343,6 +343,7 @@ void TScriptEditor::SetSource(const QString& text) {
 }
 
 void TScriptEditor::SetBasic(bool isBasic) {
+  FIsBasic = isBasic;
   FText->SetBasic(isBasic);
 }
 
@@ -422,7 +423,9 @@ void TScriptEditor::InsertFromFile() {
 }
 
 void TScriptEditor::SaveToFile() const {
-  const QString fileName = LanguageMgr().GetSaveFilename(TSaveFileKind::sfkScript);
+  // The extension tells in which language it will be run.
+  const QString fileName = LanguageMgr().GetSaveFilename(TSaveFileKind::sfkScript,
+                                                         FIsBasic ? "Script.BSC" : "Script.PSC");
   if (!fileName.isEmpty()) SaveTextToFile(fileName, JoinLines(SplitLines(Source())));
 }
 

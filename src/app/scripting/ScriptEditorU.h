@@ -70,6 +70,7 @@ class TScriptEditor : public QWidget {
   void HideFind();
 
   TScriptTextBox* FText;
+  bool FIsBasic = false;
   QWidget* FFindBar;
   QWidget* FReplacePart;
   QLineEdit* FFind;

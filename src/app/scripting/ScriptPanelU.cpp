@@ -699,8 +699,9 @@ void TScriptPanel::AddFileCommands() {
                  .Run =
                      [this] {
                        const QByteArray code = FWorkbench.CompiledCode();
-                       const QString fileName =
-                           LanguageMgr().GetSaveFilename(TSaveFileKind::sfkCompiledScript);
+                       const QString fileName = LanguageMgr().GetSaveFilename(
+                           TSaveFileKind::sfkCompiledScript,
+                           FWorkbench.IsBasic() ? "Script.BCU" : "Script.PCU");
                        if (!fileName.isEmpty()) ReplaceFile(fileName, code);
                      },
                  .IsEnabled = [this] { return !FWorkbench.IsRunning(); }});

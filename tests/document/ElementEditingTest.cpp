@@ -373,6 +373,85 @@ TEST_F(TEditing, PipesKeepTheirSizeInAnotherMaterial) {
   EXPECT_EQ(Network.Row(pipe).Text(fmPipeClass), "Schedule 80");
 }
 
+// Whatever was cut out of a plant, it is whole again when it is put back.
+TEST_F(TEditing, WhatWasCutOutIsJoinedAgainWhereItIsPutBack) {
+  const int tank = PlaceElement(Network, ekAccumulator, {100, 200});
+  const int pump = PlaceElement(Network, ekPump, {300, 200});
+  const int valve = PlaceElement(Network, ekThreeWayValve, {500, 200});
+  const int user = PlaceElement(Network, ekKnownFlow, {700, 200});
+  const int tee = PlaceElement(Network, ekTee, {500, 400});
+  const int drain = PlaceElement(Network, ekOpenPipe, {700, 400});
+  for (const auto& [from, to] : {std::pair(tank, pump),
+                                 {pump, valve},
+                                 {valve, user},
+                                 {valve, tee},
+                                 {tee, drain},
+                                 {tee, tank}})
+    ASSERT_NE(AddPipeBetween(Network, from, to, ekSteelPipe), 0);
+  TAccumulatorAttachedPipesArray branches;
+  Network.FillAccumulatorPipeConnectionData(tank, branches, true);
+  branches[0].BranchHeight = 1.5;
+  branches[1].BranchHeight = 2.5;
+  Network.UpdateAccumulatorPipeConnectionData(tank, branches);
+  Network.ChangeElementOrientationById(valve);  // as only the user knows it
+
+  const auto place = [&](int id) {
+    const QPoint centre = Network.Layout().GetElementBoundsById(id).Center();
+    return QString("%1,%2 ").arg(centre.x()).arg(centre.y());
+  };
+  const auto describe = [&] {
+    QStringList lines;
+    for (const int id : Network.GetNodeNumbers()) {
+      const TElementRow node = Network.Row(id);
+      const auto farEnd = [&](int pipe) {
+        const QVector<int> ends = Network.GetAttachedNodeNumbers(pipe);
+        return ends.isEmpty() ? QString() : place(ends[0] == id ? ends[1] : ends[0]);
+      };
+      QStringList pipes;
+      for (const int pipe : Network.GetAttachedPipeNumbers(id)) pipes += farEnd(pipe);
+      if (Network.FillAccumulatorPipeConnectionData(id, branches, true))
+        for (const auto& branch : branches)
+          if (branch.PipeNumber != 0)
+            pipes += farEnd(branch.PipeNumber) + QString::number(branch.BranchHeight);
+      pipes.sort();
+      lines += place(id) + ElementKindName(node.Kind()) + ": " + pipes.join("; ");
+      if (HasExitPipe(node.Kind()))
+        lines.last() += " > " + farEnd(node.Integer(fmDirectionalExitPipeNumber));
+    }
+    lines.sort();
+    return lines.join("\n").toStdString();
+  };
+
+  const std::string whole = describe();
+  const QVector<int> all = Network.GetElementNumbers();
+  for (int chosen = 1; chosen < 1 << all.size(); ++chosen) {
+    QVector<int> cut;
+    for (int i = 0; i < all.size(); ++i)
+      if (chosen >> i & 1) cut += all[i];
+    // A pipe is not copied with one of its nodes.
+    const auto isCut = [&](int id) { return cut.contains(id); };
+    if (std::ranges::any_of(cut, [&](int id) {
+          return id > 0 && !std::ranges::all_of(Network.GetAttachedPipeNumbers(id), isCut);
+        }))
+      continue;
+    Document.SelectOnly(cut);
+    TNetworkClipboard clipboard;
+    Network.InternalGetClipDataEx(clipboard, true);
+    QPoint corner(10000, 10000);
+    for (const auto row : clipboard.Data().Rows())
+      if (const TElementRow copied = TElementRow::AtRow(clipboard.Data(), row, false);
+          copied.Id() > 0)
+        corner = {std::min(corner.x(), copied.Rect().X1), std::min(corner.y(), copied.Rect().Y1)};
+    DeleteSelection(Document, TUndoOp::uoCut);
+    Paste(Document, clipboard, corner);
+    EXPECT_EQ(describe(), whole) << chosen;
+    Paste(Document, clipboard, corner);  // a second one has no place there
+    EXPECT_NE(describe(), whole) << chosen;
+    for (int i = 0; i < 3; ++i) Document.Undo();
+    ASSERT_EQ(describe(), whole) << chosen;
+  }
+}
+
 TEST_F(TEditing, InputsArePastedIntoEachElement) {
   const int from = Node(301, 100), to = Node(303, 300), other = Node(301, 500);
   Network.Row(from).SetProperties({{fmElevation, 2.5}, {fmElevationUnit, 401}, {fmFluid, "air"}});

@@ -22,8 +22,11 @@ TDocument::TDocument(const QString& name)
       FCalculationSettings(AppDocumentObjects().Settings.Calculation) {
   FNetwork.UndoManager().SetAvailable(AppDocumentObjects().Settings.UndoAvailable);
   FCalculationSettings.PrepareForSolve();
-  const QStringList fields =
-      AppDocumentObjects().Settings.GetIniFile().ReadSectionValues("ProjectDescriptionFields");
+  constexpr char newFields[] = "ProjectDescriptionFields";
+  const TIniFile& ini = AppDocumentObjects().Settings.GetIniFile();
+  QStringList fields;
+  for (const QString& field : ini.ReadSection(newFields))
+    fields += field + u'=' + ini.ReadString(newFields, field);
   if (!fields.isEmpty()) {
     TFileProperties properties;
     properties.FAdditional = fields;

@@ -480,6 +480,9 @@ TEST_F(ProgramDialogs, ProjectsKeepTheirDescription) {
     Button(form, "&OK").click();
   });
   EXPECT_EQ(TDocument().FileProperties().FAdditional, QStringList());
+  // The preferences put quotes around a blank at the end.
+  Program.Settings.GetIniFile().WriteString("ProjectDescriptionFields", "Client", "0:Smith ");
+  EXPECT_EQ(TDocument().FileProperties().FAdditional, QStringList("Client=0:Smith "));
 }
 
 TEST_F(ProgramDialogs, BulletsAreTakenFromAllMarkedParagraphs) {

@@ -147,9 +147,9 @@ void SetPage(QPrinter& printer, const QPageLayout& page) {
   if (printer.setPageLayout(page)) return;
   printer.setPageSize(page.pageSize());
   printer.setPageOrientation(page.orientation());
-  const QPageLayout possible = printer.pageLayout();
-  printer.setPageMargins(page.margins(possible.units()) | possible.minimumMargins(),
-                         possible.units());
+  QPageLayout possible = printer.pageLayout();
+  possible.setUnits(page.units());
+  printer.setPageMargins(page.margins() | possible.minimumMargins(), page.units());
 }
 
 bool HasPaper(const QPrinter& printer, const QPageSize& paper) {

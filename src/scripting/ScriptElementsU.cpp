@@ -35,6 +35,21 @@ int OwnProperty(int property, int kind) {
   return isName ? own->first() : -1;
 }
 
+static bool HasProperty(int kind, int property, bool isInput) {
+  return AppEnvironmentSet().FindDefinition({kind, isInput, property, 0}) != TClientDataSet::NoRow;
+}
+
+bool IsOnlyOfOthers(int property, int kind, bool isInput) {
+  static const QSet<std::pair<int, bool>> all = [] {
+    QSet<std::pair<int, bool>> properties;
+    for (const auto& row : TPropertyTable::Shipped().Definitions(TUnitSystem::SI))
+      properties += {row.PropertyId, row.IsInput()};
+    return properties;
+  }();
+  return all.contains({property, isInput}) && !HasProperty(kind, property, true) &&
+         !HasProperty(kind, property, false);
+}
+
 namespace {
 
 constexpr int NoProperty = -1;
@@ -80,28 +95,16 @@ void TellUnknownProperty(const TScriptContext& context, const TScriptCall& call,
                             .arg(ElementKindName(element.Kind()), call.Text(index)));
 }
 
-bool HasProperty(const TElementRow& element, int property, bool isInput) {
-  return AppEnvironmentSet().FindDefinition({element.Kind(), isInput, property, 0}) !=
-         TClientDataSet::NoRow;
-}
-
-// It is an input or result, but of other kinds.
 bool LacksProperty(const TElementRow& element, int property) {
-  static const QSet<int> all = [] {
-    QSet<int> properties;
-    for (const auto& row : TPropertyTable::Shipped().Definitions(TUnitSystem::SI))
-      properties += row.PropertyId;
-    return properties;
-  }();
-  return all.contains(property) && !HasProperty(element, property, true) &&
-         !HasProperty(element, property, false);
+  return IsOnlyOfOthers(property, element.Kind(), true) ||
+         IsOnlyOfOthers(property, element.Kind(), false);
 }
 
 // What the next calculation writes anew, while the input of that name stays: the temperature of a
 // boundary, for example.
 void TellOfResult(const TScriptContext& context, const TScriptCall& call, int index,
                   const TElementRow& element, int property) {
-  if (!HasProperty(element, property, true) && HasProperty(element, property, false))
+  if (!HasProperty(element.Kind(), property, true) && HasProperty(element.Kind(), property, false))
     context.Scripter.Hint(Text("_ScriptSetsResult",
                                "\"%1\" is a result of [%2], which a calculation replaces. Data "
                                "Palette Property Ids shows the numbers of its inputs.")

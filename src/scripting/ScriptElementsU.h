@@ -13,6 +13,9 @@
 // what would be the liquid level of a pump is its impeller.
 int OwnProperty(int property, int kind);
 
+// Whether it is an input, or a result, of other kinds alone.
+bool IsOnlyOfOthers(int property, int kind, bool isInput);
+
 struct TRVElementWrapper {
   int Id = 0;
 };

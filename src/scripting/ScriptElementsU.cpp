@@ -63,6 +63,8 @@ int PropertyOfText(const QString& name) {
 }
 
 int PropertyArgument(const TScriptCall& call, int index, const TElementRow& element) {
+  // A name without its quotes is an empty variable, not property 0.
+  if (call.IsNothing(index)) return NoProperty;
   const bool isText = call.Argument(index).IsText();
   const int id = isText ? call.NumberOf(index, PropertyOfText) : call.Integer(index);
   if (isText && id == UserField) return id;

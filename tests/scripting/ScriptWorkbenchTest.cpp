@@ -154,6 +154,9 @@ TEST_F(ScriptWorkbench, TellsOfPropertiesThatNobodyKnows) {
             QStringList({"[Hint]: Known Pressure Boundary has no property \"StaticTemperature\".",
                          "[Hint]: Steel Pipe, Duct or Tube has no property "
                          "\"ManualValveOpening\"."}));
+  Workbench.SetSource("begin\n  Output.Add(Network.Get(-1, PipeLength));\nend;\n");
+  Run();
+  EXPECT_EQ(Messages(), QStringList("[Hint]: Steel Pipe, Duct or Tube has no property \"\"."));
   // The input that the editor calls so has another name.
   Workbench.SetSource("begin\n  Network.Set(1, 'Temperature', 80);\nend;\n");
   Run();

@@ -28,6 +28,16 @@ void HintNoConnection(TFlowsheetHost& host) {
                      "No more pipes fit this element. Join the new one to a pipe beside it"));
 }
 
+// When an element was put onto others without being joined to them.
+void HintWhenLoose(TFlowsheetHost& host, TNetwork& network, int id) {
+  if (OnlyLooksJoined(network, id))
+    host.ShowHint(
+        Text("_HintNotJoined", "These two elements are not joined. Draw a pipe between them"));
+  else if (OnlyLooksInserted(network, id))
+    host.ShowHint(Text("_HintNotInserted",
+                       "This element only lies on the pipe. Place one there from the palette"));
+}
+
 // A rectangle that follows the mouse; what lies in it is selected.
 class TRubberRectangle {
  public:
@@ -221,12 +231,7 @@ class TSelectorTool : public TFlowsheetTool {
     if (FHasMoved) Document().Changed(TDocumentChange::Elements);
     // Hints go with a change of the elements.
     if (isRefused) HintNoConnection(Host());
-    if (FHasMoved && !hasJoined && OnlyLooksJoined(Network(), FDragged.Id))
-      Host().ShowHint(
-          Text("_HintNotJoined", "These two elements are not joined. Draw a pipe between them"));
-    else if (FHasMoved && !hasJoined && OnlyLooksInserted(Network(), FDragged.Id))
-      Host().ShowHint(Text("_HintNotInserted",
-                           "This element only lies on the pipe. Place one there from the palette"));
+    if (FHasMoved && !hasJoined) HintWhenLoose(Host(), Network(), FDragged.Id);
     if (joins && !hasJoined && CanDropOpenEnd(Network(), FDragged.Id, point))
       HintWhenFull(Host(), Network());
   }
@@ -497,7 +502,11 @@ class TPasteTool : public TFlowsheetTool {
     } else {
       Paste(Document(), AppNetworkManager().Clipboard(), point);
     }
-    Host().ResetToSelector();
+    TFlowsheetHost& host = Host();
+    TNetwork& network = Network();
+    host.ResetToSelector();  // is the end of this tool
+    const QVector<int> pasted = network.Selection().GetSelectedElementNumbers();
+    if (pasted.size() == 1) HintWhenLoose(host, network, pasted[0]);
   }
   QCursor CursorAt(QPoint point) override {
     if (!IsFree(point)) return Qt::ForbiddenCursor;

@@ -184,6 +184,30 @@ TEST_F(DatabaseEditor, KeepsLimitsThatWereTypedBeforeTheCurve) {
   EXPECT_DOUBLE_EQ(pump.cCurveFit.MaxLimit, 40);
 }
 
+TEST_F(DatabaseEditor, TakesTheKOfASprinklerAsItsMakerGivesIt) {
+  const auto form = Open("Boundary");
+  form->show();
+  const auto unitOfK = [&] {
+    const auto& grid = *form->findChild<TInputGrid*>();
+    int line = 0;
+    while (grid.RowAt(line)->Name() != "Nominal K") ++line;
+    return grid.RowAt(line)->Unit();
+  };
+  ASSERT_TRUE(form->SelectRow("Sprinkler K5.6 1/2\" NPT"));
+  EXPECT_EQ(unitOfK(), "usgpm/√psi");
+  Press(*form, "New");
+  Type(*form, "Name", "K80");
+  EXPECT_EQ(unitOfK(), "l/min/√bar");
+  EXPECT_FALSE(form->Save()) << "with a K that nobody entered";
+  Type(*form, "Nominal K", "80");
+  EXPECT_TRUE(form->Save());
+
+  Press(*form, "New");
+  Type(*form, "Name", "by its curve");
+  Choose(*form, "Defined By", "Pressure loss over flow");
+  EXPECT_EQ(form->findChild<TPointsGrid*>()->Lines().size(), 1u) << "only the empty line";
+}
+
 TEST_F(DatabaseEditor, AnOpenControlValveHasTheCoefficientOfItsMaker) {
   const auto form = Open("Controller");
   form->show();

@@ -406,11 +406,15 @@ TRowForm ReliefForm(int kind) {
 TRowForm SprinklerForm() {
   const auto byK = [](const TJson& row) { return IntegerAt(row, "/addInfo/definedBy") == 0; };
   const std::string pressure = "/addInfo/curveFit/yUnit";
+  // 80 in litres and bar is 5.6 in gallons and psi.
+  TFormField nominalK =
+      Number(Text("_DBNominalK", "Nominal K"), "/addInfo/nominalK", "/addInfo/flowUnit");
+  nominalK.RootUnit = "/addInfo/pressureLossUnit";
   TRowForm form;
   form.Fields = {
       Choice(Text("_DBDefinedBy", "Defined By"), "/addInfo/definedBy",
              {{Text("_DBK", "K"), 0}, {Text("_DBLossOverFlow", "Pressure loss over flow"), 1}}),
-      When(Needed(Number(Text("_DBNominalK", "Nominal K"), "/addInfo/nominalK")), byK),
+      When(Needed(nominalK), byK),
       Unit(Text("_DBFlowUnit", "Flow Unit"), {"/addInfo/flowUnit", "/addInfo/curveFit/xUnit"}),
       Unit(Text("_DBPressureLossUnit", "Pressure Loss Unit"),
            {"/addInfo/pressureLossUnit", pressure}),
@@ -543,6 +547,17 @@ void StartInUsersUnits(TJson& row, int kind) {
         SetValueAt(row, path, unitFor(IntegerAt(row, path)));
 }
 
+// Without a K yet, which metric makers give for litres and bar.
+void StartSprinkler(TJson& row) {
+  SetValueAt(row, "/addInfo/nominalK", 0.0);
+  if (IntegerAt(row, "/addInfo/flowUnit") == utUSGallonPerMinute) return;
+  for (const auto& [path, unit] : {std::pair("/addInfo/flowUnit", utLitrePerMinute),
+                                   {"/addInfo/curveFit/xUnit", utLitrePerMinute},
+                                   {"/addInfo/pressureLossUnit", utBar},
+                                   {"/addInfo/curveFit/yUnit", utBar}})
+    SetValueAt(row, path, unit);
+}
+
 }  // namespace
 
 TRowForm EquipmentForm(int kind) {
@@ -590,6 +605,7 @@ TTableForm ComponentTableForm(TDataServer& server, const QString& tableName,
     WithAddInfoOfKind(kind, [&](const auto& record) { record.WriteToJSON(info); });
     SetValueAt(row, "/addInfo", std::move(info));
     StartInUsersUnits(row, kind);
+    if (kind == ekSprinkler) StartSprinkler(row);
     // The lowest orders that follow such curves; higher ones swing between the points.
     for (const TFormCurve& curve : FormOfKind(kind).Curves) {
       TCurveFitRecord fit = FitAt(row, curve.Fit);

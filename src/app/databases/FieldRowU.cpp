@@ -129,5 +129,8 @@ bool TFieldRow::IsUnknown() const {
 
 QString TFieldRow::Unit() const {
   if (IsUnknown()) return {};
-  return FField.Unit.empty() ? FField.FixedUnit : UnitNameOf(IntegerAt(FRow, FField.Unit));
+  if (FField.Unit.empty()) return FField.FixedUnit;
+  const QString unit = UnitNameOf(IntegerAt(FRow, FField.Unit));
+  return FField.RootUnit.empty() ? unit
+                                 : unit + "/√" + UnitNameOf(IntegerAt(FRow, FField.RootUnit));
 }

@@ -29,6 +29,7 @@ struct TFormField {
   double Max = 0;               // no limits when both are equal
   std::string Unit = {};        // of a number: where its unit stands
   QString FixedUnit = {};       // or the unit itself
+  std::string RootUnit = {};    // where the unit stands by whose root the number is divided
   int UnitGroup = 0;            // of a list of units; 0 for that of the present unit
   TStringIntList Choices = {};  // of a list; of etDialog, where several may be ticked
   int NoneId = 0;               // the choice that says nothing, and gives way to others

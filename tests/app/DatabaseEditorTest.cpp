@@ -1071,6 +1071,10 @@ TEST_F(DatabaseEditor, RefusesWhatHasNoHeadNoViscosityOrNoOpening) {
   Press(*pump, "New");
   expectFault(*pump, "Head of \"New\" is missing.");
 
+  const auto pipe = Open("Pipe");
+  Press(*pipe, "New");
+  expectFault(*pipe, "Class of \"New\" is missing.");
+
   const auto regulator = Open("GasRegulator");
   Press(*regulator, "New");
   expectFault(*regulator, "Cv Fully Open of \"New\" is missing.");

@@ -452,7 +452,10 @@ TRowForm SprinklerForm() {
 
 QString FindWallFault(const TJson& row) {
   const TJson* classes = FindValue(row, "/blobData");
-  if (!classes) return {};
+  // Nobody could choose the size.
+  if (!classes || classes->empty())
+    return Text("_DBValueNeeded", "%1 of \"%2\" is missing.")
+        .arg(Text("_DBClass", "Class"), TextAt(row, "/name"));
   QSet<QString> names;
   for (const TJson& wall : *classes) {
     // Pipes find their class by its name.

@@ -36,15 +36,15 @@ TFluidState TResistancePipe::ExitState() const {
   exit.StagnationPressure =
       std::max(exit.StagnationPressure,
                FExitStaticPressure + PressureOfSpeed(FOut, std::abs(FMassFlow) / FOutCSA));
-  if (!IsTwoPhase(FOut.PhaseState)) return exit;
-  // What boils is warmer than outside, and has boiled less.
-  const TPPMixture& mixture = FSupplyNode->FFluid->Mixture();
-  const double enthalpy = EnthalpyOf(mixture, {FOut.Temperature, FOut.Quality, FOut.PhaseState},
-                                     FOut.StagnationPressure);
+  // What cools as it expands is warmer than outside, and what boils has boiled less.
   const TEnthalpyState inside =
-      StateOfEnthalpy(mixture, enthalpy, exit.StagnationPressure, FOut.Temperature);
+      OutletState(FSupplyNode->FFluid->Mixture(),
+                  {.Inlet = {FOut.Temperature, VaporShare(FOut), FOut.PhaseState},
+                   .InletPressure = FOut.StagnationPressure,
+                   .OutletPressure = exit.StagnationPressure,
+                   .CoolsByExpansion = CoolsByExpansion()});
   exit.Temperature = inside.Temperature;
-  exit.Quality = inside.Quality;
+  if (IsTwoPhase(FOut.PhaseState)) exit.Quality = inside.Quality;
   return exit;
 }
 

@@ -142,7 +142,7 @@ bool TPhysicalPipe::ChangesByEnthalpy() const {
   const double flux = FMassFlow / FCSA;
   // Once it choked all the same, its density is that in motion, and would send it back and forth.
   const bool isChoked = FLeavesAtEndPressure && FSpecial && FSpecial->Phases.ExpandsOutside;
-  if (!isChoked && !(flux * flux / (2 * FOut.Density) < most * end)) return false;
+  if (!isChoked && !EntersDense() && !(flux * flux / (2 * FOut.Density) < most * end)) return false;
   // No one coefficient tells how a gas cools that is as dense as this.
   constexpr double dense = 0.5;  // of the critical pressure
   if (in.StagnationPressure > dense * critical) return true;
@@ -245,6 +245,8 @@ double TPhysicalPipe::TakeBoilingLoss(TPipeLossResult loss, const std::optional<
   if (FSpecial->Phases.ExpandsOutside) {
     // It leaves the pipe as dense as it is there.
     FOut.Density = FOut.StaticDensity = end->Density;
+    FOut.HeadDensity =
+        Square(FMassFlow / FOutCSA) / (2 * std::max(end->Pressure - end->StaticPressure, 1.0));
     FExitVelocity = VelocityOf(FMassFlow, FOutCSA, FOut.Density);
     FExitStaticPressure = end->StaticPressure;
     if (HasProfile()) {
@@ -259,9 +261,11 @@ double TPhysicalPipe::TakeBoilingLoss(TPipeLossResult loss, const std::optional<
 
 std::optional<TChokedEnd> TPhysicalPipe::ChokeAtEnd(TTwoPhaseInput& pipe) {
   const TPPMixture& mixture = FSupplyNode->FFluid->Mixture();
-  const bool mayCondense = std::ranges::all_of(mixture.Items(), [&](const auto& item) {
-    return item.Fluid->CriticalTemperature > pipe.Temperature + KelvinAtZeroC;
-  });
+  // One that is above its critical temperature may cool below it as it expands.
+  const bool mayCondense =
+      mixture.Count() == 1 || std::ranges::all_of(mixture.Items(), [&](const auto& item) {
+        return item.Fluid->CriticalTemperature > pipe.Temperature + KelvinAtZeroC;
+      });
   const double end = pipe.EndPressure;
   // What falls down a pipe may leave it at any pressure.
   const bool expands = end < pipe.StagnationPressure;

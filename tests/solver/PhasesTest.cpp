@@ -452,6 +452,35 @@ TEST(Phases, WetSteamChokesAsMuchInPieces) {
     }
 }
 
+// Above its critical temperature where it enters, and below it where it leaves as fast as sound.
+// What stays a gas is within a hundredth of what its formulas give.
+TEST(Phases, DenseGasChokesAsMuchInPieces) {
+  struct TCase {
+    const char* Fluid;
+    double TinC, Bar;
+    double Flow, Leaving;  // kg/s and °C, in 64 pieces
+  };
+  for (const TCase& c :
+       {TCase{"carbon dioxide", 33, 90, 35.26, 2.0}, TCase{"carbon dioxide", 60, 120, 29.64, 4.4},
+        TCase{"carbon dioxide", 80, 100, 18.69, 22.5}, TCase{"water", 380, 240, 42.68, 314.4}})
+    for (const int pieces : {1, 5}) {
+      SCOPED_TRACE(testing::Message() << c.Fluid << ' ' << c.TinC << " °C in " << pieces);
+      const auto name = [](int i) { return "n" + std::to_string(i); };
+      TMixtureFixture net;
+      net.Mixture({{c.Fluid, 1}}, 0);
+      const TPropertyValues fluid{{fmFluid, c.Fluid}, {fmBoundaryTemperature, c.TinC}};
+      net.Pressure(name(0), c.Bar, fluid);
+      for (int i = 1; i < pieces; ++i) net.Junction(name(i));
+      net.Pressure(name(pieces), 1, fluid);
+      for (int i = 0; i < pieces; ++i)
+        net.Pipe(name(i), name(i + 1), {{fmPipeDiameter, 50.0}, {fmPipeLength, 50.0 / pieces}});
+      net.Solve();
+      EXPECT_NEAR(net.FlowOf("n0-n1") / c.Flow, 1, 0.01);
+      EXPECT_NEAR(net.Result(name(pieces - 1) + "-" + name(pieces), fmOutTemperature), c.Leaving,
+                  2);
+    }
+}
+
 // As much of it as its heat allows, however little flows.
 TEST(Phases, WarmWaterBoilsInAVacuum) {
   constexpr double latentPerHeat = 580;  // °C

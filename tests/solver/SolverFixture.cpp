@@ -124,7 +124,10 @@ void ExpectBalances(TNetwork& network) {
     arrival.Inflow += flow;
     const double capacity = flow * pipe.Float(fmCalculatedSpecificHeat);
     arrival.Capacity += capacity;
-    const double arriving = pipe.Float(fmOutTemperature);
+    // A gas that chokes at the end of its pipe cools on as it expands.
+    const double expanded =
+        std::max(pipe.Float(fmOutStagnationPressure) - to.Float(fmStagnationPressure), 0.0);
+    const double arriving = pipe.Float(fmOutTemperature) - pipe.Float(fmJTCoefficient) * expanded;
     arrival.Heat += capacity * arriving;
     arrival.Coldest = std::min(arrival.Coldest, arriving);
     arrival.Warmest = std::max(arrival.Warmest, arriving);

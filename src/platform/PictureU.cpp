@@ -234,10 +234,15 @@ void TPicture::Draw(QPainter& painter, const QRectF& target) const {
       picture.play(&painter);
       break;
     }
-    case TKind::Svg:
+    case TKind::Svg: {
+      // For texts that name no size. They vanish with a font that has its size in pixels.
+      QFont usual = painter.font();
+      usual.setPointSize(16);
+      painter.setFont(usual);
       FContent->Svg->setAspectRatioMode(Qt::IgnoreAspectRatio);
       FContent->Svg->render(&painter, target);
       break;
+    }
     case TKind::Image:
       painter.setRenderHint(QPainter::SmoothPixmapTransform);
       painter.drawImage(

@@ -51,6 +51,24 @@ static void PaintHalves(QPainter& painter) {
   painter.fillRect(10, 0, 10, 20, Qt::blue);
 }
 
+TEST(Picture, DrawingsShowTextsWithoutASize) {
+  const TPicture drawing = TPicture::FromBytes(
+      "<svg xmlns='http://www.w3.org/2000/svg' width='60' height='20'><text "
+      "y='16'>MMM</text></svg>",
+      "a");
+  QImage image(60, 20, QImage::Format_Grayscale8);
+  image.fill(Qt::white);
+  QPainter painter(&image);
+  QFont font;
+  font.setPixelSize(12);  // of what was drawn before
+  painter.setFont(font);
+  drawing.Draw(painter, image.rect());
+  int dark = 0;
+  for (int x = 0; x < 60; ++x)
+    for (int y = 0; y < 20; ++y) dark += image.pixelColor(x, y).value() < 128;
+  EXPECT_GT(dark, 60);
+}
+
 TEST(Picture, EveryKindIsDrawnStretchedAndKeepsItsBytes) {
   const QTemporaryDir folder;
   const TPicture recorded = TPicture::Record({20, 20}, PaintHalves);

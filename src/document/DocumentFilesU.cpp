@@ -392,8 +392,10 @@ void TDocument::CheckTarget(const QString& target) const {
 }
 
 bool TDocument::IsFileChangedByOthers() const {
-  const QString path = FindPath(FileName());
-  return !FIsNewFile && QFileInfo(path).isFile() && TRDBFileLink::Of(path) != FFile;
+  TRDBFileLink file = TRDBFileLink::Of(FindPath(FileName()));
+  // Some network drives give every file another number when they are connected anew.
+  file.Number = FFile.Number;
+  return !FIsNewFile && file.Exists && file != FFile;
 }
 
 void TDocument::SaveCopy(const QString& fileName) {

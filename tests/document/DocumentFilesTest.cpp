@@ -3,6 +3,7 @@
 
 #include <QFile>
 #include <csignal>
+#include <filesystem>
 
 #include "document/DocumentFormatU.h"
 
@@ -77,6 +78,19 @@ TEST_F(TDocumentFiles, StayAsTheyAreWhenTheDiskIsFull) {
   EXPECT_FALSE(QFile::exists(Path("Other.RV3")));
   EXPECT_TRUE(Document.Save().empty());
   EXPECT_EQ(StoredLength("Plant.RV3"), 70);
+}
+
+TEST_F(TDocumentFiles, ChangeOnlyWithTheirContent) {
+  namespace files = std::filesystem;
+  const files::path file = Path("Plant.RV3").toStdString(), copy = Path("copy").toStdString();
+  Document.Save(Path("Plant.RV3"));
+  // As on a network drive that numbers its files anew.
+  files::copy(file, copy);
+  files::last_write_time(copy, files::last_write_time(file));
+  files::rename(copy, file);
+  EXPECT_FALSE(Document.IsFileChangedByOthers());
+  ReplaceFile(Path("Plant.RV3"), "other");
+  EXPECT_TRUE(Document.IsFileChangedByOthers());
 }
 
 TEST_F(TDocumentFiles, AreBackedUpBeforeTheyAreReplaced) {

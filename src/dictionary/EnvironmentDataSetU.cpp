@@ -414,10 +414,16 @@ static void KeepCommon(TRVInputRowList& inputs, const TRVInputRowList& others) {
       common.insert(id);
   for (int i = inputs.Count() - 1; i >= 0; --i) {
     TRVInputRow& row = *inputs.GetRow(i);
-    if (common.contains(row.PropertyId))
-      row.Value = others.FindRow(row.PropertyId)->Value;
-    else
+    if (!common.contains(row.PropertyId)) {
       inputs.Delete(i);
+      continue;
+    }
+    const TRVInputRow& other = *others.FindRow(row.PropertyId);
+    row.Value = other.Value;
+    // A unit that one of them does not offer would be shown there as another one.
+    if (row.EditorType == etUnitList)
+      row.PickList.removeIf(
+          [&](const TStringItem& unit) { return other.PickList.IndexOfId(unit.Id) < 0; });
   }
 }
 

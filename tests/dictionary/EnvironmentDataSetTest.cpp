@@ -149,6 +149,10 @@ TEST(EnvironmentDataSet, CommonRowsMeanTheSameToAllKinds) {
       reader.MultiFilterForInputEditor(rows, second);
       EXPECT_EQ(rows.FindRow(item.PropertyId) != nullptr, item.IsCommon)
           << first << " and " << second << ", property " << item.PropertyId;
+      // A regulator of gas knows no head of liquid.
+      const TRVInputRow* unit = rows.FindRow(fmComponentDesignPressureUnit);
+      const bool hasHeads = unit && unit->PickList.IndexOf("m Fluid a") >= 0;
+      EXPECT_EQ(hasHeads, unit && first != 1401 && second != 1401);
     }
   }
 }

@@ -1176,6 +1176,16 @@ TEST_F(DatabaseEditor, WarnsOnceOfCurvesThatCannotBeMeant) {
   QTest::keyClick(valves->findChild<TPointsGrid*>(), Qt::Key_V, Qt::ControlModifier);
   ASSERT_TRUE(valves->Save());
   EXPECT_TRUE(FDialogs.Messages.last().contains("Flow Coefficient of"));
+
+  // An oil at 15 °C with the viscosity that every new liquid begins with
+  const auto fluids = Open(FluidTableForm());
+  fluids->show();
+  Press(*fluids, "New");
+  fluids->findChild<TPointsGrid*>()->setCurrentCell(0, 0);
+  QApplication::clipboard()->setText("15\t870\n40\t\t39.6\n100\t\t5.6");
+  QTest::keyClick(fluids->findChild<TPointsGrid*>(), Qt::Key_V, Qt::ControlModifier);
+  ASSERT_TRUE(fluids->Save());
+  EXPECT_TRUE(FDialogs.Messages.last().contains("Viscosity of"));
 }
 
 TEST_F(DatabaseEditor, RefusesANameThatIsThereAndNamesIt) {

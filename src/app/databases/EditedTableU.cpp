@@ -201,9 +201,9 @@ QString TEditedTable::FindDoubts() const {
   if (!straying.isEmpty())
     doubts +=
         Text("_DBCurvesStray",
-             "These curves miss their points by more than a tenth, fall below 0 or turn where "
-             "their points do not: %1. The program calculates with the curves. Choose another "
-             "fit, or correct the points.")
+             "These curves miss their points by more than a tenth, fall below 0 or turn back on "
+             "their way: %1. The program calculates with the curves. Choose another fit, or "
+             "correct the points.")
             .arg(straying.join(", "));
   return doubts.join("\n\n");
 }

@@ -524,6 +524,8 @@ TFormCurve MakeCurve(const QString& caption, int property,
                 fluid.ReadFromRecord(row);
                 return valueOf(fluid, temperature);
               },
+          // Of a liquid it falls as that gets warmer, of a gas it rises.
+          .IsOneWay = property == fpViscosity,
           .NeedsNoCurve = true,
           .Forget = [property](TJson& row) { ForgetProperty(row, property); }};
 }

@@ -58,11 +58,17 @@ const char* RecordName(int kind) {
   }
 }
 
+TAddInfoPump PumpOf(int kind, const QByteArray& data) {
+  TAddInfoPump pump(kind);
+  pump.FromBytes(data);
+  return pump;
+}
+
 void StoreEquipmentData(TNetwork& network, int id, const QByteArray& data,
                         const TEquipmentChoice& choice) {
   const TElementRow element = network.EditRow(id);
   if (IsCentrifugalBooster(element.Kind()) && choice.SkipsBoosters) return;
-  const bool isNew = !network.GetEquipmentData(id);
+  const std::optional<QByteArray> old = network.GetEquipmentData(id);
   network.SetEquipmentData(id, data);
   if (ElementGroup(element.Kind()) != egBoosters || choice.SkipsBoosters) return;
   const TBoosterRanges ranges = BoosterRangesOf(element.Kind(), data);
@@ -71,9 +77,18 @@ void StoreEquipmentData(TNetwork& network, int id, const QByteArray& data,
                                       ? range.Nearest(element.Float(property))
                                       : range.Usual);
   };
-  if (HasPumpData(element.Kind())) set(fmBoosterImpellerDiameter, ranges.Impeller);
+  if (HasPumpData(element.Kind())) {
+    // Its number is in the unit of the record, which may have been written in another one since.
+    const double diameter = element.Float(fmBoosterImpellerDiameter);
+    if (old && ranges.Impeller.Nearest(diameter) != diameter)
+      element.SetProperty(
+          fmBoosterImpellerDiameter,
+          AppUnitServer().Convert(PumpOf(element.Kind(), *old).ImpellerUnit,
+                                  PumpOf(element.Kind(), data).ImpellerUnit, diameter));
+    set(fmBoosterImpellerDiameter, ranges.Impeller);
+  }
   // A displacement machine may have been entered as too fast, which the calculation warns of.
-  if (isNew || HasPumpData(element.Kind()) || !choice.KeepsBoosterSettings)
+  if (!old || HasPumpData(element.Kind()) || !choice.KeepsBoosterSettings)
     set(fmBoosterOperatingSpeed, ranges.Speed);
 }
 
@@ -81,8 +96,7 @@ void StoreEquipmentData(TNetwork& network, int id, const QByteArray& data,
 
 TBoosterRanges BoosterRangesOf(int kind, const QByteArray& data) {
   if (HasPumpData(kind)) {
-    TAddInfoPump pump(kind);
-    pump.FromBytes(data);
+    const TAddInfoPump pump = PumpOf(kind, data);
     return {.Impeller = {pump.MinImpeller, pump.MaxImpeller, pump.Impeller},
             .Speed = {pump.MinSpeed, pump.MaxSpeed, pump.Speed}};
   }

@@ -10,6 +10,7 @@
 #include <algorithm>
 
 #include "ProgramTest.h"
+#include "app/controls/InputGridU.h"
 #include "app/controls/PointsGridU.h"
 #include "app/databases/DatabaseEditorF.h"
 #include "datastore/AddInfoU.h"
@@ -18,6 +19,7 @@
 #include "document/ElementSettersU.h"
 #include "foundation/ExtIniFilesU.h"
 #include "platform/FilesU.h"
+#include "platform/NumberFormatU.h"
 #include "program/AppObjectsU.h"
 #include "program/ComponentDataU.h"
 #include "program/RVFolderMonitorU.h"
@@ -62,6 +64,23 @@ TEST_F(DatabaseCommands, TakesAnEditedPumpOverIntoTheOpenNetwork) {
   EXPECT_TRUE(document.Undo());
   EXPECT_EQ(network.Row(other).Text(fmComponentDBName), "8196 2x3x6");
   EXPECT_NEAR(head(other), 47.5, 0.01) << "as it is now, not as it was";
+
+  // Else the same impeller would be trimmed as if its 5.5 inches were mm.
+  QTimer::singleShot(0, [] {
+    auto& editor = dynamic_cast<TDatabaseEditorForm&>(*QApplication::activeModalWidget());
+    EXPECT_TRUE(editor.SelectRow("8196 2x3x6"));
+    auto& grid = *editor.findChild<TInputGrid*>();
+    for (int line = 0; TGridRow* row = grid.RowAt(line); ++line) {
+      if (row->Name() == "Impeller Unit") row->SetText("mm");
+      if (row->Unit() == "in" && row->Name().contains("Impeller"))
+        row->SetText(FloatToText(25.4 * row->Text().toDouble()));
+      grid.OnRowEdited(*row);
+    }
+    EXPECT_TRUE(editor.Save());
+    editor.reject();
+  });
+  Run("mDatabaseBoosters");
+  EXPECT_NEAR(network.Row(pump).Float(fmBoosterImpellerDiameter), 139.7, 1e-6);
 }
 
 TEST_F(DatabaseCommands, TellsWhoChangedATable) {

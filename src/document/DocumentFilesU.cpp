@@ -1,6 +1,7 @@
 // Opening and saving a document.
 #include <QDateTime>
 #include <QDir>
+#include <QFile>
 #include <QFileInfo>
 #include <QScopeGuard>
 
@@ -136,7 +137,12 @@ void CopyToBackupFolder(const QString& fileName) {
   const TRVSettings& settings = AppDocumentObjects().Settings;
   if (settings.AlwaysCreateBackupFolder.isEmpty()) return;
   const QFileInfo file(FindPath(fileName));
-  QString name = settings.Username() + u'-' + file.absoluteFilePath();
+  const QString owner = settings.Username() + u'-';
+  QString name = file.absoluteFilePath();
+  // Disks allow no longer names, and the end tells most.
+  constexpr int longest = 255;
+  while (QFile::encodeName(owner + name).size() > longest) name.remove(0, 1);
+  name.prepend(owner);
   for (const QChar separator : {u':', u'\\', u'/'}) name.replace(separator, u'_');
   ReplaceFile(FindPath(settings.AlwaysCreateBackupFolder) + u'/' + name,
               ReadWholeFile(file.filePath()));

@@ -101,6 +101,11 @@ TEST_F(TDocumentFiles, AreBackedUpBeforeTheyAreReplaced) {
   SaveChanged();
   EXPECT_EQ(StoredLength("Plant.R3~"), 50);
   EXPECT_EQ(ListFiles(Path("backups"), "*").size(), 1);
+  TDocument deep;
+  const TPipeline line(deep.Network());
+  const QString folder = CreateFolder(Path(QString("ä").repeated(100) + u'/' + QString(100, u'b')));
+  EXPECT_TRUE(deep.Save(folder + "/Plant.RV3").empty());
+  EXPECT_EQ(ListFiles(Path("backups"), "*").size(), 2);
 
   // A file that others have damaged does not replace the last sound copy.
   ReplaceFile(Path("Plant.RV3"), "damaged");

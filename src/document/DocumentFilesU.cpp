@@ -415,10 +415,16 @@ void TDocument::SaveCopy(const QString& fileName) {
   FNetwork.SaveAs(fileName);
 }
 
+// Whether files may lie beside that of the document: it may have been opened from a read-only
+// folder.
+static bool HasRoomBeside(const QFileInfo& file) {
+  return file.isFile() && IsFolderWriteable(file.path());
+}
+
 QString TDocument::FreeFileName(const QString& extension) const {
   const QFileInfo file(FindPath(FileName()));
   const QString base =
-      (file.isFile() ? file.path() : QDir::tempPath()) + u'/' + file.completeBaseName();
+      (HasRoomBeside(file) ? file.path() : QDir::tempPath()) + u'/' + file.completeBaseName();
   QString name = base + u'.' + extension;
   for (int i = 2; QFileInfo::exists(name); ++i)
     name = QStringLiteral("%1-%2.%3").arg(base).arg(i).arg(extension);
@@ -426,5 +432,7 @@ QString TDocument::FreeFileName(const QString& extension) const {
 }
 
 QString TDocument::ProposedFileName(const QString& extension) const {
-  return FIsNewFile ? FileName() + u'.' + extension : FreeFileName(extension);
+  if (FIsNewFile) return FileName() + u'.' + extension;
+  const QFileInfo file(FindPath(FileName()));
+  return HasRoomBeside(file) ? FreeFileName(extension) : file.completeBaseName() + u'.' + extension;
 }

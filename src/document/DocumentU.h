@@ -141,7 +141,8 @@ class TDocument {
   bool IsFileChangedByOthers() const;
   // A copy, for mail or a crash report: name and modified mark stay. Works also while busy.
   void SaveCopy(const QString& fileName);
-  // A name beside the file that nothing has yet, for exports.
+  // A name beside the file that nothing has yet, for exports. Among temporary files where the
+  // document has no file, or a read-only folder.
   QString FreeFileName(const QString& extension) const;
   // The same to propose to the user, who chooses the folder of a new network.
   QString ProposedFileName(const QString& extension) const;

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 #include <sys/resource.h>
 
+#include <QDir>
 #include <QFile>
 #include <csignal>
 #include <filesystem>
@@ -91,6 +92,14 @@ TEST_F(TDocumentFiles, ChangeOnlyWithTheirContent) {
   EXPECT_FALSE(Document.IsFileChangedByOthers());
   ReplaceFile(Path("Plant.RV3"), "other");
   EXPECT_TRUE(Document.IsFileChangedByOthers());
+}
+
+TEST_F(TDocumentFiles, AreExportedElsewhereFromAReadOnlyFolder) {
+  Document.Save(Path("Plant.RV3"));
+  EXPECT_EQ(Document.FreeFileName("HTM"), Path("Plant.HTM"));
+  Document.Network().FFilename = "/proc/version";  // nobody can write there
+  EXPECT_EQ(Document.FreeFileName("HTM"), QDir::tempPath() + "/version.HTM");
+  EXPECT_EQ(Document.ProposedFileName("PDF"), "version.PDF");
 }
 
 TEST_F(TDocumentFiles, AreBackedUpBeforeTheyAreReplaced) {

@@ -41,20 +41,31 @@ int PipeComponent(const TElementRow& pipe, const QString& name) {
   return Server().GetPipeNominalSizeIndex(pipe.Kind(), name);
 }
 
+QString StoredClassName(int kind, int component, const QString& name) {
+  const auto found = Server().GetPipePropertyCDS(kind, component);
+  const bool isThere =
+      found && found->Sizes->Locate("ClassName", {name}, {.CaseInsensitive = true});
+  return isThere ? found->Sizes->Value(u"ClassName").toString() : name;
+}
+
 bool SetPipe(const TElementRow& pipe, int component, const QString& material, const QString& size) {
   const auto entry =
       component == 0 ? std::nullopt : Server().GetPipeProperties(pipe.Kind(), component, size);
   if (!entry) return false;
   KeepOwnPipeData(pipe, fmUsePipeDatabaseProperties);
-  pipe.SetProperties(
-      {{fmPipeNominalSize, component}, {fmPipeClass, size}, {fmPipeDescription, material}});
+  pipe.SetProperties({{fmPipeNominalSize, component},
+                      {fmPipeClass, StoredClassName(pipe.Kind(), component, size)},
+                      {fmPipeDescription, material}});
   // Entries without measures only name the pipe.
   if (entry->InsideDiameter > 0) SetPipeSize(pipe, *entry);
   return true;
 }
 
 bool SetPipe(const TElementRow& pipe, const QString& material, const QString& size) {
-  return SetPipe(pipe, PipeComponent(pipe, material), material, size);
+  // One size must not stand in a bill of materials in two ways.
+  const QString stored =
+      pipe ? StoredComponentName(pipe.Kind(), material).value_or(material) : QString();
+  return SetPipe(pipe, PipeComponent(pipe, material), stored, size);
 }
 
 bool SetNameOf(const TElementRow& element, int property, const QString& name, int choice,

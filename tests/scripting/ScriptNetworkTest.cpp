@@ -94,6 +94,9 @@ TEST_F(TNetworkScripts, WriteProperties) {
       {"Network.Set(-1, 'PipeDescription', '2 inch;Schedule 40'); "
        "Result := Round(Network.Get(-1, 'PipeDiameter'));",
        "52"},
+      {"Network.Set(-1, 'PipeDescription', '2 INCH;schedule 40'); "
+       "Result := Network.Get(-1, 'PipeDescription') + Network.Get(-1, 'PipeClass');",
+       "2 inchSchedule 40"},
       // Whatever the kind calls its model.
       {"Network.Set(-1, 'ComponentDBName', '3 inch'); "
        "Result := Network.Get(-1, 'ComponentDBName') + ' ' + IntToStr(Round(Network.Get(-1, 75)));",

@@ -80,11 +80,14 @@ class TCompletion {
     return At(place).Key == QLatin1StringView(key);
   }
 
+  bool IsRoutine(std::size_t place) const {
+    return Is(place, "function") || Is(place, "procedure") || Is(place, "sub");
+  }
+
   void ReadRoutines() {
     for (std::size_t i = 0; i < FTokens.size(); ++i) {
-      const bool isRoutine = Is(i, "function") || Is(i, "procedure") || Is(i, "sub");
       const bool isEnd = i > 0 && (Is(i - 1, "end") || Is(i - 1, "exit"));
-      if (!isRoutine || isEnd || At(i + 1).Kind != TTokenKind::Name) continue;
+      if (!IsRoutine(i) || isEnd || At(i + 1).Kind != TTokenKind::Name) continue;
       TRoutine& routine = FRoutines.emplace_back();
       routine.Signature = (Is(i, "function") ? "function " : "procedure ") + At(i + 1).Text;
       std::size_t end = i + 2;
@@ -132,12 +135,20 @@ class TCompletion {
     return variable;
   }
 
+  // As the first of a list: var a, b; or procedure P(a, b).
+  bool IsDeclared(std::size_t place) const {
+    return place > 0 && (Is(place - 1, "var") || Is(place - 1, "const") ||
+                         (place > 2 && Is(place - 1, "(") && IsRoutine(place - 3)));
+  }
+
   void ReadVariables() {
     bool isDeclaring = false;
+    bool isList = false;  // of declared names
     for (std::size_t i = 0; i < FTokens.size(); ++i) {
       const TToken& token = At(i);
       if (Is(i, "var") || Is(i, "dim") || Is(i, "const") || Is(i, "(")) isDeclaring = true;
-      if (Is(i, "begin") || token.Kind == TTokenKind::NewLine) isDeclaring = false;
+      if (Is(i, "begin") || token.Kind == TTokenKind::NewLine) isDeclaring = isList = false;
+      if (IsRoutine(i)) isList = false;
       if (token.Kind != TTokenKind::Name) continue;
       const bool isStart = i == 0 || At(i - 1).Kind == TTokenKind::NewLine || Is(i - 1, ";") ||
                            Is(i - 1, "begin") || Is(i - 1, "then") || Is(i - 1, "else") ||
@@ -152,6 +163,10 @@ class TCompletion {
           Add(At(k - 2)).Type = variable.Type;
       } else if (FScripter.IsBasic() && i > 0 &&
                  (Is(i - 1, "dim") || (isDeclaring && Is(i - 1, ",")))) {
+        Add(token);
+      } else if ((IsDeclared(i) || (isList && (Is(i - 1, ",") || Is(i - 1, ";")))) &&
+                 At(i + 1).Kind != TTokenKind::Name) {
+        isList = true;
         Add(token);
       } else if (isStart && Is(i + 1, FScripter.IsBasic() ? "=" : ":=")) {
         // An outer variable of that name is meant, when there is one.

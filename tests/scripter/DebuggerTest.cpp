@@ -274,6 +274,8 @@ TEST(Debugger, CompletesWhatIsBeingWritten) {
       {pascal, "procedure P(Flow: Double);\nbegin\nend;\nvar total;\nbegin\n  |\nend.",
        "procedure P(Flow: Double)", "var Flow"},
       {pascal, "begin\n  s := 'open;\n  Plant.|\nend.", "procedure Close", "var s"},
+      {pascal, "var Flow, Ids;\nbegin\n  Plant.GetElements(|\nend.", "var Ids", "var missing"},
+      {pascal, "procedure P(a, b);\nbegin\n  |\nend;\nbegin end.", "var a", "var P"},
       {basic, "Set e = Plant.Element(1)\nPrint e.|", "property Id: Integer", "var e"},
       {basic, "With Plant.Element(2)\n  .|\nEnd With", "property Id: Integer", "var e"},
       {basic, "Function F(a, b)\nDim c\n|\nEnd Function", "var c", "var d"},

@@ -101,6 +101,9 @@ TEST_F(ScriptPanel, UndoesWhatIsTypedLineByLine) {
     Press(Qt::Key_Z, Qt::ControlModifier);
     EXPECT_EQ(Workbench().Source(), left);
   }
+  Press(Qt::Key_Y, Qt::ControlModifier);
+  Press(Qt::Key_Z, Qt::ControlModifier | Qt::ShiftModifier);
+  EXPECT_EQ(Workbench().Source(), "begin\nA := 1;\nA := 2;\n");
 }
 
 TEST_F(ScriptPanel, DebugsAScript) {

@@ -89,6 +89,10 @@ TScriptTextBox::TScriptTextBox(TScriptEditor& editor, bool hasMarks)
     for (const int shift : {0, int(Qt::SHIFT)})
       if (QsciCommand* command = standardCommands()->boundTo(int(Qt::CTRL) | shift | key))
         command->setKey(0);
+  // As in all other fields, besides Ctrl+Y.
+  standardCommands()
+      ->find(QsciCommand::Redo)
+      ->setAlternateKey(int(Qt::CTRL) | int(Qt::SHIFT) | Qt::Key_Z);
   DefineMarks();
   setMarginWidth(MarkMargin, hasMarks ? fontMetrics().height() + 2 : 0);
   setMarginWidth(CodeMargin, 6);

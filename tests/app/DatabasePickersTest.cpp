@@ -110,6 +110,9 @@ TEST_F(DatabasePickers, ListTheSurfacesOfThePipesMaterial) {
                         EXPECT_FALSE(picker.SelectedRow());
                         picker.FilterBox().clear();
                         EXPECT_EQ(InHand(picker), "mineral wool");
+                        picker.FilterBox().setText("Polyurethane");
+                        EXPECT_EQ(InHand(picker), "polyurethane");
+                        picker.FilterBox().setText("Mineral wool");
                         PressOk(picker);
                       });
   EXPECT_EQ(insulation, "mineral wool");

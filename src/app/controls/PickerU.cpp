@@ -85,6 +85,11 @@ class TPickerFilter : public QSortFilterProxyModel {
     FWords = words;
     FNeedsAll = needsAll;
     FNeedsFit = false;
+    FCase = FOptions.FilterCase;
+    invalidateFilter();
+  }
+  void IgnoreCase() {
+    FCase = Qt::CaseInsensitive;
     invalidateFilter();
   }
   void KeepWhatFits() {
@@ -100,9 +105,7 @@ class TPickerFilter : public QSortFilterProxyModel {
       QString text = VarToText(sourceModel()->index(row, static_cast<int>(column), parent).data());
       // "3 inch schedule 40" is found below "3 inch".
       if (column == 0 && parent.isValid()) text = VarToText(parent.data()) + u' ' + text;
-      const auto isThere = [&](const QString& word) {
-        return text.contains(word, FOptions.FilterCase);
-      };
+      const auto isThere = [&](const QString& word) { return text.contains(word, FCase); };
       if (FNeedsAll ? std::ranges::all_of(FWords, isThere) : std::ranges::any_of(FWords, isThere))
         return true;
     }
@@ -121,6 +124,7 @@ class TPickerFilter : public QSortFilterProxyModel {
   QStringList FWords;
   bool FNeedsAll = false;
   bool FNeedsFit = false;
+  Qt::CaseSensitivity FCase = Qt::CaseInsensitive;
 };
 
 namespace {
@@ -417,6 +421,8 @@ void TPicker::ApplyFilter() {
   if (size != typed) words += size;
   const QPersistentModelIndex inHand = FFilter->mapToSource(FList->currentIndex());
   FFilter->SetWords(words);
+  // Who types "Mineral wool" where case counts finds mineral wool all the same.
+  if (FFilter->rowCount() == 0) FFilter->IgnoreCase();
   // Nothing is called "globe 80", but "Globe Contoured Plug =% DN 80" has both words.
   for (const QString& text : {typed, size})
     if (FFilter->rowCount() == 0) FFilter->SetWords(text.split(u' ', Qt::SkipEmptyParts), true);

@@ -7,6 +7,9 @@
 #include <QScrollBar>
 #include <QWheelEvent>
 #include <QtTest/QTest>
+#include <algorithm>
+#include <map>
+#include <random>
 
 #include "WindowTest.h"
 #include "app/flowsheet/FlowsheetU.h"
@@ -226,6 +229,73 @@ TEST_F(TDrawing, AValveThatIsPutOntoAPipeIsSaidNotToStandInIt) {
     Click(place - QPoint(12, 12));
     EXPECT_EQ(Hint.contains("only lies on the pipe"), lies) << qPrintable(Hint);
   }
+}
+
+// A pump that feeds a user through a three-way valve, whose third way leads back. In any order of
+// drawing, turned and mirrored, each element leads to the same ones.
+TEST_F(TDrawing, APlantIsTheSameHoweverItIsDrawn) {
+  const struct {
+    int Kind, X, Y;
+  } nodes[] = {{ekKnownPressure, -6, 0}, {ekTee, -4, 0},      {ekPump, -1, 0},
+               {ekThreeWayValve, 3, 0},  {ekKnownFlow, 6, 0}, {ekMitreBend, 3, 4},
+               {ekBend, -4, 4}};
+  const QVector<std::pair<int, int>> pipes = {{0, 1}, {1, 2}, {2, 3}, {3, 4},
+                                              {3, 5}, {5, 6}, {6, 1}};
+  constexpr int pump = 2;
+  QString first;
+  for (int seed = 0; seed < 24; ++seed) {
+    std::mt19937 random(seed);
+    Network.Clear();
+    const auto place = [&](int node) {
+      const int x = (seed & 1 ? -1 : 1) * nodes[node].X, y = (seed & 2 ? -1 : 1) * nodes[node].Y;
+      return seed & 4 ? At(11 + y, 7 + x) : At(11 + x, 7 + y);
+    };
+    std::map<int, int> ids;
+    const auto put = [&](int node) {
+      SetCurrentTool(nodes[node].Kind);
+      Click(place(node));
+      ids[node] = Network.Selection().GetSelectedElementNumbers().value(0);
+    };
+    // The pump may come at last, into the pipe that is there.
+    const bool isPutIn = seed % 3 == 0;
+    QVector<int> order = {0, 1, 3, 4, 5, 6};
+    QVector<std::pair<int, int>> drawn = pipes;
+    if (isPutIn) {
+      drawn.removeIf([](const auto& pipe) { return pipe.first == pump || pipe.second == pump; });
+      drawn += {1, 3};
+    } else {
+      order += pump;
+    }
+    std::ranges::shuffle(order, random);
+    std::ranges::shuffle(drawn, random);
+    for (const int node : order) put(node);
+    SetCurrentTool(ekSteelPipe);
+    for (const auto& [from, to] : drawn) {
+      if (random() % 2) {
+        Drag(place(from), place(to));
+      } else {
+        Click(place(from));
+        Click(place(to));
+      }
+    }
+    if (isPutIn) put(pump);
+
+    QString plant;
+    for (const auto& [node, id] : ids) {
+      const TElementRow row = Network.Row(id);
+      plant +=
+          QString("%1 kind %2 pipes %3").arg(node).arg(row.Kind()).arg(row.Integer(fmConnections));
+      for (const auto& [other, otherId] : ids)
+        for (const int end : Network.GetAttachedNodeNumbers(Exit(id)))
+          if (HasExitPipe(row.Kind()) && end == otherId && other != node)
+            plant += QString(" to %1").arg(other);
+      plant += "\n";
+    }
+    if (first.isEmpty()) first = plant;
+    EXPECT_EQ(plant.toStdString(), first.toStdString()) << seed;
+  }
+  EXPECT_TRUE(first.contains("2 kind 501 pipes 2 to 3\n3 kind 615 pipes 3 to 5\n"))
+      << qPrintable(first);
 }
 
 TEST_F(TDrawing, ALabelSelectsItsPipe) {

@@ -1074,6 +1074,21 @@ TEST_F(DatabaseEditor, RefusesWhatHasNoHeadNoViscosityOrNoOpening) {
   Press(*pump, "New");
   expectFault(*pump, "Head of \"New\" is missing.");
 
+  pump->show();
+  const auto paste = [](TDatabaseEditorForm& form, const char* text) {
+    auto& points = *form.findChild<TPointsGrid*>();
+    QApplication::clipboard()->setText(text);
+    points.setCurrentCell(0, 0);
+    QTest::keyClick(&points, Qt::Key_V, Qt::ControlModifier);
+  };
+  paste(*pump, "0\t60\t0\n10\t59\t0.4\n20\t55\t0.65");
+  expectFault(*pump, "Efficiency of \"New\" is in percent. Enter 75 for 0.75.");
+  const auto valve = Open("Controller");
+  valve->show();
+  Press(*valve, "New");
+  paste(*valve, "0.1\t4\n0.5\t20\n1\t100");
+  expectFault(*valve, "Opening of \"New\" is in percent. Enter 75 for 0.75.");
+
   const auto pipe = Open("Pipe");
   Press(*pipe, "New");
   expectFault(*pipe, "Class of \"New\" is missing.");

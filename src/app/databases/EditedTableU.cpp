@@ -171,6 +171,21 @@ QString TEditedTable::FindEnteredFault(const TJson& row) const {
     if (curve.IsNeeded && std::ranges::none_of(PointsAt(row, curve.Points),
                                                [](const TXYData& point) { return point.Y > 0; }))
       return missing(curve.Caption);
+  // Spreadsheets hold 75 % as 0.75.
+  const auto isShare = [&](const TFormCurve& curve, const QString& unit, double TXYData::*value) {
+    double largest = 0;
+    for (const TXYData& point : PointsAt(row, curve.Points))
+      largest = std::max(largest, point.*value);
+    return unit == u"%" && largest > 0 && largest <= 1;
+  };
+  const auto inPercent = [&](const QString& caption) {
+    return Text("_DBInPercent", "%1 of \"%2\" is in percent. Enter 75 for 0.75.")
+        .arg(caption, NameOf(row));
+  };
+  for (const TFormCurve& curve : curves) {
+    if (isShare(curve, form.XUnit, &TXYData::X)) return inPercent(form.XCaption);
+    if (isShare(curve, curve.Unit, &TXYData::Y)) return inPercent(curve.Caption);
+  }
   // A curve that could not be fitted is 0 everywhere, and a pump would have no head.
   for (const TFormCurve& curve : curves)
     if (!CanFit(row, curve))

@@ -1088,6 +1088,12 @@ TEST_F(DatabaseEditor, RefusesWhatHasNoHeadNoViscosityOrNoOpening) {
   Press(*valve, "New");
   paste(*valve, "0.1\t4\n0.5\t20\n1\t100");
   expectFault(*valve, "Opening of \"New\" is in percent. Enter 75 for 0.75.");
+  const auto filter = Open("GeneralResistance");
+  filter->show();
+  filter->SelectGroup(ekInlineFilter);
+  Press(*filter, "New");
+  paste(*filter, "20\t12.5\n40\t2.7\n60\t0.9");
+  expectFault(*filter, "An open area ratio of \"New\" is above 1. Enter 0.4 where 40 % is open.");
 
   const auto pipe = Open("Pipe");
   Press(*pipe, "New");

@@ -379,7 +379,16 @@ TRowForm FilterForm() {
   form.XCaption = Text("_DBOpenArea", "Open Area Ratio");
   form.Curves = {Needed(
       TFormCurve{.Caption = Text("_DBK", "K"), .Points = "/blobData", .Fit = "/addInfo/curveFit"})};
-  form.HasCurves = [](const TJson& row) { return IntegerAt(row, "/addInfo/definedBy") == 0; };
+  const auto byArea = [](const TJson& row) { return IntegerAt(row, "/addInfo/definedBy") == 0; };
+  form.HasCurves = byArea;
+  form.FindFault = [byArea](const TJson& row) {
+    const auto isPercent = [](const TXYData& point) { return point.X > 1; };
+    if (!byArea(row) || std::ranges::none_of(PointsAt(row, "/blobData"), isPercent))
+      return QString();
+    return Text("_DBOpenAreaRange",
+                "An open area ratio of \"%1\" is above 1. Enter 0.4 where 40 % is open.")
+        .arg(TextAt(row, "/name"));
+  };
   return form;
 }
 

@@ -1064,9 +1064,9 @@ TEST_F(DatabaseEditor, RefusesSizesThatCannotBe) {
 }
 
 TEST_F(DatabaseEditor, RefusesWhatHasNoHeadNoViscosityOrNoOpening) {
-  const auto expectFault = [this](TDatabaseEditorForm& form, const char* fault) {
+  const auto expectFault = [this](TDatabaseEditorForm& form, const QString& fault) {
     FDialogs.Messages.clear();
-    EXPECT_FALSE(form.Save()) << fault;
+    EXPECT_FALSE(form.Save()) << fault.toStdString();
     EXPECT_EQ(FDialogs.Messages.value(0), fault);
   };
   const auto pump = Open("Booster");
@@ -1113,6 +1113,11 @@ TEST_F(DatabaseEditor, RefusesWhatHasNoHeadNoViscosityOrNoOpening) {
   };
   set(1, "-900");
   expectFault(*fluid, "Density of \"New\" has to be above 0.");
+  const QString gravity =
+      "%1 of \"New\" is below that of any liquid or solid. A specific gravity of 0.85 is 850 "
+      "kg/m3.";
+  set(1, "0.9");
+  expectFault(*fluid, gravity.arg("Density"));
   set(1, "900");
   set(2, "0");
   expectFault(*fluid, "Viscosity of \"New\" has to be above 0.");
@@ -1120,6 +1125,11 @@ TEST_F(DatabaseEditor, RefusesWhatHasNoHeadNoViscosityOrNoOpening) {
   expectFault(*fluid, "Viscosity of \"New\" is missing.");
   set(2, "2");
   EXPECT_TRUE(fluid->Save());
+
+  const auto solid = Open(SolidTableForm());
+  Press(*solid, "New");
+  Type(*solid, "Density of the Solid", "2.65");
+  expectFault(*solid, gravity.arg("Density of the Solid"));
 }
 
 TEST_F(DatabaseEditor, TakesWhatIsTypedOrSaysWhyNot) {

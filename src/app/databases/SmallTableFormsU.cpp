@@ -213,6 +213,10 @@ TTableForm SolidTableForm() {
       PlainNumber(Text("_DBConductivity", "Thermal Conductivity"), "/thermalConductivity", "W/m C"),
       PlainNumber(Text("_DBShapeFactor", "Shape Factor"), "/shapeFactor"),
       PlainNumber(Text("_DBSliding", "Sliding Coefficient"), "/slidingCoefficient")};
+  row.FindFault = [](const TJson& item) {
+    return FindDensityFault(Text("_DBSolidDensity", "Density of the Solid"), TextAt(item, "/name"),
+                            NumberAt(item, "/solidDensity"));
+  };
   TTableForm form = MakeForm(fkSlurrySolidRDB, Text("_DBSlurrySolids", "Slurry Solids"), row);
   // Sand, since few know more of their solid than its density.
   form.Initialise = [](TJson& item) {

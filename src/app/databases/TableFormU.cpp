@@ -1,6 +1,7 @@
 #include "app/databases/TableFormU.h"
 
 #include "foundation/JsonValueU.h"
+#include "foundation/TextsU.h"
 #include "foundation/UnitServerU.h"
 
 static TJson::json_pointer PointerTo(const std::string& path) {
@@ -38,4 +39,13 @@ void SetValueAt(TJson& row, const std::string& path, TJson value) {
 double RoundedIn(int unit, int metricUnit, double value) {
   if (unit == metricUnit) return value;
   return QString::number(AppUnitServer().Convert(metricUnit, unit, value), 'g', 5).toDouble();
+}
+
+QString FindDensityFault(const QString& caption, const QString& name, double density) {
+  constexpr double lightest = 20;  // hydrogen has 31 at its critical point
+  if (density >= lightest) return {};
+  return Text("_DBIsGravity",
+              "%1 of \"%2\" is below that of any liquid or solid. A specific gravity of 0.85 is "
+              "850 kg/m3.")
+      .arg(caption, name);
 }

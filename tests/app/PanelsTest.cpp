@@ -98,7 +98,9 @@ class Panels : public ::testing::Test {
     QTest::keyClick(Choices(), Qt::Key_Return);
   }
   static void Type(const QString& text) { QTest::keyClicks(QApplication::focusWidget(), text); }
-  static void Press(Qt::Key key) { QTest::keyClick(QApplication::focusWidget(), key); }
+  static void Press(Qt::Key key, Qt::KeyboardModifiers modifiers = {}) {
+    QTest::keyClick(QApplication::focusWidget(), key, modifiers);
+  }
   static void Click(QTableView& view, int line, Qt::KeyboardModifiers keys = {}) {
     const QPoint place = view.visualRect(view.model()->index(line, 0)).center();
     QTest::mouseClick(view.viewport(), Qt::LeftButton, keys, place);
@@ -831,6 +833,9 @@ TEST_F(Panels, TakeAWholeNameWithoutWaitingForThePicker) {
 TEST_F(Panels, TakeANameHoweverTheCellIsLeft) {
   const int pipe = Join(Place(301, 200, 200), Place(302, 400, 200));
   const int tank = Place(301, 600, 400);
+  TDocument& document = Document();
+  Run("mFileNew");
+  FMain->ShowDocument(document);
   const auto size = [&] { return Network().Row(pipe).Text(fmPipeDescription); };
   const auto click = [&] {
     const QPoint place = Network().Layout().GetElementBoundsById(tank).Center();
@@ -841,6 +846,13 @@ TEST_F(Panels, TakeANameHoweverTheCellIsLeft) {
   const std::pair<const char*, std::function<void()>> ways[] = {
       {"8 inch", [&] { QTest::keyClick(FMain->windowHandle(), Qt::Key_F9); }},
       {"6 inch", click},
+      {"4 inch",
+       [&] {
+         Press(Qt::Key_Tab, Qt::ControlModifier);
+         QTest::keyRelease(QApplication::focusWidget(), Qt::Key_Control);
+         EXPECT_NE(&Document(), &document);
+         FMain->ShowDocument(document);
+       }},
       {"3 inch", [&] { FMain->close(); }}};
   FDialogs.Answer = TAnswer::Cancel;
   for (const auto& [typed, leave] : ways) {

@@ -29,6 +29,7 @@
 #include "app/charts/FlowsheetChartU.h"
 #include "app/controls/CrashReportF.h"
 #include "app/controls/DialogU.h"
+#include "app/controls/InplaceEditListU.h"
 #include "app/controls/WindowPosU.h"
 #include "app/scripting/ScriptWindowsU.h"
 
@@ -69,8 +70,14 @@ class TDocumentKeys : public QObject {
     if (!document || object != focus || FArea.isAncestorOf(focus) ||
         QApplication::activeModalWidget())
       return false;
+    if (isTab) TRVInplaceEditList::ValidateFocused();  // before other elements are shown
     const std::unique_ptr<QEvent> copy(event->clone());
     QApplication::sendEvent(document, copy.get());
+    // Over the picker for what was typed, Ctrl may have been let go.
+    if (isTab && !QGuiApplication::queryKeyboardModifiers().testFlag(Qt::ControlModifier)) {
+      QKeyEvent release(QEvent::KeyRelease, Qt::Key_Control, Qt::NoModifier);
+      QApplication::sendEvent(document, &release);
+    }
     return isTab;
   }
 

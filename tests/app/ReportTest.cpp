@@ -157,6 +157,17 @@ TEST_F(ReportTest, NotesKeepTheirFormatWhereItCanBeShown) {
                   .contains(QRegularExpression("font-weight:\\d+;?\">Check the pump")));
 }
 
+TEST(TablePages, HaveRoomForALineOfLargeNotes) {
+  TReportTable table{"Project", {{}, {}}, {{"Comments", "Check the pump"}}};
+  const auto width = [&] {
+    return TTablePages({1000, 700}).PartsOf(table)[0].Widths.last().rawValue();
+  };
+  const double plain = width();
+  table.FormattedRow = 0;
+  table.Rtf = R"({\rtf1\ansi\fs66 Check the pump\par})";  // three times as large
+  EXPECT_GT(width(), 2.5 * plain);
+}
+
 TEST_F(ReportTest, TeesFedThroughTheirBranchShowTheirFlows) {
   TNetwork& network = FDocument.Network();
   const TPipeline line(network);

@@ -32,6 +32,28 @@ QFont ReportFont(int size, bool isBold = false) {
   return font;
 }
 
+// Sizes in points would grow with the resolution of the paper.
+void ReadFormatted(const QString& rtf, QTextDocument& notes) {
+  constexpr double pixelsPerPoint = 96.0 / 72;
+  notes.setDefaultFont(ReportFont(FontSize));
+  notes.setDocumentMargin(0);
+  RtfToDocument(rtf, notes);
+  std::vector<QTextFragment> parts;
+  for (QTextBlock block = notes.begin(); block.isValid(); block = block.next())
+    for (auto part = block.begin(); !part.atEnd(); ++part) parts.push_back(part.fragment());
+  for (const QTextFragment& part : parts) {
+    QTextCharFormat format = part.charFormat();
+    const double points = format.fontPointSize();
+    format.clearProperty(QTextFormat::FontPointSize);
+    format.setProperty(QTextFormat::FontPixelSize,
+                       points > 0 ? qRound(points * pixelsPerPoint) : FontSize);
+    QTextCursor cursor(&notes);
+    cursor.setPosition(part.position());
+    cursor.setPosition(part.position() + part.length(), QTextCursor::KeepAnchor);
+    cursor.setCharFormat(format);
+  }
+}
+
 // A width for each column in which its texts need no second line, but for long ones.
 std::vector<qreal> ColumnWidths(const TReportTable& table, qreal pageWidth) {
   constexpr qreal Frame = 2 * Padding;
@@ -52,6 +74,11 @@ std::vector<qreal> ColumnWidths(const TReportTable& table, qreal pageWidth) {
         longest = std::max(longest, line.size());
         width = std::max(width, body.horizontalAdvance(line));
       }
+    if (table.FormattedRow >= 0 && column == table.Columns.size() - 1) {
+      QTextDocument notes;
+      ReadFormatted(table.Rtf, notes);
+      width = std::max(width, notes.idealWidth());
+    }
     widths.push_back(std::ceil(width) + 1 + Frame);
   }
   const auto sum = [&] { return std::accumulate(widths.begin(), widths.end(), 0.0); };
@@ -72,28 +99,6 @@ struct TExtract {
   int RowCount = 0;
   bool HasCaption = true;
 };
-
-// Sizes in points would grow with the resolution of the paper.
-void InsertFormatted(QTextCursor place, const QString& rtf) {
-  constexpr double pixelsPerPoint = 96.0 / 72;
-  QTextDocument notes;
-  RtfToDocument(rtf, notes);
-  std::vector<QTextFragment> parts;
-  for (QTextBlock block = notes.begin(); block.isValid(); block = block.next())
-    for (auto part = block.begin(); !part.atEnd(); ++part) parts.push_back(part.fragment());
-  for (const QTextFragment& part : parts) {
-    QTextCharFormat format = part.charFormat();
-    const double points = format.fontPointSize();
-    format.clearProperty(QTextFormat::FontPointSize);
-    format.setProperty(QTextFormat::FontPixelSize,
-                       points > 0 ? qRound(points * pixelsPerPoint) : FontSize);
-    QTextCursor cursor(&notes);
-    cursor.setPosition(part.position());
-    cursor.setPosition(part.position() + part.length(), QTextCursor::KeepAnchor);
-    cursor.setCharFormat(format);
-  }
-  place.insertFragment(QTextDocumentFragment(&notes));
-}
 
 QTextTable* FillDocument(QTextDocument& document, const TReportTable& table,
                          const TExtract& extract) {
@@ -155,9 +160,12 @@ QTextTable* FillDocument(QTextDocument& document, const TReportTable& table,
       return column == formatted ? QString() : table.Rows[row][column];
     };
     fill(textOf, row % 2 ? &band : nullptr, {});
-    if (formatted >= 0)
-      InsertFormatted(content->cellAt(line - 1, int(columns.size()) - 1).firstCursorPosition(),
-                      table.Rtf);
+    if (formatted < 0) continue;
+    QTextDocument notes;
+    ReadFormatted(table.Rtf, notes);
+    content->cellAt(line - 1, int(columns.size()) - 1)
+        .firstCursorPosition()
+        .insertFragment(QTextDocumentFragment(&notes));
   }
   cursor.endEditBlock();
   return content;

@@ -157,8 +157,12 @@ class TRtfReader {
       AddText("\t");
     } else if (word == "line") {
       AddText(QChar(QChar::LineSeparator));
-    } else if (word == "par") {
+    } else if (word == "cell") {
+      AddText("\t");
+    } else if (word == "par" || word == "row") {
       if (State().Target != TTarget::Body) return;
+      // Behind the last cell.
+      if (word == "row" && FCursor.block().text().endsWith(u'\t')) FCursor.deletePreviousChar();
       StartParagraph();
       EndParagraph();
       FHasEnded = true;

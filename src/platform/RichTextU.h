@@ -1,5 +1,6 @@
 // Formatted text in RTF, the form in which network files keep notes: fonts, sizes, bold, italic,
-// underlined, alignment and bullets. What else a text of another program holds is read over.
+// underlined, alignment and bullets. The rows of a table are read as lines with tabs, and what else
+// a text of another program holds is read over.
 #pragma once
 
 #include <QSizeF>

@@ -45,6 +45,9 @@ TEST(RichText, ReadsWhatOtherProgramsWrite) {
        "ab ä€c"},
       {"{\\rtf1 one\\par\\par two\\par}", "one\n\ntwo"},
       {"{\\rtf1{\\pntext\\'B7\\tab}{\\*\\pn\\pnlvlblt}item\\par}", "item"},
+      {"{\\rtf1 a\\par\\trowd\\intbl Pump\\cell 5 kW\\cell\\row\\intbl Fan\\cell\\cell\\row "
+       "end\\par}",
+       "a\nPump\t5 kW\nFan\t\nend"},
       {"no rtf {at all}", "no rtf {at all}"},
       {"{\\rtf1 cut off {\\b", "cut off "},
       {"{\\rtf1 x}}}} y\\", "x y"},

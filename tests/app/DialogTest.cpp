@@ -329,6 +329,8 @@ TEST_F(Dialog, PickerFindsAmongThousandsInAFewKeys) {
   EXPECT_EQ(picker.SelectedRow()->value(3), 5000);
   picker.FilterBox().setText("d 49");
   EXPECT_EQ(picker.SelectedRow()->value(3), 49);
+  picker.FilterBox().setText("glycol solution\n");  // as a spreadsheet copies a cell
+  EXPECT_EQ(picker.SelectedRow()->value(3), 5000);
   picker.FilterBox().setText("ethylene 30");
   EXPECT_EQ(picker.SelectedRow()->value(3), 5000);
   picker.FilterBox().setText("ethylene 31");

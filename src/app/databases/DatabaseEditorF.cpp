@@ -254,12 +254,13 @@ void TDatabaseEditorForm::FilterList() {
   const auto isIn = [](const QString& name) {
     return [&name](const QString& word) { return name.contains(word, Qt::CaseInsensitive); };
   };
-  const QStringList texts = SplitFilterText(FFilter->text(), true);
+  const QString text = FFilter->text().trimmed();  // a cell that was copied ends its line
+  const QStringList texts = SplitFilterText(text, true);
   const bool isFound = ShowEntries([&](const QString& name) {
     return texts.isEmpty() || std::ranges::any_of(texts, isIn(name));
   });
   // Nothing is called "globe 80", but an entry may have both words.
-  const QStringList words = FFilter->text().split(u' ', Qt::SkipEmptyParts);
+  const QStringList words = text.split(u' ', Qt::SkipEmptyParts);
   if (!isFound)
     ShowEntries([&](const QString& name) { return std::ranges::all_of(words, isIn(name)); });
   // Copy, Delete and Export would take one that is out of sight.

@@ -32,7 +32,7 @@ void TFilteredPage::changeEvent(QEvent* event) {
 }
 
 QString TFilteredPage::Filter() const {
-  return FFilter->text();
+  return FFilter->text().trimmed();  // a cell that was copied ends its line
 }
 
 QToolButton& TFilteredPage::AddButton(const QString& icon, const QString& hint) {

@@ -70,7 +70,7 @@ TEST_F(TKestrelWindow, TakesTheOpenFileAndOpensModels) {
     WithDialog([&] { Button(form, "&Edit").click(); },
                [&](QDialog& data) {
                  EXPECT_FALSE(At<QLineEdit>(data, "&Model Name:").isEnabled());
-                 At<QLineEdit>(data, "&Zone:").setText("South");
+                 At<QLineEdit>(data, "&Zone:").setText("South\n");  // pasted
                  PressOk(data);
                });
     EXPECT_EQ(form.SelectedRow().value().first(), "South");

@@ -198,7 +198,8 @@ void Show(QLineEdit& field, const QString& value) {
 }
 
 void Read(const QLineEdit& field, QString& value) {
-  value = field.text();
+  // What is pasted may bring a blank or the end of its line, with which no file is found.
+  if (field.text() != value) value = field.text().trimmed();
 }
 
 void Show(QComboBox& list, int value) {

@@ -827,6 +827,15 @@ TEST_F(Panels, TakeAWholeNameWithoutWaitingForThePicker) {
     Press(end);
     EXPECT_EQ(Network().Row(pipe).Text(fmPipeDescription), typed);
   }
+  // The next value is replaced, too, although the window has not got the focus back yet.
+  Network().Row(pipe).SetProperty(fmHeatLossModel, 3);
+  Document().Changed(TDocumentChange::Elements);
+  Enter("Insulation Type");
+  Type("polyurethane");
+  for (const auto key : {Qt::Key_Return, Qt::Key_Down, Qt::Key_4, Qt::Key_0})
+    QTest::keyClick(FMain->windowHandle(), key);
+  EXPECT_EQ(Network().Row(pipe).Text(fmPipeInsulation), "polyurethane");
+  EXPECT_EQ(Network().Row(pipe).Float(fmPipeInsulationThickness), 40);
 }
 
 // A command uses what was typed, and a click elsewhere leaves it, before the picker would open.

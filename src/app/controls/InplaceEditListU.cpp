@@ -515,7 +515,7 @@ void TRVInplaceEditList::keyPressEvent(QKeyEvent* event) {
 void TRVInplaceEditList::focusInEvent(QFocusEvent* event) {
   QLineEdit::focusInEvent(event);
   // A value is replaced by what is typed, however the user came to it.
-  if (!std::exchange(FKeepsCaret, false)) SelectText();
+  if (!std::exchange(FKeepsCaret, false) && !FTyped) SelectText();
 }
 
 void TRVInplaceEditList::focusOutEvent(QFocusEvent* event) {

@@ -245,7 +245,10 @@ void TInputGrid::OpenEditor() {
   // The view has selected the text, which looks as if keys came here.
   FEditor->home(false);
   setFocusProxy(FEditor);
-  if (focused) FEditor->setFocus();
+  if (!focused) return;
+  FEditor->setFocus();
+  // Behind a dialog that has just closed, keys come before the focus does.
+  FEditor->SelectText();
 }
 
 void TInputGrid::CloseEditor() {

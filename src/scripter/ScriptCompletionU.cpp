@@ -150,6 +150,7 @@ class TCompletion {
       if (Is(i, "begin") || token.Kind == TTokenKind::NewLine) isDeclaring = isList = false;
       if (IsRoutine(i)) isList = false;
       if (token.Kind != TTokenKind::Name) continue;
+      isList |= IsDeclared(i);
       const bool isStart = i == 0 || At(i - 1).Kind == TTokenKind::NewLine || Is(i - 1, ";") ||
                            Is(i - 1, "begin") || Is(i - 1, "then") || Is(i - 1, "else") ||
                            Is(i - 1, "do") || Is(i - 1, "set") || Is(i - 1, "for") ||
@@ -164,9 +165,8 @@ class TCompletion {
       } else if (FScripter.IsBasic() && i > 0 &&
                  (Is(i - 1, "dim") || (isDeclaring && Is(i - 1, ",")))) {
         Add(token);
-      } else if ((IsDeclared(i) || (isList && (Is(i - 1, ",") || Is(i - 1, ";")))) &&
+      } else if (isList && (IsDeclared(i) || Is(i - 1, ",") || Is(i - 1, ";")) &&
                  At(i + 1).Kind != TTokenKind::Name) {
-        isList = true;
         Add(token);
       } else if (isStart && Is(i + 1, FScripter.IsBasic() ? "=" : ":=")) {
         // An outer variable of that name is meant, when there is one.

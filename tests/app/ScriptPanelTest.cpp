@@ -92,18 +92,19 @@ TEST_F(ScriptPanel, CompletesWhatIsTyped) {
 }
 
 TEST_F(ScriptPanel, UndoesWhatIsTypedLineByLine) {
-  for (const char* line : {"begin", "A := 1;", "A := 2;"}) {
+  for (const char* line : {"begin", "  A := 1;", "A := 2;"}) {
     Type(line);
     Press(Qt::Key_Return);
   }
-  Type("end;");
-  for (const char* left : {"begin\nA := 1;\nA := 2;\n", "begin\nA := 1;\n", "begin\n"}) {
+  Type("B");
+  for (const char* left : {"begin\n  A := 1;\n  A := 2;\n  ", "begin\n  A := 1;\n  A := 2;",
+                           "begin\n  A := 1;\n  ", "begin\n  A := 1;"}) {
     Press(Qt::Key_Z, Qt::ControlModifier);
     EXPECT_EQ(Workbench().Source(), left);
   }
   Press(Qt::Key_Y, Qt::ControlModifier);
   Press(Qt::Key_Z, Qt::ControlModifier | Qt::ShiftModifier);
-  EXPECT_EQ(Workbench().Source(), "begin\nA := 1;\nA := 2;\n");
+  EXPECT_EQ(Workbench().Source(), "begin\n  A := 1;\n  A := 2;");
 }
 
 TEST_F(ScriptPanel, DebugsAScript) {

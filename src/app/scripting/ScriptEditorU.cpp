@@ -103,10 +103,6 @@ TScriptTextBox::TScriptTextBox(TScriptEditor& editor, bool hasMarks)
   SendScintilla(SCI_AUTOCSETMAXHEIGHT, 12);
   connect(this, &QsciScintillaBase::SCN_CHARADDED, this, [this](int character) {
     if (character == '.') Complete();
-    if (character != '\n') return;
-    // Else one Undo takes back all lines that were typed in one go.
-    beginUndoAction();
-    endUndoAction();
   });
   connect(this, qOverload<const char*, int>(&QsciScintillaBase::SCN_AUTOCSELECTION), this,
           [this](const char* item, int) { Insert(QString::fromUtf8(item)); });
@@ -292,12 +288,14 @@ void TScriptTextBox::keyPressEvent(QKeyEvent* event) {
   if (isEnter && IsComplete()) SendScintilla(SCI_AUTOCCANCEL);
   // It closes what is open over the text; then the window may have it.
   const bool isFree = event->key() == Qt::Key_Escape && !isListActive() && !isCallTipActive();
-  if (const auto* action = ActionOf(*event))
-    (*action)();
-  else if (isFree)
-    event->ignore();
-  else
-    QsciScintilla::keyPressEvent(event);
+  if (const auto* action = ActionOf(*event)) return (*action)();
+  if (isFree) return event->ignore();
+  // A new line and its indentation are one step, or Undo would take back all that was typed in one
+  // go.
+  const bool isNewLine = isEnter && !isListActive();
+  if (isNewLine) beginUndoAction();
+  QsciScintilla::keyPressEvent(event);
+  if (isNewLine) endUndoAction();
 }
 
 void TScriptTextBox::contextMenuEvent(QContextMenuEvent* event) {

@@ -7,8 +7,10 @@
 #include <QClipboard>
 #include <QComboBox>
 #include <QDialog>
+#include <QDropEvent>
 #include <QLabel>
 #include <QLineEdit>
+#include <QMimeData>
 #include <QPushButton>
 #include <QTabWidget>
 #include <QTableView>
@@ -26,6 +28,7 @@
 #include "document/FlowsheetEditsU.h"
 #include "foundation/TextUtilsU.h"
 #include "scripting/ScriptFilesU.h"
+#include "support/SourcePath.h"
 
 namespace {
 
@@ -191,6 +194,19 @@ TEST_F(ScriptPanel, ShowsWhereAnErrorIs) {
   EXPECT_EQ(Text().text(), "begin\n  A := 1;\n  B := A +;\nend;");
   FDialogs.Answer = TAnswer::Cancel;
   EXPECT_FALSE(FMain->CloseAll());
+}
+
+TEST_F(ScriptPanel, LeavesDroppedFilesToTheWindow) {
+  const QString fileName = SourcePath("data/default/examples/First Network.RV3");
+  QMimeData files;
+  files.setUrls({QUrl::fromLocalFile(fileName)});
+  const QPoint place(20, 20);
+  QDragEnterEvent enter(place, Qt::CopyAction, &files, Qt::LeftButton, {});
+  QApplication::sendEvent(Text().viewport(), &enter);
+  QDropEvent drop(place, Qt::CopyAction, &files, Qt::LeftButton, {});
+  QApplication::sendEvent(Text().viewport(), &drop);
+  QCoreApplication::processEvents();
+  EXPECT_EQ(FMain->ActiveDocument()->FileName(), fileName);
 }
 
 TEST_F(ScriptPanel, FindsAndReplaces) {

@@ -7,12 +7,14 @@
 
 #include <QCheckBox>
 #include <QContextMenuEvent>
+#include <QDragEnterEvent>
 #include <QGuiApplication>
 #include <QHBoxLayout>
 #include <QInputDialog>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
+#include <QMimeData>
 #include <QPainter>
 #include <QScopedValueRollback>
 #include <QToolButton>
@@ -42,6 +44,7 @@ class TScriptTextBox : public QsciScintilla {
   bool event(QEvent* event) override;
   void keyPressEvent(QKeyEvent* event) override;
   void contextMenuEvent(QContextMenuEvent* event) override;
+  void dragEnterEvent(QDragEnterEvent* event) override;
 
  private:
   void DefineMarks();
@@ -304,6 +307,14 @@ void TScriptTextBox::contextMenuEvent(QContextMenuEvent* event) {
     SendScintilla(SCI_GOTOPOS,
                   SendScintilla(SCI_POSITIONFROMPOINT, event->pos().x(), long(event->pos().y())));
   FEditor.OnShowMenu(event->globalPos());
+}
+
+void TScriptTextBox::dragEnterEvent(QDragEnterEvent* event) {
+  // The window opens files, wherever on it they are dropped.
+  if (event->mimeData()->hasUrls())
+    event->ignore();
+  else
+    QsciScintilla::dragEnterEvent(event);
 }
 
 // --- The editor around it

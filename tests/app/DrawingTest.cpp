@@ -196,6 +196,25 @@ TEST_F(TDrawing, ResultsAreOldWhenAnOpenEndWasJoinedAndWhenThatIsUndone) {
   EXPECT_TRUE(isOld());
 }
 
+TEST_F(TDrawing, ALineThatIsMovedOntoTheEndOfAnotherOneIsJoinedToIt) {
+  SetCurrentTool(ekKnownPressure);
+  Click(At(18, 8));
+  SetCurrentTool(ekSteelPipe);
+  for (const QPoint place : {At(2, 4), At(8, 4), At(12, 8), At(18, 8)}) Click(place);
+  SetCurrentTool(tcSelector);
+  const int tank = Network.GetElementNumbers(ekKnownPressure)[0];
+  const QVector<int> line = {tank, Network.GetAttachedPipeNumbers(tank)[0], 4};
+  for (const auto& [to, bends] : {std::pair(At(11, 4), 0), {At(14, 4), 1}}) {
+    Document.SelectOnly(line);
+    Drag(At(18, 8), to);
+    EXPECT_EQ(Network.GetElementNumbers(ekBend).size(), bends);
+    EXPECT_EQ(Network.GetElementNumbers(ekOpenPipe).size(), 3 - 2 * bends);
+    Document.Undo();
+    EXPECT_EQ(Network.Row(tank).Rect().Center(), At(18, 8));
+    EXPECT_EQ(Network.GetElementNumbers(ekOpenPipe).size(), 3);
+  }
+}
+
 TEST_F(TDrawing, AConnectorThatLiesOnAnotherOneIsSaidNotToBeJoined) {
   const auto add = [&](QPoint place) { return PlaceElement(Network, ekConnector, place); };
   const auto placeOf = [&](int node) { return Network.Row(node).Rect().Center(); };

@@ -545,12 +545,12 @@ QString FindPropertyFault(const TJson& row, const std::vector<TFormCurve>& curve
           return !(AppUnitServer().Convert(units.YUnit, units.YSiUnit, point.Y) > 0);
         }))
       return Text("_DBAboveZero", "%1 of \"%2\" has to be above 0.").arg(curve->Caption, name);
-    if (stored.Property != fpDensity) continue;
-    for (const TXYData& point : points)
-      if (const QString fault = FindDensityFault(
-              curve->Caption, name, AppUnitServer().Convert(units.YUnit, units.YSiUnit, point.Y));
+    for (const TXYData& point : points) {
+      const double value = AppUnitServer().Convert(units.YUnit, units.YSiUnit, point.Y);
+      if (const QString fault = FindUnitFault(curve->Caption, name, units.YSiUnit, value);
           !fault.isEmpty())
         return fault;
+    }
   }
   return {};
 }

@@ -214,8 +214,13 @@ TTableForm SolidTableForm() {
       PlainNumber(Text("_DBShapeFactor", "Shape Factor"), "/shapeFactor"),
       PlainNumber(Text("_DBSliding", "Sliding Coefficient"), "/slidingCoefficient")};
   row.FindFault = [](const TJson& item) {
-    return FindDensityFault(Text("_DBSolidDensity", "Density of the Solid"), TextAt(item, "/name"),
-                            NumberAt(item, "/solidDensity"));
+    const QString name = TextAt(item, "/name");
+    const QString fault = FindUnitFault(Text("_DBSolidDensity", "Density of the Solid"), name,
+                                        utKilogramPerCubicMetre, NumberAt(item, "/solidDensity"));
+    return !fault.isEmpty()
+               ? fault
+               : FindUnitFault(Text("_DBSpecificHeat", "Specific Heat"), name,
+                               utJoulePerKilogramCelsius, NumberAt(item, "/specificHeat"));
   };
   TTableForm form = MakeForm(fkSlurrySolidRDB, Text("_DBSlurrySolids", "Slurry Solids"), row);
   // Sand, since few know more of their solid than its density.

@@ -2,6 +2,7 @@
 
 #include "foundation/JsonValueU.h"
 #include "foundation/TextsU.h"
+#include "foundation/UnitIdsU.h"
 #include "foundation/UnitServerU.h"
 
 static TJson::json_pointer PointerTo(const std::string& path) {
@@ -41,11 +42,18 @@ double RoundedIn(int unit, int metricUnit, double value) {
   return QString::number(AppUnitServer().Convert(metricUnit, unit, value), 'g', 5).toDouble();
 }
 
-QString FindDensityFault(const QString& caption, const QString& name, double density) {
-  constexpr double lightest = 20;  // hydrogen has 31 at its critical point
-  if (density >= lightest) return {};
-  return Text("_DBIsGravity",
-              "%1 of \"%2\" is below that of any liquid or solid. A specific gravity of 0.85 is "
-              "850 kg/m3.")
-      .arg(caption, name);
+QString FindUnitFault(const QString& caption, const QString& name, int siUnit, double value) {
+  const struct {
+    int Unit;
+    double Least;
+    QString Hint;
+  } quantities[] = {{utKilogramPerCubicMetre, 20,  // hydrogen has 31 at its critical point
+                     Text("_DBIsGravity", "A specific gravity of 0.85 is 850 kg/m3.")},
+                    {utJoulePerKilogramCelsius, 90,  // radon
+                     Text("_DBIsKilojoule", "2.1 kJ/kg C are 2100 J/kg C.")}};
+  for (const auto& [unit, least, hint] : quantities)
+    if (unit == siUnit && value > 0 && value < least)
+      return Text("_DBTooSmall", "%1 of \"%2\" is less than any substance has. %3")
+          .arg(caption, name, hint);
+  return {};
 }

@@ -145,8 +145,9 @@ void SetValueAt(TJson& row, const std::string& path, TJson value);
 // What a metric value, with which something new begins, is in the unit that the user sees.
 double RoundedIn(int unit, int metricUnit, double value);
 
-// Why a density in kg/m3 can be that of no liquid or solid; "" when it can.
-QString FindDensityFault(const QString& caption, const QString& name, double density);
+// Why a density or specific heat, given in its SI unit, must be meant in another one; "" when it
+// can be right. 0 stands for an unknown one.
+QString FindUnitFault(const QString& caption, const QString& name, int siUnit, double value);
 
 // --- Descriptions
 // A table of components, without the kinds that elements take none of.

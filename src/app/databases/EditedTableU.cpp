@@ -1,6 +1,7 @@
 #include "app/databases/EditedTableU.h"
 
 #include <algorithm>
+#include <map>
 
 #include "app/databases/RowCurvesU.h"
 #include "datastore/DataServerU.h"
@@ -234,6 +235,11 @@ void TEditedTable::RowsChanged() {
 }
 
 const TJson* TEditedTable::FindFault(QString& reason) const {
+  const auto keyOf = [this](const TJson& row) {
+    return std::pair(GroupOf(row), TextAt(row, "/name").trimmed().toLower());
+  };
+  std::map<std::pair<int, QString>, int> counts;
+  for (const TJson& row : FRows) ++counts[keyOf(row)];
   // From the end, so that of two with one name the newer is found.
   for (auto place = FRows.rbegin(); place != FRows.rend(); ++place) {
     const TJson& row = *place;
@@ -243,7 +249,7 @@ const TJson* TEditedTable::FindFault(QString& reason) const {
       reason = Text("_DBNoName", "Every entry needs a name.");
       return &row;
     }
-    if (IsNameTaken(row, name)) {
+    if (counts[keyOf(row)] > 1) {
       reason = Text("_DBNameTaken", "The name \"%1\" is there twice.").arg(name);
       return &row;
     }

@@ -310,6 +310,6 @@ double TPhysicalPipe::GetLiquidPressureLoss() {
   const TPipeLossResult liquid = CalculateDarcyPressureLoss(LossInput());
   TakePipeLoss(liquid);
   ReachOverTransition(FPressureLoss, DrivingPressure(), 1);
-  if (FSupplyNode->IsLiquid()) BoilOnTheWay(liquid);
+  if (IsLiquidPhase(Inlet().PhaseState)) BoilOnTheWay(liquid);
   return FPressureLoss;
 }

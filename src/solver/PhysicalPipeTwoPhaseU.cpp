@@ -152,7 +152,8 @@ bool TPhysicalPipe::ChangesByEnthalpy() const {
 
 bool TPhysicalPipe::IsMostlyLiquid() const {
   constexpr double mostVapor = 0.3;  // by mass
-  return FSupplyNode->IsLiquid() || (IsTwoPhase(Inlet().PhaseState) && Inlet().Quality < mostVapor);
+  const TFluidState& in = Inlet();
+  return IsLiquidPhase(in.PhaseState) || (IsTwoPhase(in.PhaseState) && in.Quality < mostVapor);
 }
 
 // Of a pipe that loses so much pressure, and would lose so much if all of it were like one of its

@@ -452,9 +452,9 @@ TEST(Phases, WetSteamChokesAsMuchInPieces) {
     }
 }
 
-// Above its critical temperature where it enters, and below it where it leaves as fast as sound.
-// What stays a gas is within a hundredth of what its formulas give.
-TEST(Phases, DenseGasChokesAsMuchInPieces) {
+// Above its critical pressure where it enters, and boiling or condensing where it leaves as fast as
+// sound. What stays a gas is within a hundredth of what its formulas give.
+TEST(Phases, DenseFluidsChokeAsMuchInPieces) {
   struct TCase {
     const char* Fluid;
     double TinC, Bar;
@@ -462,7 +462,8 @@ TEST(Phases, DenseGasChokesAsMuchInPieces) {
   };
   for (const TCase& c :
        {TCase{"carbon dioxide", 33, 90, 35.26, 2.0}, TCase{"carbon dioxide", 60, 120, 29.64, 4.4},
-        TCase{"carbon dioxide", 80, 100, 18.69, 22.5}, TCase{"water", 380, 240, 42.68, 314.4}})
+        TCase{"carbon dioxide", 80, 100, 18.69, 22.5}, TCase{"water", 380, 240, 42.68, 314.4},
+        TCase{"water", 150, 225, 87.03, 149.8}})
     for (const int pieces : {1, 5}) {
       SCOPED_TRACE(testing::Message() << c.Fluid << ' ' << c.TinC << " °C in " << pieces);
       const auto name = [](int i) { return "n" + std::to_string(i); };

@@ -333,10 +333,14 @@ void TRVMain::DocumentChanged(TDocument& document, TDocumentChange change) {
 }
 
 bool TRVMain::eventFilter(QObject* object, QEvent* event) {
-  if (event->type() == QEvent::Close && qobject_cast<QDockWidget*>(object)) {
+  const auto* panel = qobject_cast<QDockWidget*>(object);
+  if (event->type() == QEvent::Close && panel) {
     PanelClosed(object->objectName());
     FCommands.Refresh();
   }
+  // Keys that nothing on a panel takes do not leave it when it floats.
+  if (event->type() == QEvent::KeyPress && panel && panel->isFloating())
+    keyPressEvent(static_cast<QKeyEvent*>(event));
   auto* window = qobject_cast<QMdiSubWindow*>(object);
   if (window && event->type() == QEvent::Close) {
     if (auto* flowsheet = dynamic_cast<TFlowsheet*>(window->widget())) {

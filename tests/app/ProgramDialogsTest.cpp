@@ -111,6 +111,16 @@ TEST_F(ProgramDialogs, ADefaultFromADatabaseBringsWhatAnElementTakes) {
   });
   EXPECT_EQ(DefaultOf(301, fmFluid), "natural gas");
   EXPECT_EQ(DefaultOf(301, fmFluidType), 1);
+  // A word counts as soon as it is typed, also for the key of a button.
+  WithDialog([] { ShowComponentDefaultsForm(nullptr); },
+             [](QDialog& form) {
+               SelectKind(form, 301);
+               Enter(form, "Fluid");
+               Type("air");
+               QTest::keyClick(&form, Qt::Key_O, Qt::AltModifier);
+               EXPECT_TRUE(QTest::qWaitFor([&] { return !form.isVisible(); }));
+             });
+  EXPECT_EQ(DefaultOf(301, fmFluid), "air");
   choose(201, "Classification", [](QDialog& picker) {
     Type("80");
     PressOk(picker);

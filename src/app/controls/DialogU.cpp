@@ -16,6 +16,7 @@
 #include <utility>
 #include <vector>
 
+#include "app/controls/InplaceEditListU.h"
 #include "app/controls/InputGuardU.h"
 #include "app/controls/LookU.h"
 #include "app/controls/NumberInputU.h"
@@ -44,7 +45,10 @@ class TDialogButton : public QPushButton {
  protected:
   // Its letter, too, leaves the field in hand before, which then takes what was typed.
   bool event(QEvent* event) override {
-    if (event->type() == QEvent::Shortcut) setFocus(Qt::ShortcutFocusReason);
+    if (event->type() == QEvent::Shortcut) {
+      TRVInplaceEditList::ValidateFocused();
+      setFocus(Qt::ShortcutFocusReason);
+    }
     return QPushButton::event(event);
   }
 };

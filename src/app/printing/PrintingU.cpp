@@ -299,8 +299,19 @@ void PrintPages(const TReport& report, QPrinter& printer, const TReportProgress&
   ReplaceFile(fileName, pdf);
 }
 
+// On the usual sheet of the printer until the user has chosen one.
+QPageLayout FirstPageOn(const QPrinter& printer) {
+  const TRVPrintSettings& settings = AppSettings().PrintSettings;
+  const bool isChosen = settings.PaperSize != TRVPrintSettings().PaperSize ||
+                        AppSettings().GetIniFile().ValueExists("Print", "PageDataPaperSize");
+  const QPageSize usual = QPrinterInfo(printer).defaultPageSize();
+  QPageLayout page = PageLayoutOf(settings);
+  if (!isChosen && usual.isValid()) page.setPageSize(usual);
+  return page;
+}
+
 void PreparePrinter(QPrinter& printer, const TDocument& document, const QString& name) {
-  SetPage(printer, PageLayoutOf(AppSettings().PrintSettings));
+  SetPage(printer, FirstPageOn(printer));
   printer.setDocName(name);
   // Qt's dialog refuses typed pages where no others were set before.
   printer.setFromTo(1, 1);

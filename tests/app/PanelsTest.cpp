@@ -848,6 +848,20 @@ TEST_F(Panels, TakeAWholeNameWithoutWaitingForThePicker) {
   EXPECT_EQ(Network().Row(pipe).Float(fmPipeInsulationThickness), 40);
 }
 
+// As a number does, such as those of another element.
+TEST_F(Panels, TakeANameThatIsPasted) {
+  const int pipe = Join(Place(301, 200, 200), Place(302, 400, 200));
+  Document().SelectOnly({pipe});
+  const auto paste = [&](const QString& row, const QString& text) {
+    Enter(row);
+    QApplication::clipboard()->setText(text);
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_V, Qt::ControlModifier);
+    EXPECT_EQ(Editor().CurrentRow()->Text(), text.trimmed());
+  };
+  paste("Length Unit", "ft");
+  paste("Nominal Size", "4 inch\n");
+}
+
 // A command uses what was typed, and a click elsewhere leaves it, before the picker would open.
 TEST_F(Panels, TakeANameHoweverTheCellIsLeft) {
   const int pipe = Join(Place(301, 200, 200), Place(302, 400, 200));

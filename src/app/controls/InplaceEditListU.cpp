@@ -249,6 +249,12 @@ void TRVInplaceEditList::PickByLetters(const QString& letters) {
   qApp->installEventFilter(this);
 }
 
+void TRVInplaceEditList::ChooseByLetters(const QString& letters) {
+  if (!FRow || FGrid.IsReadOnly() || letters.isEmpty()) return;
+  if (FButton == TButton::List) FindByFirstLetters(letters);
+  if (FButton == TButton::Dialog) PickByLetters(letters);
+}
+
 void TRVInplaceEditList::OpenPicker(bool isEntered) {
   FPause.stop();
   ShowRow();
@@ -342,7 +348,12 @@ void TRVInplaceEditList::PressButton() {
 // --- Clipboard
 
 void TRVInplaceEditList::Paste() {
-  if (isReadOnly() || !FRow) return;
+  if (!FRow || FGrid.IsReadOnly()) return;
+  if (isReadOnly()) {  // such as the fluid of another tank
+    ChooseByLetters(QApplication::clipboard()->text().simplified());
+    if (FPause.isActive()) OpenPicker(true);
+    return;
+  }
   const TNumberLimits limits = FRow->Limits();
   const TRVInputEditorType editor = FRow->EditorType();
   if (editor == etInteger || editor == etFloat) {
@@ -494,14 +505,7 @@ void TRVInplaceEditList::keyPressEvent(QKeyEvent* event) {
   if (event->matches(QKeySequence::Cut)) return RemoveSelected(true);
   const QString letters = TypedLetters(*event);
   const bool isLetter = !letters.isEmpty();
-  if (isLetter && FButton == TButton::List && isReadOnly()) {
-    if (FRow && !FGrid.IsReadOnly()) FindByFirstLetters(letters);
-    return;
-  }
-  if (isLetter && FButton == TButton::Dialog && isReadOnly()) {
-    if (!FGrid.IsReadOnly()) PickByLetters(letters);
-    return;
-  }
+  if (isLetter && FButton != TButton::None && isReadOnly()) return ChooseByLetters(letters);
   // Before the selection is replaced by nothing.
   if (isLetter && dynamic_cast<const TTextValidator*>(validator()) &&
       FGrid.InvalidChars.contains(letters[0]))

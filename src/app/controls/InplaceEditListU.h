@@ -61,6 +61,7 @@ class TRVInplaceEditList : public QLineEdit {
   bool TakeGridKey(QKeyEvent& event);
   void FindByFirstLetters(const QString& letters);
   void PickByLetters(const QString& letters);
+  void ChooseByLetters(const QString& letters);
   void OpenPicker(bool isEntered);
   void ShowList();
   void Paste();

@@ -17,8 +17,11 @@ class TRVInplaceEditList : public QLineEdit {
 
   TGridRow* Row() const { return FRow; }
   bool IsModified() const { return FTyped; }  // by typing, since the cell was entered
-  // From now on it leaves its row alone, which may be about to go.
-  void Detach() { FRow = nullptr; }
+  // From now on it leaves its row alone, which may be about to go, before the editor itself does.
+  void Detach() {
+    FRow = nullptr;
+    FPause.stop();
+  }
   void SelectText();
   void ShowRow();  // as the row has its value now
   void ReplaceTyped(const QString& text);

@@ -196,17 +196,25 @@ TEST_F(ScriptPanel, ShowsWhereAnErrorIs) {
   EXPECT_FALSE(FMain->CloseAll());
 }
 
-TEST_F(ScriptPanel, LeavesDroppedFilesToTheWindow) {
-  const QString fileName = SourcePath("data/default/examples/First Network.RV3");
-  QMimeData files;
-  files.setUrls({QUrl::fromLocalFile(fileName)});
-  const QPoint place(20, 20);
-  QDragEnterEvent enter(place, Qt::CopyAction, &files, Qt::LeftButton, {});
-  QApplication::sendEvent(Text().viewport(), &enter);
-  QDropEvent drop(place, Qt::CopyAction, &files, Qt::LeftButton, {});
-  QApplication::sendEvent(Text().viewport(), &drop);
-  QCoreApplication::processEvents();
-  EXPECT_EQ(FMain->ActiveDocument()->FileName(), fileName);
+TEST_F(ScriptPanel, TakesOnlyScriptsThatAreDroppedOnIt) {
+  const auto drop = [this](const QString& fileName) {
+    QMimeData files;
+    files.setUrls({QUrl::fromLocalFile(fileName)});
+    const QPoint place(20, 20);
+    QDragEnterEvent enter(place, Qt::CopyAction, &files, Qt::LeftButton, {});
+    QApplication::sendEvent(Text().viewport(), &enter);
+    QDropEvent dropped(place, Qt::CopyAction, &files, Qt::LeftButton, {});
+    QApplication::sendEvent(Text().viewport(), &dropped);
+    QCoreApplication::processEvents();
+  };
+  // To be read, not to be run.
+  SaveTextToFile(File("Job.PSC"), "begin\n  Messages.Add('Ran');\nend.");
+  drop(File("Job.PSC"));
+  EXPECT_TRUE(Workbench().Source().startsWith("begin\n  Messages.Add('Ran');"));
+  EXPECT_EQ(FMain->ActiveDocument()->Messages().Count(), 0);
+  const QString network = SourcePath("data/default/examples/First Network.RV3");
+  drop(network);
+  EXPECT_EQ(FMain->ActiveDocument()->FileName(), network);
 }
 
 TEST_F(ScriptPanel, FindsAndReplaces) {

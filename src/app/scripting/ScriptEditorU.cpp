@@ -24,6 +24,7 @@
 #include "app/scripting/ScriptColorsU.h"
 #include "foundation/TextUtilsU.h"
 #include "foundation/TextsU.h"
+#include "platform/FilesU.h"
 #include "platform/StringListU.h"
 #include "program/AppObjectsU.h"
 #include "program/LanguageDM.h"
@@ -45,6 +46,7 @@ class TScriptTextBox : public QsciScintilla {
   void keyPressEvent(QKeyEvent* event) override;
   void contextMenuEvent(QContextMenuEvent* event) override;
   void dragEnterEvent(QDragEnterEvent* event) override;
+  void dropEvent(QDropEvent* event) override;
 
  private:
   void DefineMarks();
@@ -62,6 +64,11 @@ class TScriptTextBox : public QsciScintilla {
 namespace {
 
 enum TMargin { LineMargin, MarkMargin, CodeMargin };
+
+QString DroppedScript(const QDropEvent& event) {
+  const QString fileName = event.mimeData()->urls().value(0).toLocalFile();
+  return HasExtension(fileName, {"PSC", "BSC"}) ? fileName : QString();
+}
 
 }  // namespace
 
@@ -310,11 +317,20 @@ void TScriptTextBox::contextMenuEvent(QContextMenuEvent* event) {
 }
 
 void TScriptTextBox::dragEnterEvent(QDragEnterEvent* event) {
-  // The window opens files, wherever on it they are dropped.
-  if (event->mimeData()->hasUrls())
+  // The window opens other files, wherever on it they are dropped.
+  if (!DroppedScript(*event).isEmpty())
+    event->acceptProposedAction();
+  else if (event->mimeData()->hasUrls())
     event->ignore();
   else
     QsciScintilla::dragEnterEvent(event);
+}
+
+void TScriptTextBox::dropEvent(QDropEvent* event) {
+  const QString fileName = DroppedScript(*event);
+  if (fileName.isEmpty()) return QsciScintilla::dropEvent(event);
+  event->acceptProposedAction();
+  FEditor.Insert(LoadTextFromFile(fileName));
 }
 
 // --- The editor around it

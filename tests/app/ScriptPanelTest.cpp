@@ -326,6 +326,11 @@ TEST_F(ScriptPanel, EditsShortScripts) {
       auto* text = form->findChild<QsciScintilla*>("mmCode");
       EXPECT_TRUE(text->hasFocus() || form->focusWidget() == text);
       QTest::keyClicks(text, typed);
+      QTest::keyClick(text, Qt::Key_F, Qt::ControlModifier);
+      QTest::keyClicks(form->focusWidget(), "begin");
+      QTest::keyClick(form->focusWidget(), Qt::Key_Return);
+      ASSERT_TRUE(form->isVisible());
+      EXPECT_EQ(text->selectedText(), "begin");
       TakeScreenshot(*form, "script-dialog");
       QTest::keyClick(text, Qt::Key_Escape);
     });

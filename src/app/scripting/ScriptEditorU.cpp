@@ -357,9 +357,11 @@ bool TScriptEditor::event(QEvent* event) {
 }
 
 void TScriptEditor::keyPressEvent(QKeyEvent* event) {
+  // What the fields leave of Enter would be the OK of a dialog.
+  const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
   if (const auto* action = FText->ActionOf(*event))
     (*action)();
-  else
+  else if (!isEnter)
     QWidget::keyPressEvent(event);
 }
 

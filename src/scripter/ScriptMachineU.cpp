@@ -252,6 +252,12 @@ TScriptError TScriptMachine::Describe(const std::exception& exception) const {
   return result;
 }
 
+int TScriptMachine::LineAtWork() const {
+  if (!IsRunning() || FIsWatching) return 0;
+  const TScriptError place = Describe(TError("", ""));
+  return place.UnitName.isEmpty() ? place.Line : 0;
+}
+
 const TScriptStep* TScriptMachine::PlaceOf(const TFrame& frame, const TScriptValue& value,
                                            bool isOwn) {
   if (value.Type() != TScriptType::Integer) return nullptr;

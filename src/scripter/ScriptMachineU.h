@@ -54,7 +54,8 @@ class TScriptMachine {
   bool IsRunning() const { return FNesting > 0; }
   bool IsPaused() const { return FIsPaused; }
   int HeldLine() const { return FIsPaused ? FHeldLine : -1; }
-  void Pause();  // before the next statement, also of a script that starts later
+  int LineAtWork() const;  // of the script itself; 0 in units and watches, and when it does not run
+  void Pause();            // before the next statement, also of a script that starts later
   void Resume();
   void Halt();
   void Step(bool isInto);

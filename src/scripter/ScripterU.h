@@ -196,6 +196,7 @@ class TScripter : private TScriptHost {
   void Hint(const QString& text) const {
     if (OnHint) OnHint(text);
   }
+  int LineAtWork() const { return FMachine.LineAtWork(); }  // 0 where there is none
   // May declare what a script names: the name, the class before the dot (or nothing), and whether
   // a further member follows. True when it did.
   std::function<bool(const QString&, const QString&, bool)> OnUnknownIdentifier;

@@ -121,10 +121,11 @@ void TScriptWorkbench::ReplaceScript() {
   if (!FDocument) return;
   Output.SetLines(output);
   KeepOutput();
-  AddScriptMessage(Text("_ScriptReplaced",
-                        "This is the script of the network that was loaded. The one that ran is in "
-                        "%1.")
-                       .arg(AppSettings().GetScriptsBackupPath()));
+  AddScriptMessage(
+      {Text("_ScriptReplaced",
+            "This is the script of the network that was loaded. The one that ran is in "
+            "%1.")
+           .arg(AppSettings().GetScriptsBackupPath())});
 }
 
 void TScriptWorkbench::KeepMarks() {
@@ -314,7 +315,7 @@ bool TScriptWorkbench::Start(bool isHeld) {
   } catch (const TScriptError&) {
     // Listed by now.
   } catch (const std::exception& error) {
-    AddScriptMessage(QString::fromUtf8(error.what()));
+    AddScriptMessage({QString::fromUtf8(error.what())});
     Tell(TWorkbenchChange::Error);
   }
   KeepOutput();
@@ -386,15 +387,17 @@ void TScriptWorkbench::ListErrorsOf(TScripter& scripter) {
 void TScriptWorkbench::ListMessagesOf(TScripter& scripter, bool isOfText) {
   scripter.OnCompileError =
       scripter.OnRunTimeError = [=, this](const TScriptError& error) { AddError(error, isOfText); };
-  scripter.OnHint = [this](const QString& text) { AddScriptMessage("[Hint]: " + text); };
+  scripter.OnHint = [=, this, &scripter](const QString& text) {
+    AddScriptMessage({"[Hint]: " + text, isOfText ? PlaceOf(scripter.LineAtWork() - 1) : -1});
+  };
 }
 
-void TScriptWorkbench::AddScriptMessage(const QString& text, int line, int column) {
-  const auto isSame = [&](const TScriptMessage& message) {
-    return message.Text.compare(text, Qt::CaseInsensitive) == 0;
+void TScriptWorkbench::AddScriptMessage(const TScriptMessage& message) {
+  const auto isSame = [&](const TScriptMessage& known) {
+    return known.Text.compare(message.Text, Qt::CaseInsensitive) == 0;
   };
   if (std::ranges::any_of(FMessages, isSame)) return;
-  FMessages.push_back({text, line, column});
+  FMessages.push_back(message);
   Tell(TWorkbenchChange::Messages);
 }
 
@@ -403,12 +406,12 @@ void TScriptWorkbench::AddError(const TScriptError& error, bool isOfText) {
   const QString text =
       (error.UnitName.isEmpty() ? QString() : error.UnitName + ": ") + ErrorText(error);
   if (error.Line < 1)
-    AddScriptMessage("[Compiler Error]: " + text);
+    AddScriptMessage({"[Compiler Error]: " + text});
   else if (isOfText && error.UnitName.isEmpty())
-    AddScriptMessage(QString("[Error] (%1): ").arg(PlaceOf(error.Line - 1) + 1) + text,
-                     PlaceOf(error.Line - 1), std::max(error.Column - 1, 0));
+    AddScriptMessage({QString("[Error] (%1): ").arg(PlaceOf(error.Line - 1) + 1) + text,
+                      PlaceOf(error.Line - 1), std::max(error.Column - 1, 0), true});
   else
-    AddScriptMessage(QString("[Error] (%1): ").arg(error.Line) + text);
+    AddScriptMessage({QString("[Error] (%1): ").arg(error.Line) + text});
   Tell(TWorkbenchChange::Error);
 }
 

@@ -19,6 +19,7 @@ struct TScriptMessage {
   QString Text;
   int Line = -1;  // in the editor; -1 for none
   int Column = 0;
+  bool IsError = false;  // or a hint
 };
 
 struct TScriptBreakpoint {
@@ -154,7 +155,7 @@ class TScriptWorkbench final : private TDocumentListener {
   TScripter& Scripter();  // of the language at hand
   const TScripter* Existing() const;
   bool Start(bool isHeld);
-  void AddScriptMessage(const QString& text, int line = -1, int column = 0);
+  void AddScriptMessage(const TScriptMessage& message);
   void AddError(const TScriptError& error, bool isOfText);
   void ListMessagesOf(TScripter& scripter, bool isOfText);
   void ApplyBreakpoints();

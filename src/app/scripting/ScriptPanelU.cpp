@@ -338,7 +338,7 @@ void TScriptPanel::ShowMessages() {
   std::vector<int> errors;
   for (const TScriptMessage& message : FWorkbench.Messages()) {
     lines.push_back({{message.Text}});
-    if (message.Line >= 0) errors.push_back(message.Line);
+    if (message.IsError && message.Line >= 0) errors.push_back(message.Line);
   }
   FMessages->SetLines(lines);
   FEditor->SetMarks(smErrorLine, errors);

@@ -117,6 +117,7 @@ TScriptTextBox::TScriptTextBox(TScriptEditor& editor, bool hasMarks)
   connect(this, qOverload<const char*, int>(&QsciScintillaBase::SCN_AUTOCSELECTION), this,
           [this](const char* item, int) { Insert(QString::fromUtf8(item)); });
   connect(this, &QsciScintilla::linesChanged, this, [this] { FitLineNumbers(); });
+  connect(this, &QsciScintillaBase::SCN_ZOOM, this, [this] { FitLineNumbers(); });
   connect(this, &QsciScintilla::textChanged, this, [this] {
     if (!FIsSilent && FEditor.OnEdited) FEditor.OnEdited();
   });

@@ -388,7 +388,10 @@ void TScriptWorkbench::ListMessagesOf(TScripter& scripter, bool isOfText) {
   scripter.OnCompileError =
       scripter.OnRunTimeError = [=, this](const TScriptError& error) { AddError(error, isOfText); };
   scripter.OnHint = [=, this, &scripter](const QString& text) {
-    AddScriptMessage({"[Hint]: " + text, isOfText ? PlaceOf(scripter.LineAtWork() - 1) : -1});
+    const int atWork = scripter.LineAtWork() - 1;
+    const int line = isOfText ? PlaceOf(atWork) : atWork;
+    AddScriptMessage({(line < 0 ? "[Hint]: " : QString("[Hint] (%1): ").arg(line + 1)) + text,
+                      isOfText ? line : -1});
   };
 }
 

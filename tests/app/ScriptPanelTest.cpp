@@ -75,6 +75,10 @@ TEST_F(ScriptPanel, CompletesWhatIsTyped) {
   EXPECT_TRUE(Text().isListActive());
   Press(Qt::Key_Return);
   EXPECT_EQ(Workbench().Source(), "Messages.clear\n");
+  SetText("");
+  Type("Network.GetElement(Id)");
+  Press(Qt::Key_Return);
+  EXPECT_EQ(Workbench().Source(), "Network.GetElement(Id)\n");
   // In a word, another one takes its place.
   SetText("Network.GetNodes(A);");
   Text().setCursorPosition(0, 11);

@@ -109,6 +109,8 @@ TScriptTextBox::TScriptTextBox(TScriptEditor& editor, bool hasMarks)
 
   SendScintilla(SCI_AUTOCSETSEPARATOR, '\n');
   SendScintilla(SCI_AUTOCSETTYPESEPARATOR, 1);  // a "?" marks arguments that may be left out
+  // The list ends with the name, also where the arguments are called as it calls them.
+  SendScintilla(SCI_AUTOCSTOPS, 0UL, "([: ");
   SendScintilla(SCI_AUTOCSETORDER, SC_ORDER_PERFORMSORT);
   SendScintilla(SCI_AUTOCSETMAXHEIGHT, 12);
   connect(this, &QsciScintillaBase::SCN_CHARADDED, this, [this](int character) {

@@ -14,6 +14,7 @@
 
 namespace {
 
+constexpr std::size_t MostHints = 200;
 constexpr const char* InitialScript = "begin\n  //this is a test\nend;";
 
 QStringList LinesOf(const QString& text) {
@@ -388,6 +389,8 @@ void TScriptWorkbench::ListMessagesOf(TScripter& scripter, bool isOfText) {
   scripter.OnCompileError =
       scripter.OnRunTimeError = [=, this](const TScriptError& error) { AddError(error, isOfText); };
   scripter.OnHint = [=, this, &scripter](const QString& text) {
+    // A loop over numbers that no element has would give thousands, which nobody reads.
+    if (FMessages.size() >= MostHints) return;
     const int atWork = scripter.LineAtWork() - 1;
     const int line = isOfText ? PlaceOf(atWork) : atWork;
     AddScriptMessage({(line < 0 ? "[Hint]: " : QString("[Hint] (%1): ").arg(line + 1)) + text,

@@ -162,6 +162,10 @@ TEST_F(ScriptWorkbench, TellsOfPropertiesThatNobodyKnows) {
   Workbench.SetSource("begin\n  Output.Add(Network.Get(-1, PipeLength));\nend;\n");
   Run();
   EXPECT_EQ(Messages(), QStringList("[Hint] (2): Steel Pipe, Duct or Tube has no property \"\"."));
+  Workbench.SetSource(
+      "var I;\nbegin\n  for I := 3 to 3000 do Network.Get(I, 'Elevation');\nend;\n");
+  Run();
+  EXPECT_EQ(Messages().size(), 200);
   // The input that the editor calls so has another name.
   Workbench.SetSource("begin\n  Network.Set(1, 'Temperature', 80);\nend;\n");
   Run();

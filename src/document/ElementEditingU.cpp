@@ -272,6 +272,7 @@ void Paste(TDocument& document, TNetworkClipboard& clipboard, QPoint at, TUndoOp
     for (const int end : cutOff)
       DropOpenEnd(network, end, network.Layout().GetElementBoundsById(end).Center(), splitsPipes,
                   pasted);
+    JoinOpenEnds(network, pasted);
   });
 }
 

@@ -70,6 +70,14 @@ TDropTarget DropTargetAt(TNetwork& network, int openEnd, QPoint point) {
   return {.Pipe = touches ? 0 : id};
 }
 
+// The other node on which this one lies.
+int NodeUnder(TNetwork& network, int node) {
+  if (ClassifyElementId(node) != TElementClass::Node) return 0;
+  const TFlowsheetLayout& layout = network.Layout();
+  const int other = layout.GetNodeByPosition(layout.GetElementBoundsById(node).Center(), node);
+  return ClassifyElementId(other) == TElementClass::Node ? other : 0;
+}
+
 }  // namespace
 
 int PlaceElement(TNetwork& network, int kind, QPoint point) {
@@ -146,11 +154,8 @@ bool IsOpenEndRefused(TNetwork& network, int openEnd, QPoint point) {
 }
 
 bool OnlyLooksJoined(TNetwork& network, int node) {
-  if (ClassifyElementId(node) != TElementClass::Node) return false;
-  const TFlowsheetLayout& layout = network.Layout();
-  const int other = layout.GetNodeByPosition(layout.GetElementBoundsById(node).Center(), node);
-  return ClassifyElementId(other) == TElementClass::Node &&
-         !network.PipeConnectionExists(node, other);
+  const int other = NodeUnder(network, node);
+  return other != 0 && !network.PipeConnectionExists(node, other);
 }
 
 bool OnlyLooksInserted(TNetwork& network, int node) {
@@ -177,4 +182,17 @@ bool DropOpenEnd(TNetwork& network, int openEnd, QPoint point, bool splitPipe,
   AdjustNodeKind(network, node, pipe);
   network.DeleteElement(openEnd);
   return true;
+}
+
+bool JoinOpenEnds(TNetwork& network, const QVector<int>& moved) {
+  bool hasJoined = false;
+  for (const int end : moved) {
+    if (network.Row(end).Kind() != ekOpenPipe) continue;
+    const int other = NodeUnder(network, end);
+    const int farOther = other == 0 ? 0 : NodeUnder(network, LoosePipeOf(network, end).FarNode);
+    if (other == 0 || network.PipeConnectionExists(other, farOther)) continue;
+    const QPoint place = network.Layout().GetElementBoundsById(end).Center();
+    hasJoined |= DropOpenEnd(network, end, place, true, moved);
+  }
+  return hasJoined;
 }

@@ -29,6 +29,10 @@ int AddPipeBetween(TNetwork& network, int from, int to, int pipeKind);
 bool CanDropOpenEnd(TNetwork& network, int openEnd, QPoint point);
 bool DropOpenEnd(TNetwork& network, int openEnd, QPoint point, bool splitPipe,
                  const QVector<int>& notOnto = {});
+// Whoever puts a whole line onto the end of another one means them to be joined: so are all open
+// ends among `moved` that lie on other nodes. On a pipe that could be an accident, and a copy that
+// lies on its original stays apart.
+bool JoinOpenEnds(TNetwork& network, const QVector<int>& moved);
 // Whether a node lies there that has no place for its pipe: the end would only look joined to it.
 bool IsOpenEndRefused(TNetwork& network, int openEnd, QPoint point);
 // Whether a node lies on another one that no pipe joins to it, and so only looks joined.

@@ -202,6 +202,19 @@ TEST_F(TFlowsheetEdits, ConnectorsAtTheEndsOfAPastedBranchJoinItsPipes) {
   EXPECT_EQ(Network.NodeCount(), nodes + 4);
 }
 
+TEST_F(TFlowsheetEdits, APastedLineIsJoinedToTheEndOnWhichItIsPut) {
+  const int line = Join(Place(ekOpenPipe, 2, 2), Place(ekOpenPipe, 8, 2));
+  Document.SelectOnly({line});
+  TNetworkClipboard clipboard;
+  Network.InternalGetClipDataEx(clipboard, true);
+  // Behind the first, onto the first itself, and on a pipe.
+  for (const auto& [x, bends, ends] : {std::tuple(8, 1, 2), {2, 1, 4}, {11, 1, 6}}) {
+    Paste(Document, clipboard, {x * 38 - 10, 2 * 38 - 10});
+    EXPECT_EQ(Network.GetElementNumbers(ekBend).size(), bends) << x;
+    EXPECT_EQ(Network.GetElementNumbers(ekOpenPipe).size(), ends) << x;
+  }
+}
+
 TEST_F(TFlowsheetEdits, APastedSourceBringsTheFluidThatOnlyItsFileKnows) {
   const int source = Place(ekKnownPressure, 5, 5);
   Network.Row(source).SetProperty(fmFluid, "Brine of ours");

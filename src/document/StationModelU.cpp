@@ -71,6 +71,11 @@ std::optional<QString> TStationModelLink::ValueOf(const QString& placeholder,
   return {};
 }
 
+void TStationModelLink::DeselectBlock() {
+  for (const int id : FBlock)
+    FNetwork.Selection().UpdateElementSelectionStatus(id, TSelectAction::Deselect);
+}
+
 void TStationModelLink::FileOpened() {
   FBlock.clear();
   Model = {};

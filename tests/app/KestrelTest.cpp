@@ -5,6 +5,7 @@
 #include "DialogTester.h"
 #include "app/controls/PickerU.h"
 #include "app/shell/MainWindowU.h"
+#include "network/NetworkManagerU.h"
 #include "platform/FilesU.h"
 
 namespace {
@@ -64,6 +65,15 @@ TEST_F(TKestrelWindow, TakesTheOpenFileAndOpensModels) {
                  EXPECT_FALSE(Messages.Messages.isEmpty());
                });
   });
+  // A copy for the next station has no block that describes this one.
+  Active().SelectOnly(Active().Network().GetElementNumbers());
+  Main->Commands().Run("mEditCopy");
+  TNetwork next;
+  next.InternalPasteClipDataEx(AppNetworkManager().Clipboard(), {0, 0});
+  EXPECT_GT(next.NodeCount(), 0);
+  for (const int text : next.GetGraphicObjectIds())
+    EXPECT_FALSE(next.Row(text).Text(fmText).contains("KESTREL"));
+
   // A typing error can be mended.
   InArchive([&](TPicker& form) {
     Type("supply");

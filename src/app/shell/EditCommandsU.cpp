@@ -178,6 +178,7 @@ void AddEditCommands(TRVMain& main) {
   };
   const auto copy = [&main] {
     TNetworkClipboard& clipboard = AppNetworkManager().Clipboard();
+    main.ActiveDocument()->StationModel().DeselectBlock();
     main.ActiveDocument()->Network().InternalGetClipDataEx(clipboard, true);
     clipboard.AllowScripts(main.ActiveDocument()->MayRunScripts());
   };

@@ -1038,6 +1038,8 @@ TEST_F(DatabaseEditor, RefusesSizesThatCannotBe) {
   Press(*insulation, "New");
   Type(*insulation, "Name", "foam");
   EXPECT_FALSE(insulation->Save()) << "it would keep all heat";
+  Type(*insulation, "Thermal Conductivity", "36");
+  EXPECT_FALSE(insulation->Save()) << "in mW/m C";
   Type(*insulation, "Thermal Conductivity", "0.036");
   EXPECT_TRUE(insulation->Save());
 
@@ -1057,8 +1059,8 @@ TEST_F(DatabaseEditor, RefusesSizesThatCannotBe) {
   Type(*valve, "Value", "100");
   EXPECT_TRUE(valve->Save());
 
-  ASSERT_EQ(FDialogs.Messages.size(), 7);
-  EXPECT_EQ(FDialogs.Messages[6], "Value of \"New\" is missing.");
+  ASSERT_EQ(FDialogs.Messages.size(), 8);
+  EXPECT_EQ(FDialogs.Messages[7], "Value of \"New\" is missing.");
   EXPECT_TRUE(FDialogs.Messages[0].startsWith("The impeller of \"8196 2x3x6\""));
   EXPECT_TRUE(FDialogs.Messages[1].contains("Schedule 5 in \"10 inch\""));
 }

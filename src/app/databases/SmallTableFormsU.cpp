@@ -155,10 +155,20 @@ TTableForm InsulationTableForm(bool pipeMaterials) {
                                   .Points = "/tableData",
                                   .Fit = "/tkData/tkData"})};
   row.HasCurves = hasCurve;
-  row.FindFault = [hasCurve](const TJson& item) {
-    if (hasCurve(item) || NumberAt(item, "/tkData/fixedTKValue") > 0) return QString();
-    return Text("_DBNoConductivity", "The thermal conductivity of \"%1\" has to be above 0.")
-        .arg(TextAt(item, "/name"));
+  row.FindFault = [hasCurve, pipeMaterials](const TJson& item) {
+    if (hasCurve(item)) return QString();
+    const double value = NumberAt(item, "/tkData/fixedTKValue");
+    const QString name = TextAt(item, "/name");
+    if (!(value > 0))
+      return Text("_DBNoConductivity", "The thermal conductivity of \"%1\" has to be above 0.")
+          .arg(name);
+    constexpr double most = 5;  // wet soil and concrete have 2
+    const int unit = IntegerAt(item, "/tkData/fixedTKUnit");
+    if (pipeMaterials || AppUnitServer().Convert(unit, utWattPerMetreCelsius, value) <= most)
+      return QString();
+    return Text("_DBIsMilliwatt",
+                "\"%1\" would insulate no better than a metal. 35 mW/m C are 0.035 W/m C.")
+        .arg(name);
   };
   TTableForm form = MakeForm(fkInsulationRDB,
                              pipeMaterials ? Text("_DBPipeMaterials", "Pipe Materials")

@@ -73,6 +73,7 @@ TEST_F(TKestrelWindow, TakesTheOpenFileAndOpensModels) {
   EXPECT_GT(next.NodeCount(), 0);
   for (const int text : next.GetGraphicObjectIds())
     EXPECT_FALSE(next.Row(text).Text(fmText).contains("KESTREL"));
+  AppNetworkManager().Clipboard().Clear();
 
   // A typing error can be mended.
   InArchive([&](TPicker& form) {

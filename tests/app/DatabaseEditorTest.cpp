@@ -273,6 +273,11 @@ TEST_F(DatabaseEditor, KeepsAllOtherEntriesAsTheyWere) {
   for (const TTableForm& form : forms) {
     const QString name = FindRDBTable(form.Kind)->Name;
     SCOPED_TRACE(name.toStdString());
+    TEditedTable shipped(server, form, true);
+    for (const TJson& row : shipped.Rows()) shipped.Touch(row);
+    QString fault;
+    EXPECT_FALSE(shipped.FindFault(fault)) << fault.toStdString();
+    EXPECT_EQ(shipped.FindDoubts(), QString()) << shipped.FindDoubts().toStdString();
     const QByteArray before = server.GetTableData(name)->Data();
     const auto editor = Open(form);
     TakeScreenshot(*editor, "database-" + name);

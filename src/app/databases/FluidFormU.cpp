@@ -949,8 +949,8 @@ QString FindFluidFault(const TFluidRows& fluids, const TJson& row) {
             .arg(TextAt(component, "/name"), name);
       total += NumberAt(component, "/percent");
     }
-  constexpr double tolerance = 0.01;
-  if (std::abs(total - 100) <= tolerance) return FindComponentsFault(fluids, row);
+  constexpr double rounding = 0.11;  // three equal parts are 33.3 each
+  if (std::abs(total - 100) < rounding) return FindComponentsFault(fluids, row);
   return Text("_DBSharesTotal", "The shares of the mixture \"%1\" make %2 %, not 100 %.")
       .arg(name, FormatFloat(total, TFloatFormat::General, 6, 0));
 }

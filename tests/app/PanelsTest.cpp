@@ -706,6 +706,20 @@ TEST_F(Panels, PutTheToolAwayWithEscapeAlsoWhenTheyFloat) {
   }
 }
 
+TEST_F(Panels, ComeBackAtTheNextStartAlsoWhenTheyFloat) {
+  const bool& isWanted = FObjects.Settings.Environment.ViewInputEditor;
+  auto& editor = *FMain->findChild<QDockWidget*>("DockPanelInputEditor");
+  editor.setFloating(true);
+  editor.close();
+  EXPECT_FALSE(isWanted);
+  Run("mViewInputEditor");
+  EXPECT_TRUE(isWanted);
+  FMain->close();
+  QApplication::closeAllWindows();  // as the end of the program does
+  EXPECT_FALSE(editor.isVisible());
+  EXPECT_TRUE(isWanted);
+}
+
 // One length after the other, whatever is selected in between.
 TEST_F(Panels, StayInTheRowThatTheUserChose) {
   const int tank = Place(ekKnownPressure, 200, 200);

@@ -334,7 +334,8 @@ void TRVMain::DocumentChanged(TDocument& document, TDocumentChange change) {
 
 bool TRVMain::eventFilter(QObject* object, QEvent* event) {
   const auto* panel = qobject_cast<QDockWidget*>(object);
-  if (event->type() == QEvent::Close && panel) {
+  // Those that float are also closed when the program ends, behind this window.
+  if (event->type() == QEvent::Close && panel && isVisible()) {
     PanelClosed(object->objectName());
     FCommands.Refresh();
   }

@@ -119,6 +119,12 @@ int Run(QApplication& app, TUserDialogs& dialogs, const std::function<int()>& ex
   window.RestoreLayout();
   ApplyViewSettings(window);
   window.show();
+  // Panels and bars that float stay in front of the window only where that was there first.
+  for (QWidget* part : window.findChildren<QWidget*>(Qt::FindDirectChildrenOnly))
+    if (part->isWindow() && part->isVisible()) {
+      part->hide();
+      part->show();
+    }
   splash.finish(&window);
   QStringList problems;
   for (const TError& problem : objects.Problems()) problems += LanguageMgr().GetMessage(problem);

@@ -690,10 +690,23 @@ TEST_F(Panels, EditMenuSeesTheFocusBehindIt) {
 }
 
 TEST_F(Panels, AreReachedFromTheFlowsheetByTab) {
+  auto& inputs = *FMain->findChild<QDockWidget*>("DockPanelInputEditor");
+  const std::function<void()> places[] = {
+      [] {},
+      [&] {
+        FMain->tabifyDockWidget(&inputs, FMain->findChild<QDockWidget*>("DockPanelDataPalette"));
+        FMain->findChild<QDockWidget*>("DockPanelDataPalette")->raise();
+      },
+      [&] { inputs.setFloating(true); }};
   Document().SelectOnly({Place(ekPump, 400, 200)});
-  FMain->ActiveFlowsheet()->setFocus();
-  Press(Qt::Key_Tab);
-  EXPECT_TRUE(Editor().isAncestorOf(QApplication::focusWidget()));
+  for (const auto& put : places) {
+    put();
+    FMain->activateWindow();
+    FMain->ActiveFlowsheet()->setFocus();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(FMain.get()));
+    Press(Qt::Key_Tab);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return Editor().isAncestorOf(QApplication::focusWidget()); }));
+  }
 }
 
 TEST_F(Panels, PutTheToolAwayWithEscapeAlsoWhenTheyFloat) {

@@ -621,6 +621,18 @@ void TRVMain::SetCurrentTool(int tool) {
   FCommands.Refresh();
 }
 
+// To the inputs, also where their panel floats or lies under another one.
+bool TRVMain::PassFocusOn(bool forwards) {
+  auto* inputs = findChild<QDockWidget*>("DockPanelInputEditor");
+  if (!forwards || !inputs || inputs->isHidden() || !FActive ||
+      !FActive->Network().Selection().isElementSelected())
+    return focusNextPrevChild(forwards);
+  inputs->raise();
+  inputs->activateWindow();
+  inputs->widget()->setFocus(Qt::TabFocusReason);
+  return true;
+}
+
 void TRVMain::StepZoom(int steps) {
   TFlowsheet* flowsheet = ActiveFlowsheet();
   if (!flowsheet) return;

@@ -95,7 +95,7 @@ class TRVMain : public QMainWindow,
   void SetCurrentTool(int tool) override;
   void ShowCoordinates(const QString& text) override { SetStatus(spCoordinates, text); }
   void ShowHint(const QString& text) override { SetStatus(spHint, text); }
-  bool PassFocusOn(bool forwards) override { return focusNextPrevChild(forwards); }
+  bool PassFocusOn(bool forwards) override;
   void ShowFlowsheetMenu(TFlowsheet& flowsheet, QPoint onScreen) override;
   void ShowResultsPage() override { ShowDataPage(dpResults); }
   void StepZoom(int steps) override;

@@ -705,7 +705,8 @@ TEST_F(Panels, AreReachedFromTheFlowsheetByTab) {
     FMain->ActiveFlowsheet()->setFocus();
     ASSERT_TRUE(QTest::qWaitForWindowActive(FMain.get()));
     Press(Qt::Key_Tab);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return Editor().isAncestorOf(QApplication::focusWidget()); }));
+    EXPECT_TRUE(
+        QTest::qWaitFor([&] { return Editor().isAncestorOf(QApplication::focusWidget()); }));
   }
 }
 

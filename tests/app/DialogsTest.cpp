@@ -32,6 +32,7 @@ TEST(QtUserDialogs, AsksForALineOfText) {
   };
   EXPECT_EQ(answer("new", false, QDialog::Accepted), "new");
   EXPECT_EQ(answer("", true, QDialog::Accepted), "");
+  EXPECT_EQ(answer("copied\n", true, QDialog::Accepted), "copied");
   EXPECT_EQ(answer("new", true, QDialog::Rejected), std::nullopt);
 }
 

@@ -478,9 +478,10 @@ TEST_F(ProgramDialogs, ProjectsKeepTheirDescription) {
     Button(form, "Password-protected").click();
     Button(form, "&OK").click();  // without a password
     EXPECT_TRUE(form.isVisible());
-    Button(form, "Password-protected").click();
+    At<QLineEdit>(form, "Password:").setText("secret\n");  // pasted
     Button(form, "&OK").click();
   });
+  EXPECT_TRUE(changed->AcceptsPassword("secret"));
   EXPECT_EQ(TDocument().FileProperties().FAdditional, QStringList("Area=1:1234"));
   properties = TDocument().FileProperties();
   WithDialog(open, [&](QDialog& form) {

@@ -58,7 +58,7 @@ class TCustomFieldForm : public TDialog {
 
   bool IsGlobal() const { return FGlobal->isChecked(); }
   QString Line() const {
-    QString value = FValue->text();
+    QString value = RemoveChars(FValue->text(), "\r\n");  // of a copied cell
     switch (FType->currentIndex()) {
       case int(etInteger):
         value = QString::number(int(TNumberLimits{.Integer = true}.Read(value).value_or(0)));
@@ -303,7 +303,8 @@ class TProjectDescriptionForm : public TDialog {
   std::optional<TFileProperties> Changed() const {
     TFileProperties properties = FOld;
     properties.FPasswordProtected = FProtected->isChecked();
-    properties.SetPassword(FPassword->text());
+    // Who copied it has the end of its line as well, and would never type that.
+    properties.SetPassword(RemoveChars(FPassword->text(), "\r\n"));
     properties.FAdditional = FFields.Lines();
     properties.FComments = FNotes->Notes();
     const bool isSame = properties.FPasswordProtected == FOld.FPasswordProtected &&

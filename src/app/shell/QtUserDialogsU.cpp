@@ -18,6 +18,7 @@
 
 #include "app/controls/DialogU.h"
 #include "app/dialogs/DataConnectionF.h"
+#include "foundation/TextUtilsU.h"
 #include "foundation/TextsU.h"
 #include "platform/FilesU.h"
 
@@ -36,7 +37,7 @@ class TQuestionForm : public TDialog {
     Content().addWidget(label);
     Content().addWidget(FEdit);
   }
-  QString Text() const { return FEdit->text(); }
+  QString Text() const { return RemoveChars(FEdit->text(), "\r\n"); }  // of a copied cell
 
  private:
   static constexpr int PasswordTopic = 20800;
@@ -52,8 +53,7 @@ class TFileWindow : public QFileDialog {
     const auto* buttons = findChild<QDialogButtonBox*>("buttonBox");
     connect(edit, &QLineEdit::textChanged, this, [this, edit, buttons](const QString& text) {
       // A name that was copied from a spreadsheet ends its line, and so would that of the file.
-      if (const QString name = QString(text).remove(u'\r').remove(u'\n'); name != text)
-        return edit->setText(name);
+      if (const QString name = RemoveChars(text, "\r\n"); name != text) return edit->setText(name);
       if (acceptMode() == AcceptOpen && MeantFile().isFile())
         buttons->button(QDialogButtonBox::Open)->setEnabled(true);
     });

@@ -225,6 +225,12 @@ TEST_F(ElementDialogs, UserDefinedFieldsChangeOneByOne) {
                Button(form, "&OK").click();
              });
   EXPECT_EQ(fields, "Order number=0:O'Neill 4711\r\nInspected=0:10:30\r\n");
+  WithDialog([&] { fields = ShowUserDefinedFieldsForm({}, nullptr); },
+             [&](QDialog& form) {
+               form.findChild<QPlainTextEdit*>()->insertPlainText("Tag\tP-101\nArea\t7\n");
+               Button(form, "&OK").click();
+             });
+  EXPECT_EQ(fields, "Tag=0:P-101\r\nArea=0:7\r\n") << "two columns of a spreadsheet";
 }
 
 TEST_F(ElementDialogs, VesselsShowTheirPipes) {

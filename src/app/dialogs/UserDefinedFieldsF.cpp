@@ -52,6 +52,9 @@ class TUserDefinedFieldsForm : public TDialog {
     const QStringList old = SplitLines(FText);
     QStringList lines = FDefinitions->toPlainText().split(u'\n');
     for (QString& line : lines) {
+      // Two columns of a spreadsheet are names and their values.
+      const qsizetype tab = line.indexOf(u'\t');
+      if (tab >= 0 && !line.left(tab).contains(u'=')) line[tab] = u'=';
       const int type = TUserDefinedField::FromLine(line).Type;
       const bool isDefined = 0 <= type && type <= int(etUnitList);  // and "10:30" is a time
       const QString name = line.section(u'=', 0, 0).trimmed();

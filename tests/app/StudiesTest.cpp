@@ -71,6 +71,13 @@ TEST_F(TStudyWindows, TellElementsOfOneKindApart) {
     EXPECT_TRUE(Shown(results, row).endsWith(pipe)) << Shown(results, row).toStdString();
   }
   TakeScreenshot(window, "study-lists");
+  window.activateWindow();
+  ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+  inputs.cellWidget(0, 1)->setFocus(Qt::MouseFocusReason);
+  Button(window, "Remove").click();
+  ASSERT_EQ(inputs.rowCount(), 1);
+  EXPECT_TRUE(inputs.item(0, 0)->text().contains("[-2]"))
+      << "the one whose number was in hand went";
 }
 
 TEST_F(TStudyWindows, TabulateCases) {

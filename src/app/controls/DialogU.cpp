@@ -24,12 +24,35 @@
 #include "app/controls/WindowPosU.h"
 #include "foundation/TextsU.h"
 
+namespace {
+
+// A field that has the focus is in the current row, on which buttons such as Remove act.
+class TCellOfField : public QObject {
+ public:
+  TCellOfField(QTableWidget& table, QWidget& field) : QObject(&field), FTable(table) {
+    field.installEventFilter(this);
+  }
+
+ protected:
+  bool eventFilter(QObject* field, QEvent* event) override {
+    if (event->type() == QEvent::FocusIn)
+      FTable.setCurrentIndex(FTable.indexAt(static_cast<QWidget*>(field)->geometry().center()));
+    return false;
+  }
+
+ private:
+  QTableWidget& FTable;
+};
+
+}  // namespace
+
 void PutInCell(QTableWidget& table, int row, int column, QWidget& field) {
   QWidget* before = nullptr;
   for (int cell = row * table.columnCount() + column - 1; cell >= 0 && !before; --cell)
     before = table.cellWidget(cell / table.columnCount(), cell % table.columnCount());
   table.setCellWidget(row, column, &field);
   QWidget::setTabOrder(before ? before : &table, &field);
+  new TCellOfField(table, field);
 }
 
 namespace {

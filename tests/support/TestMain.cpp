@@ -21,6 +21,7 @@ int main(int argc, char** argv) {
   // With a screen that has room for all windows at twice their size, too.
   const QString platform = "offscreen:configfile=" + SourcePath("tests/support/screen.json");
   qputenv("QT_QPA_PLATFORM", platform.toLocal8Bit());
+  qputenv("CUPS_SERVER", "localhost:0");  // nothing comes out of a printer
   ::testing::InitGoogleTest(&argc, argv);
   TApplication app(argc, argv);
   std::setlocale(LC_NUMERIC, "C");

@@ -453,6 +453,12 @@ TEST_F(ScriptPanel, TellsWhetherTheScriptOfACommandDidItsWork) {
     EXPECT_EQ(TRunRequest({"/RUN=" + fileName}).Execute(*FMain), isDone) << script;
   }
   EXPECT_FALSE(TRunRequest({"/RUN=" + File("None.PSC")}).Execute(*FMain));
+
+  // One at night must not open a panel for the day.
+  Run("mViewScripting");
+  SaveTextToFile(fileName, "begin Output.Add('Done'); end;");
+  EXPECT_TRUE(TRunRequest({"/RUNQUIT=" + fileName}).Execute(*FMain));
+  EXPECT_FALSE(Text().isVisible());
 }
 
 TEST_F(ScriptPanel, ShowsWhatAScriptOfTheMenuSays) {

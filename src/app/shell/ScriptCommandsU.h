@@ -6,8 +6,8 @@
 class TRVMain;
 
 // On the active document. False when something is wrong with it, which is shown, also in the
-// messages of the workbench.
-bool RunScriptFile(TRVMain& main, const QString& fileName);
+// messages of the workbench. `showsNews` brings the pages forward on which it has written.
+bool RunScriptFile(TRVMain& main, const QString& fileName, bool showsNews = true);
 
 // The switches "/RUN" and "/RUNQUIT", alone for the script of the document that was opened or
 // followed by "=" and the file of a script. After the latter the program ends by itself, with 1 if

@@ -205,10 +205,12 @@ TEST_F(TDrawing, ALineThatIsMovedOntoTheEndOfAnotherOneIsJoinedToIt) {
   const int tank = Network.GetElementNumbers(ekKnownPressure)[0];
   const QVector<int> line = {tank, Network.GetAttachedPipeNumbers(tank)[0], 4};
   for (const auto& [to, bends] : {std::pair(At(11, 4), 0), {At(14, 4), 1}}) {
+    Hint.clear();
     Document.SelectOnly(line);
     Drag(At(18, 8), to);
     EXPECT_EQ(Network.GetElementNumbers(ekBend).size(), bends);
     EXPECT_EQ(Network.GetElementNumbers(ekOpenPipe).size(), 3 - 2 * bends);
+    EXPECT_EQ(Hint.contains("open end"), bends == 0) << qPrintable(Hint);
     Document.Undo();
     EXPECT_EQ(Network.Row(tank).Rect().Center(), At(18, 8));
     EXPECT_EQ(Network.GetElementNumbers(ekOpenPipe).size(), 3);

@@ -28,14 +28,21 @@ void HintNoConnection(TFlowsheetHost& host) {
                      "No more pipes fit this element. Join the new one to a pipe beside it"));
 }
 
-// When an element was put onto others without being joined to them.
-void HintWhenLoose(TFlowsheetHost& host, TNetwork& network, int id) {
-  if (OnlyLooksJoined(network, id))
-    host.ShowHint(
-        Text("_HintNotJoined", "These two elements are not joined. Draw a pipe between them"));
-  else if (OnlyLooksInserted(network, id))
-    host.ShowHint(Text("_HintNotInserted",
-                       "This element only lies on the pipe. Place one there from the palette"));
+// When an element was put onto others without being joined to them, or an open end that came along.
+void HintWhenLoose(TFlowsheetHost& host, TNetwork& network, int element) {
+  const auto hint = [&](int id) {
+    if (OnlyLooksJoined(network, id))
+      return Text("_HintNotJoined", "These two elements are not joined. Draw a pipe between them");
+    if (!OnlyLooksInserted(network, id)) return QString();
+    return network.Row(id).Kind() == ekOpenPipe
+               ? Text("_HintEndNotJoined",
+                      "An open end only lies on a pipe. Drag it there by itself to join it")
+               : Text("_HintNotInserted",
+                      "This element only lies on the pipe. Place one there from the palette");
+  };
+  const QVector<int> ends = network.Selection().GetSelectedElementNumbers(ekOpenPipe);
+  for (const int id : QVector<int>{element} + ends)
+    if (const QString text = hint(id); !text.isEmpty()) return host.ShowHint(text);
 }
 
 // A rectangle that follows the mouse; what lies in it is selected.
@@ -510,7 +517,7 @@ class TPasteTool : public TFlowsheetTool {
     TNetwork& network = Network();
     host.ResetToSelector();  // is the end of this tool
     const QVector<int> pasted = network.Selection().GetSelectedElementNumbers();
-    if (pasted.size() == 1) HintWhenLoose(host, network, pasted[0]);
+    HintWhenLoose(host, network, pasted.size() == 1 ? pasted[0] : 0);
   }
   QCursor CursorAt(QPoint point) override {
     if (!IsFree(point)) return Qt::ForbiddenCursor;

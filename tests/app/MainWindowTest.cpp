@@ -219,6 +219,15 @@ TEST_F(MainWindowTest, ClosingOneActivatesTheNextOutOfSightToo) {
   EXPECT_EQ(FMain->ActiveDocument(), nullptr);
 }
 
+TEST_F(MainWindowTest, AMinimizedWindowOpensWhenItIsChosen) {
+  TDocument& first = Drawn();
+  Drawn();
+  QWidget& window = *FMain->FlowsheetOf(first)->parentWidget();
+  window.showMinimized();
+  FMain->ShowDocument(first);
+  EXPECT_FALSE(window.isMinimized());
+}
+
 TEST_F(MainWindowTest, CtrlTabChangesDocumentsWhereverTheFocusIs) {
   TDocument& first = Drawn();
   TDocument& second = Drawn();

@@ -228,7 +228,9 @@ TFlowsheet& TRVMain::ShowDocument(TDocument& document) {
     window->showMaximized();
     ShowDocumentMenus();
   }
-  FArea->setActiveSubWindow(qobject_cast<QMdiSubWindow*>(flowsheet->parentWidget()));
+  auto* window = qobject_cast<QMdiSubWindow*>(flowsheet->parentWidget());
+  if (window->isMinimized()) window->showMaximized();
+  FArea->setActiveSubWindow(window);
   flowsheet->setFocus();
   return *flowsheet;
 }

@@ -13,6 +13,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QMdiArea>
 #include <QMenuBar>
 #include <QMimeData>
 #include <QPlainTextEdit>
@@ -226,6 +227,8 @@ TEST_F(MainWindowTest, AMinimizedWindowOpensWhenItIsChosen) {
   window.showMinimized();
   FMain->ShowDocument(first);
   EXPECT_FALSE(window.isMinimized());
+  window.showNormal();
+  EXPECT_GT(window.width(), FMain->Area().width() / 2);  // there is something to see in it
 }
 
 TEST_F(MainWindowTest, CtrlTabChangesDocumentsWhereverTheFocusIs) {

@@ -225,6 +225,9 @@ TFlowsheet& TRVMain::ShowDocument(TDocument& document) {
     // Its menu has Ctrl+W, too, and a key of two actions runs neither.
     for (QAction* action : window->systemMenu()->actions()) action->setShortcut({});
     UpdateCaption(document);
+    // Large enough to work in, and a little below the last one, where it is not maximised.
+    const int place = int(FArea->subWindowList().size() - 1) % 5 * 2 * fontMetrics().height();
+    window->setGeometry({QPoint(place, place), FArea->size() * 0.75});
     window->showMaximized();
     ShowDocumentMenus();
   }

@@ -3,6 +3,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QPushButton>
 #include <QTableWidget>
 #include <QTimer>
 #include <QTreeWidget>
@@ -78,6 +79,11 @@ TEST_F(TStudyWindows, TellElementsOfOneKindApart) {
   ASSERT_EQ(inputs.rowCount(), 1);
   EXPECT_TRUE(inputs.item(0, 0)->text().contains("[-2]"))
       << "the one whose number was in hand went";
+  Table(window, "StudyResults").selectAll();
+  const auto removes = window.findChildren<QPushButton*>();
+  for (QPushButton* button : removes)
+    if (button->text() == "Remove") button->click();
+  EXPECT_EQ(results.rowCount(), 0);
 }
 
 TEST_F(TStudyWindows, TabulateCases) {

@@ -13,6 +13,7 @@
 #include <QVBoxLayout>
 #include <QWindow>
 #include <algorithm>
+#include <set>
 #include <utility>
 #include <vector>
 
@@ -35,8 +36,11 @@ class TCellOfField : public QObject {
 
  protected:
   bool eventFilter(QObject* field, QEvent* event) override {
+    // Not as the table would: with Shift+Tab it selects all rows on the way.
     if (event->type() == QEvent::FocusIn)
-      FTable.setCurrentIndex(FTable.indexAt(static_cast<QWidget*>(field)->geometry().center()));
+      FTable.selectionModel()->setCurrentIndex(
+          FTable.indexAt(static_cast<QWidget*>(field)->geometry().center()),
+          QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
     return false;
   }
 
@@ -53,6 +57,13 @@ void PutInCell(QTableWidget& table, int row, int column, QWidget& field) {
   table.setCellWidget(row, column, &field);
   QWidget::setTabOrder(before ? before : &table, &field);
   new TCellOfField(table, field);
+}
+
+std::vector<int> RowsInHand(const QTableWidget& table) {
+  std::set<int, std::greater<>> rows;
+  for (const QModelIndex& cell : table.selectionModel()->selectedIndexes()) rows.insert(cell.row());
+  if (table.currentRow() >= 0) rows.insert(table.currentRow());
+  return {rows.begin(), rows.end()};
 }
 
 namespace {

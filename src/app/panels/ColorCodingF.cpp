@@ -211,8 +211,9 @@ class TColorBands : public TDocumentPanel {
       FBands->setCurrentCell(FBands->rowCount() - 1, 0);
       FBands->setFocus();
     });
-    connect(remove, &QPushButton::clicked, this,
-            [this] { FBands->removeRow(FBands->currentRow()); });
+    connect(remove, &QPushButton::clicked, this, [this] {
+      for (const int row : RowsInHand(*FBands)) FBands->removeRow(row);
+    });
   }
 
   // Into the document, when they differ from its own.

@@ -130,13 +130,14 @@ class TMultiCalcForm : public TStudyForm {
     buttons->addStretch();
     connect(add, &QPushButton::clicked, this, [this, side] { Add(side); });
     connect(remove, &QPushButton::clicked, this, [this, &list, isInputs] {
-      const int row = list.currentRow();
-      if (row < 0) return;
+      const std::vector<int> rows = RowsInHand(list);
+      if (rows.empty()) return;
       ReadNumbers();
-      if (isInputs)
-        FStudy.Inputs.erase(FStudy.Inputs.begin() + row);
-      else
-        FStudy.Results.erase(FStudy.Results.begin() + row);
+      for (const int row : rows)
+        if (isInputs)
+          FStudy.Inputs.erase(FStudy.Inputs.begin() + row);
+        else
+          FStudy.Results.erase(FStudy.Results.begin() + row);
       ShowStudy();
     });
     auto* layout = new QVBoxLayout;

@@ -165,15 +165,29 @@ TMoveResult TNetworkSelection::MoveSelected(int xShift, int yShift) {
 
 void TNetworkSelection::ResetDrag() {
   if (FLayout.FSnap != TSnapMode::None && FDragInitialized) {
+    const auto wayToGrid = [&](const TElementRect& bounds) {
+      return FLayout.GetNodeSnapPoints(bounds.Center(), bounds.Width(), bounds.Height()) -
+             bounds.P1();
+    };
+    // What was drawn finer than the grid keeps its shape: nodes would come to lie on each other.
+    QSet<std::pair<int, int>> places;
+    const bool isFiner = std::ranges::any_of(FDragNodes, [&](int id) {
+      if (id > MaxNodeId || !Row(id)) return false;
+      const TElementRect bounds = Row(id).Rect();
+      const QPoint place = bounds.Center() + wayToGrid(bounds);
+      const bool isTaken = places.contains({place.x(), place.y()});
+      places.insert({place.x(), place.y()});
+      return isTaken;
+    });
     std::optional<QPoint> wayOfFirst;
     for (int id : FDragNodes) {
       const TElementRow element = EditRow(id);
       if (!element) continue;
       const TElementRect bounds = element.Rect();
-      QPoint way =
-          FLayout.GetNodeSnapPoints(bounds.Center(), bounds.Width(), bounds.Height()) - bounds.P1();
+      QPoint way = wayToGrid(bounds);
       // Texts keep their place beside what is moved with them.
-      if (wayOfFirst && id > MaxNodeId && FLayout.IsOnSheet(bounds, *wayOfFirst)) way = *wayOfFirst;
+      if (wayOfFirst && (id > MaxNodeId || isFiner) && FLayout.IsOnSheet(bounds, *wayOfFirst))
+        way = *wayOfFirst;
       if (!wayOfFirst) wayOfFirst = way;
       element.SetRect(bounds.Moved(way.x(), way.y()));
     }

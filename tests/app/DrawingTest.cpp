@@ -478,6 +478,22 @@ TEST_F(TDrawing, TextsAndObjectsGetTheSizeInWhichTheyAreDrawn) {
   EXPECT_TRUE(Document.FlowsheetSettings().ShowCharts) << "nobody would see it";
 }
 
+TEST_F(TDrawing, WhatIsFinerThanTheGridKeepsItsShape) {
+  Document.FlowsheetSettings().Snap = int(TSnapMode::None);
+  Sheet.ApplySettings();
+  SetCurrentTool(ekBend);
+  for (const int x : {210, 240, 270}) Click({x, 200});
+  Document.FlowsheetSettings().Snap = int(TSnapMode::Grid);
+  Sheet.ApplySettings();
+  SetCurrentTool(tcSelector);
+  Document.SelectOnly(Network.GetNodeNumbers());
+  Drag({240, 200}, {240, 300});
+  const QPoint first = Network.Row(1).Rect().Center();
+  EXPECT_EQ(first, At(6, 8));
+  EXPECT_EQ(Network.Row(2).Rect().Center(), first + QPoint(30, 0));
+  EXPECT_EQ(Network.Row(3).Rect().Center(), first + QPoint(60, 0));
+}
+
 TEST_F(TDrawing, WhatIsHiddenMovesWithItsSurroundings) {
   SetCurrentTool(ekPump);
   Click(At(6, 6));

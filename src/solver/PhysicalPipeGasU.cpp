@@ -141,7 +141,15 @@ void TPhysicalPipe::TakeGasOutlet(const TGasPipeResult& gas, double outlet, doub
       StateAt(FSupplyNode->FFluid->Mixture(), FOut.Temperature, FOut.StagnationPressure).Quality ==
           1;
   const bool condenses = gas.Condenses || (FSpecial && FSpecial->Phases.CondensingWay > 0);
-  if (condenses || !isDry || (ExchangesHeat(FHeatLossModel) && CarriesDenseFluid())) FollowHeat();
+  if (condenses || !isDry || (ExchangesHeat(FHeatLossModel) && CarriesDenseFluid())) {
+    FollowHeat();
+  } else if (FHeatLossModel == hlTemperatureChange &&
+             FOut.Temperature <= HottestKnownGas(FSupplyNode->FFluid->Mixture())) {
+    // Near its boiling point a vapour takes up more than its specific heat tells.
+    DoFixedTemperatureChangeHeatTransfer();
+    const double more = FiniteOr(std::abs(FHeatTransferred) / gas.HeatTransferred, 1);
+    for (TPipeProfilePoint& point : FSpecial->Profile) point.HeatTransferred *= more;
+  }
 }
 
 // A column of gas expands or is pressed together under its own weight.

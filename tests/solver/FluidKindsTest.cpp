@@ -980,6 +980,27 @@ TEST(FluidKinds, WetSteamThatIsWarmedOrCooledByDegrees) {
   }
 }
 
+// Asked for by degrees or by that heat. Near its boiling point a vapour takes up much more than its
+// specific heat tells.
+TEST(FluidKinds, AVapourIsAsWarmByItsHeatAsByDegrees) {
+  const TPropertyValues vapour{{fmFluid, "ammonia"}, {fmBoundaryTemperature, 24.0}};
+  const auto warm = [&](const TPropertyValues& heat) {
+    TSolverFixture net;
+    net.Properties.Fluids().AddFluid(ShippedFluid("ammonia"));
+    net.Pressure("in", 9, vapour).Flow("out", 0.2, vapour);
+    net.Pipe("in", "out", TPropertyValues{{fmHeatDirection, -1}} + heat);
+    net.Solve();
+    return std::pair(net.Result("in-out", fmOutTemperature),
+                     net.Result("in-out", fmCalculatedHeatTransferred));
+  };
+  const auto [temperature, heat] =
+      warm({{fmHeatLossModel, 1}, {fmTemperatureChange, 10.0}, {fmTemperatureChangeUnit, 652}});
+  EXPECT_NEAR(temperature, 34, 0.1);
+  EXPECT_NEAR(
+      warm({{fmHeatLossModel, 2}, {fmHeatTransferred, heat}, {fmHeatTransferredUnit, 551}}).first,
+      temperature, 0.1);
+}
+
 TEST(FluidKinds, GasIsHeatedOnItsWayToWhereItChokes) {
   const TPropertyValues gas{{fmFluid, "methane"}};
   TSolverFixture net;

@@ -960,6 +960,27 @@ TEST_F(DatabaseEditor, RefusesPointsThatMakeNoCurve) {
   for (int line = 0; line < points.rowCount() - 1; ++line) points.item(line, 0)->setText("10");
   EXPECT_FALSE(form->Save());
   EXPECT_TRUE(FDialogs.Messages.value(0).contains("Head of \"8196 2x3x6\""));
+
+  // Three that were measured twice make one.
+  const auto fluids = Open(FluidTableForm());
+  fluids->show();
+  Press(*fluids, "New");
+  auto& measured = *fluids->findChild<TPointsGrid*>();
+  QApplication::clipboard()->setText(
+      "20\t900\t50\n20\t\t52\n40\t\t24\n40\t\t26\n60\t\t14\n60\t\t14");
+  measured.setCurrentCell(0, 0);
+  QTest::keyClick(&measured, Qt::Key_V, Qt::ControlModifier);
+  EXPECT_TRUE(fluids->Save());
+  Press(*fluids, "New");
+  Type(*fluids, "Name", "measured gas");
+  Choose(*fluids, "Kind", "Gas");
+  QApplication::clipboard()->setText("0\t0.01\n0\t0.012\n100\t0.014\n100\t0.016");
+  measured.setCurrentCell(0, 0);
+  QTest::keyClick(&measured, Qt::Key_V, Qt::ControlModifier);
+  EXPECT_TRUE(fluids->Save());
+  TPPFluid gas;
+  gas.ReadFromRecord(FFixture.DataServer.GetFluidDataExJsonObject("measured gas"));
+  EXPECT_NEAR(CalcPureGasViscosity(gas, 50, 1e5).Value, 13e-6, 1e-9);
 }
 
 // They would be gone from the next start on.

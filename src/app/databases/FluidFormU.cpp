@@ -212,9 +212,10 @@ TPolyFitConstants FitGas(const TPtsArray& points, const TCurveFitRecord& units) 
   for (const TXYData& point : points)
     converted.push_back({AppUnitServer().Convert(units.XUnit, utCelsius, point.X),
                          AppUnitServer().Convert(units.YUnit, units.YSiUnit, point.Y)});
+  converted = MeansOf(converted);
   TRegressionFit fit;
   fit.AssignXYData(converted);
-  fit.DoFit(fkPolynomial, std::min(int(points.size()) - 1, 2));
+  fit.DoFit(fkPolynomial, std::min(int(converted.size()) - 1, 2));
   return fit.GetCurveFitConsts();
 }
 
@@ -415,7 +416,7 @@ void MakeGas(TJson& row) {
 
 // All else follows from the gravity and the distillation.
 void EstimatePetroleum(TJson& row) {
-  TPtsArray points = PointsAt(row, PathOf(fpDistillation, "tableData"));
+  TPtsArray points = MeansOf(PointsAt(row, PathOf(fpDistillation, "tableData")));
   const int unit = FitAt(row, PathOf(fpDistillation, "curveFit")).YUnit;
   const double gravity = NumberAt(row, "/igcp1");
   if (points.empty() || !(gravity > 0)) return;

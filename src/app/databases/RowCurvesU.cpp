@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 #include "foundation/JsonValueU.h"
 #include "foundation/NumberLimitsU.h"
@@ -9,6 +10,17 @@
 #include "foundation/TextsU.h"
 #include "foundation/UnitServerU.h"
 #include "platform/NumberFormatU.h"
+
+TPtsArray MeansOf(const TPtsArray& points) {
+  std::map<double, std::pair<double, int>> sums;
+  for (const TXYData& point : points) {
+    sums[point.X].first += point.Y;
+    ++sums[point.X].second;
+  }
+  TPtsArray means;
+  for (const auto& [x, sum] : sums) means.push_back({x, sum.first / sum.second});
+  return means;
+}
 
 namespace {
 
@@ -40,7 +52,12 @@ bool Fit(TCurveFitRecord& fit, const TPtsArray& points) {
     std::erase_if(converted, [](const TXYData& point) { return !(point.X > 0 && point.Y > 0); });
   TRegressionFit regression;
   regression.AssignXYData(converted);
-  const bool fits = regression.DoFit(fit.EqnType, fit.PolyOrder);
+  bool fits = regression.DoFit(fit.EqnType, fit.PolyOrder);
+  // Measured twice, three points seem to be enough for a curve that six determine.
+  if (const TPtsArray means = MeansOf(converted); !fits && means.size() > 1) {
+    regression.AssignXYData(means);
+    fits = regression.DoFit(fit.EqnType, fit.PolyOrder);
+  }
   fit.C = regression.GetCurveFitConsts();
   if (fits && IsFlowCurve(fit, converted.size())) return true;
   fit.C = {};

@@ -6,6 +6,8 @@
 #include "app/databases/TableFormU.h"
 #include "foundation/RegressionFitU.h"
 
+// One point for each x, where several may have been measured.
+TPtsArray MeansOf(const TPtsArray& points);
 TPtsArray PointsAt(const TJson& row, const std::string& path);
 void SetPointsAt(TJson& row, const std::string& path, const TPtsArray& points);
 TCurveFitRecord FitAt(const TJson& row, const std::string& path);

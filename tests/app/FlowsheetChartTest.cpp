@@ -139,6 +139,9 @@ TEST_F(TFlowsheetCharts, AreEditedInTheirDialog) {
     At<QLineEdit>(form, "Title:").setText("Tank");
     auto* points = form.findChild<QTableWidget*>();
     points->item(1, 1)->setText("4");
+    points->parentWidget()->findChild<QComboBox*>()->setFocus();
+    Press(Qt::Key_Return);
+    EXPECT_EQ(QApplication::focusWidget(), points) << "to be typed behind their name";
     TakeScreenshot(form, "chart-properties-values");
     PressOk(form);
   });

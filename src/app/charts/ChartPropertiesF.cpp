@@ -4,6 +4,7 @@
 #include <QComboBox>
 #include <QFormLayout>
 #include <QHBoxLayout>
+#include <QKeyEvent>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QStackedWidget>
@@ -59,6 +60,15 @@ class TChartPropertiesForm : public TDialog {
   void accept() override {
     FPoints->CommitCell();
     TDialog::accept();
+  }
+
+ protected:
+  // Behind the name of a curve come its points, not the end of the dialog.
+  void keyPressEvent(QKeyEvent* event) override {
+    const bool isReturn = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (!isReturn || !FCurves->hasFocus()) return TDialog::keyPressEvent(event);
+    FPoints->setFocus();
+    FPoints->setCurrentCell(0, 0);
   }
 
  private:

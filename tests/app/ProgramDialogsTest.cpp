@@ -496,7 +496,7 @@ TEST_F(ProgramDialogs, ProjectsKeepTheirDescription) {
   EXPECT_EQ(TDocument().FileProperties().FAdditional, QStringList("Client=0:Smith "));
 }
 
-TEST_F(ProgramDialogs, BulletsAreTakenFromAllMarkedParagraphs) {
+TEST_F(ProgramDialogs, NotesAreFormatted) {
   std::optional<TFileProperties> changed;
   WithDialog([&] { changed = ShowProjectDescriptionForm("net.rv3", {}, nullptr); },
              [&](QDialog& form) {
@@ -516,6 +516,14 @@ TEST_F(ProgramDialogs, BulletsAreTakenFromAllMarkedParagraphs) {
                EXPECT_EQ(bulleted(), 3);
                bullets.click();
                EXPECT_EQ(bulleted(), 0);
+
+               QComboBox* size = form.findChildren<QComboBox*>().last();
+               size->setFocus();
+               size->lineEdit()->selectAll();
+               Type("13");
+               Press(Qt::Key_Return);
+               EXPECT_EQ(notes.currentFont().pointSize(), 13);
+               EXPECT_TRUE(form.isVisible());
              });
 }
 

@@ -7,6 +7,7 @@
 #include <QFontComboBox>
 #include <QFontDialog>
 #include <QHBoxLayout>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -148,6 +149,12 @@ class TNotesEditor : public QWidget {
   QString Notes() const {
     if (!FText->document()->isModified()) return FOld;
     return FText->document()->isEmpty() ? QString() : DocumentToRtf(*FText->document());
+  }
+
+ protected:
+  // Return takes a size or a font that was typed, and must not close the dialog as well.
+  void keyPressEvent(QKeyEvent* event) override {
+    if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter) event->ignore();
   }
 
  private:

@@ -15,7 +15,8 @@ struct TSheetReference {
 
 // Gives each cell to `change`, which may move it, and returns the formula with what came of it.
 // Texts in quotes stay as they are. Ranges of whole rows are given cell by cell, with column -1.
-// Where many cells can stand, as in SUM(A1), a single one is a range, too; with `areRanges` all are.
+// Where many cells can stand, as in SUM(A1), a single one is a range, too, as are all with
+// `areRanges`.
 QString ChangeReferences(const QString& formula,
                          const std::function<void(TSheetReference&)>& change,
                          bool areRanges = false);

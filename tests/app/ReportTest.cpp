@@ -535,7 +535,7 @@ TEST_F(ReportTest, FilesOfOtherProgramsHoldTheSame) {
                                [&](const auto& cell) { return cell.second.Value == value; });
   };
   EXPECT_TRUE(has(bill, 50.0));
-  EXPECT_TRUE(has(book.Read(2), 1.0));  // numbers are numbers
+  EXPECT_TRUE(has(book.Read(2), 1.0));     // numbers are numbers
   EXPECT_TRUE(has(book.Read(2), "0101"));  // and names are not
   EXPECT_EQ(QString::fromUtf8(report.ToHtml(NoProgress)).count("<img"), 2);
 

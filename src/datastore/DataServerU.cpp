@@ -119,8 +119,11 @@ std::optional<TPipeProperties> TDataServer::GetPipeProperties(int pipeKind, int 
     return std::nullopt;
   }
   return TPipeProperties{sizes.Value(u"InsideDiameter").toDouble(),
-                         sizes.Value(u"OutsideDiameter").toDouble(), found->DiameterUnit,
-                         sizes.Value(u"MaxOpPressure").toDouble(), found->MaxOpPressureUnit};
+                         sizes.Value(u"OutsideDiameter").toDouble(),
+                         found->DiameterUnit,
+                         sizes.Value(u"MaxOpPressure").toDouble(),
+                         found->MaxOpPressureUnit,
+                         sizes.Value(u"ClassName").toString()};
 }
 
 TJson TDataServer::GetFluidDataExJsonArray(const QString& fields, const QString& fluidList,

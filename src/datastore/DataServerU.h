@@ -48,6 +48,7 @@ struct TPipeProperties {
   int DiameterUnit = 0;
   double MaxOpPressure = 0;
   int MaxOpPressureUnit = 0;
+  QString ClassName = {};  // as the database writes it
 };
 
 struct TPipeSizes {

@@ -160,9 +160,9 @@ std::optional<TPipeProperties> TJSONDataServer::GetPipeProperties(int pipeKind, 
     if (JsonReadString(size, "className").compare(className, Qt::CaseInsensitive) != 0) continue;
     return file->ReadItem(*pipe, [&] {
       return TPipeProperties{
-          JsonReadFloat(size, "insideDiameter"), JsonReadFloat(size, "outsideDiameter"),
-          JsonReadInt(*units, "diameterUnit"), JsonReadFloat(size, "maxOpPressure"),
-          JsonReadInt(*units, "maxOpPressureUnit")};
+          JsonReadFloat(size, "insideDiameter"),    JsonReadFloat(size, "outsideDiameter"),
+          JsonReadInt(*units, "diameterUnit"),      JsonReadFloat(size, "maxOpPressure"),
+          JsonReadInt(*units, "maxOpPressureUnit"), JsonReadString(size, "className")};
     });
   }
   return std::nullopt;

@@ -41,20 +41,13 @@ int PipeComponent(const TElementRow& pipe, const QString& name) {
   return Server().GetPipeNominalSizeIndex(pipe.Kind(), name);
 }
 
-QString StoredClassName(int kind, int component, const QString& name) {
-  const auto found = Server().GetPipePropertyCDS(kind, component);
-  const bool isThere =
-      found && found->Sizes->Locate("ClassName", {name}, {.CaseInsensitive = true});
-  return isThere ? found->Sizes->Value(u"ClassName").toString() : name;
-}
-
 bool SetPipe(const TElementRow& pipe, int component, const QString& material, const QString& size) {
   const auto entry =
       component == 0 ? std::nullopt : Server().GetPipeProperties(pipe.Kind(), component, size);
   if (!entry) return false;
   KeepOwnPipeData(pipe, fmUsePipeDatabaseProperties);
   pipe.SetProperties({{fmPipeNominalSize, component},
-                      {fmPipeClass, StoredClassName(pipe.Kind(), component, size)},
+                      {fmPipeClass, entry->ClassName},
                       {fmPipeDescription, material}});
   // Entries without measures only name the pipe.
   if (entry->InsideDiameter > 0) SetPipeSize(pipe, *entry);

@@ -23,6 +23,8 @@ class TPickerFilter;
 // The words of a filter text: "pump | steel valve" are three. With keepPhrase a text without "|" is
 // one, blanks included.
 QStringList SplitFilterText(const QString& text, bool keepPhrase);
+// Whether a name is one of several, as databases list them: "CO2; dry ice".
+bool IsOneOfNames(const QString& name, const QString& names);
 
 struct TPickerColumn {
   QString Title;

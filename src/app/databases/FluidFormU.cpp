@@ -4,7 +4,6 @@
 // of its components. How a non-Newtonian liquid flows is a law over the shear rate, given by its
 // constants or fitted to measured points.
 
-#include <QRegularExpression>
 #include <algorithm>
 #include <cmath>
 #include <functional>
@@ -12,6 +11,7 @@
 #include <memory>
 #include <span>
 
+#include "app/controls/PickerU.h"
 #include "app/databases/RowCurvesU.h"
 #include "app/databases/TableFormU.h"
 #include "datastore/AddInfoU.h"
@@ -878,14 +878,13 @@ void CompleteFluid(TJson& item, const std::vector<TFormCurve>& curves, bool wasM
 // By its name or else, as analyses call gases, by its formula or another name; -1 for none, and for
 // a formula of several.
 int IndexOfFluid(const TFluidRows& fluids, const QString& name) {
-  static const QRegularExpression separators(" *[,;] *");
   int found = fluids.Names.IndexOf(name);
   if (found >= 0) return found;
   for (int i = 0; i < fluids.Names.size(); ++i) {
     const TJson& row = *fluids.Rows[size_t(i)];
     const QString others = TextAt(row, "/formula") + u';' + TextAt(row, "/alternateName");
     // The formula of a mixture names what is in it.
-    if (IsMixture(row) || !others.split(separators).contains(name, Qt::CaseInsensitive)) continue;
+    if (IsMixture(row) || !IsOneOfNames(name, others)) continue;
     if (found >= 0) return -1;
     found = i;
   }

@@ -102,15 +102,18 @@ bool LacksProperty(const TElementRow& element, int property) {
          IsOnlyOfOthers(property, element.Kind(), false);
 }
 
-// What the next calculation writes anew, while the input of that name stays: the temperature of a
-// boundary, for example.
-void TellOfResult(const TScriptContext& context, const TScriptCall& call, int index,
-                  const TElementRow& element, int property) {
-  if (!HasProperty(element.Kind(), property, true) && HasProperty(element.Kind(), property, false))
+// Of a property that is set. A result, such as the temperature of a boundary, is what the next
+// calculation writes anew, while the input of that name stays.
+void TellOfNoInput(const TScriptContext& context, const TScriptCall& call, int index,
+                   const TElementRow& element, int property) {
+  if (HasProperty(element.Kind(), property, true)) return;
+  if (HasProperty(element.Kind(), property, false))
     context.Scripter.Hint(Text("_ScriptSetsResult",
                                "\"%1\" is a result of [%2], which a calculation replaces. Data "
                                "Palette Property Ids shows the numbers of its inputs.")
                               .arg(call.Text(index), QString::number(element.Id())));
+  else if (LacksProperty(element, property))
+    TellUnknownProperty(context, call, index, element);
 }
 
 void TellUnknownElement(const TScriptContext& context, int id) {
@@ -164,8 +167,7 @@ void SetScriptProperty(TScriptContext& context, TScriptCall& call, int elementId
   if (!element) return TellUnknownElement(context, elementId);
   const int property = PropertyArgument(call, first, element);
   const QString userField = property == UserField ? UserFieldName(call, first) : QString();
-  TellOfResult(context, call, first, element, property);
-  if (LacksProperty(element, property)) TellUnknownProperty(context, call, first, element);
+  TellOfNoInput(context, call, first, element, property);
   const QVariant newValue =
       HoldsNumber(element, property, userField) ? NumberOrVariant(value) : value.ToVariant();
   if (property == UserField)

@@ -325,6 +325,9 @@ class TElementsReader {
         defaults.append({property, TypedDefault(row)});
     }
     element.SetProperties(defaults);
+    // A new valve has the port for its usual duty. Where it mixes, that is the last one to be shut.
+    if (given.contains(fm3WayValveDuty))
+      SetElementPropertyValue(FNetwork, id, fm3WayValveDuty, rows.FindRow(fm3WayValveDuty)->Value);
     element.SetProperties(values);  // the role of a relief device tells which of its names counts
     ApplyPipeSize(element, rows);
     for (const TRVInputRow* row : names) ApplyName(element, *row, given.contains(row->PropertyId));

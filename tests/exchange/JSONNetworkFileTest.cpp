@@ -97,6 +97,20 @@ TEST_F(TJSONFiles, TakeFurtherPipesAsBefore) {
   EXPECT_FALSE(HasFreeConnection(copy.Network(), placed));
 }
 
+// Its outlet is the port of a valve that mixes, which new ones do.
+TEST_F(TJSONFiles, WrittenByHandShutNoPortThatBothFeedsNeed) {
+  ReplaceFile(Path("hand.json"), R"({"network": {
+    "nodes": [{"id": 1, "kind": 301}, {"id": 2, "kind": 301}, {"id": 3, "kind": 301},
+              {"id": 4, "kind": 615, "data": {"3WayValveDuty": 2}}],
+    "pipes": [{"id": -1, "kind": 201, "from": 1, "to": 4}, {"id": -2, "kind": 201, "from": 2, "to": 4},
+              {"id": -3, "kind": 201, "from": 4, "to": 3}]}})");
+  TDocument document;
+  ASSERT_TRUE(document.Open(Path("hand.json")));
+  const TElementRow valve = document.Network().Row(4);
+  EXPECT_EQ(valve.Integer(fm3WayValveDuty), 2);
+  EXPECT_NE(valve.Integer(fmDirectionalExitPipeNumber), -3);
+}
+
 // What a person types: a file with a few elements and the values that matter.
 TEST_F(TJSONFiles, WrittenByHandTakeTheirDefaults) {
   ReplaceFile(Path("hand.json"), R"({"network": {

@@ -3,6 +3,7 @@
 #include <QSet>
 
 #include "document/DocumentObjectsU.h"
+#include "document/ElementEditingU.h"
 #include "foundation/FlyByOptionsU.h"
 #include "foundation/SlurryMethodsU.h"
 #include "foundation/TextsU.h"
@@ -132,11 +133,11 @@ TValueText GetResultValueText(const TElementRow& element, const TRVResultRow& ro
   return {row.ValueAsStr().replace("\r\n", "\n"), hasUnit ? row.ToUnit : QString()};
 }
 
-QString GetSelectionCaption(TNetwork& network) {
-  const TSelectedElementsArray selected = network.Selection().GetSelected();
+QString GetSelectionCaption(TDocument& document) {
+  const TSelectedElementsArray selected = SeenSelection(document);
   if (selected.isEmpty()) return {};
   if (selected.size() > 1) return Text("_ElementCount", "%1 elements").arg(selected.size());
-  const TElementRow element = network.Row(selected[0].Id);
+  const TElementRow element = document.Network().Row(selected[0].Id);
   constexpr int longest = 200;  // letters; windows take seconds to measure a million
   const QString name = element.Text(fmUniqueName).left(longest);
   return QStringLiteral("%1 [%2]").arg(

@@ -32,7 +32,7 @@ TValueText GetResultValueText(const TElementRow& element, const TRVResultRow& ro
                               TTextForm form = TTextForm::Shown);
 
 // Names the element that is selected, or tells how many are; "" for none.
-QString GetSelectionCaption(TNetwork& network);
+QString GetSelectionCaption(TDocument& document);
 
 struct TElementLine {
   QString Name;  // empty where names are hidden

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <numeric>
 
+#include "foundation/ElementKindsU.h"
 #include "foundation/JsonValueU.h"
 #include "foundation/ProgramVersionU.h"
 #include "foundation/SettingFieldsU.h"
@@ -14,6 +15,22 @@ namespace {
 
 int Clamped(int size) {
   return std::clamp(size, 1000, 25000);
+}
+
+// Null for kinds that cannot be hidden.
+bool TRVFlowsheetSettings::*SettingThatShows(int kind) {
+  switch (kind) {
+    case ekText:
+      return &TRVFlowsheetSettings::ShowText;
+    case ekImage:
+      return &TRVFlowsheetSettings::ShowImages;
+    case ekChart:
+      return &TRVFlowsheetSettings::ShowCharts;
+    case ekTable:
+      return &TRVFlowsheetSettings::ShowTables;
+    default:
+      return IsGraphicKind(kind) ? &TRVFlowsheetSettings::ShowGraphicObjects : nullptr;
+  }
 }
 
 }  // namespace
@@ -186,6 +203,15 @@ void TRVFlowsheetSettings::Pack() {
 void TRVFlowsheetSettings::Unpack() {
   FlyByWindowAlignment = static_cast<qint16>(FPackedAlignment & 0xFFFF);
   BasicScripting = (FPackedAlignment >> 16) != 0;
+}
+
+bool TRVFlowsheetSettings::IsShown(int kind) const {
+  const auto setting = SettingThatShows(kind);
+  return !setting || this->*setting;
+}
+
+void TRVFlowsheetSettings::Show(int kind) {
+  if (const auto setting = SettingThatShows(kind)) this->*setting = true;
 }
 
 void TRVFlowsheetSettings::SetWidth(int value) {

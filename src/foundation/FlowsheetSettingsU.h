@@ -104,6 +104,10 @@ class TRVFlowsheetSettings : public TExtObject {
                                        70,  60,  50,  35,  25,  15,  10};
   TColorCodingSettings ColorCoding;
 
+  // Texts and graphic objects can be hidden.
+  bool IsShown(int kind) const;
+  void Show(int kind);
+
   int Width() const { return FWidth; }
   int Height() const { return FHeight; }
   void SetWidth(int value);  // kept within 1000 and 25000

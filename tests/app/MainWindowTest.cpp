@@ -250,7 +250,7 @@ TEST_F(MainWindowTest, CtrlTabChangesDocumentsWhereverTheFocusIs) {
 
 TEST_F(MainWindowTest, StatusBarNamesTheSelectionOfTheWindowInFront) {
   const auto names = [&](TDocument& document) {
-    const QString caption = GetSelectionCaption(document.Network());
+    const QString caption = GetSelectionCaption(document);
     const auto labels = FMain->statusBar()->findChildren<QLabel*>();
     return std::any_of(labels.begin(), labels.end(),
                        [&](const QLabel* label) { return label->text() == caption; });

@@ -56,9 +56,6 @@ class TFlowsheetPainter {
   // Texts as they are drawn, with values for their placeholders.
   std::function<QString(const QString& text)> OnGetText;
 
-  // Kinds of texts and graphic objects can be hidden; null for those that cannot.
-  static bool TRVFlowsheetSettings::*SettingThatShows(int kind);
-  bool IsShown(int kind) const;
   // The sheet's colour and its grid.
   void DrawBackground(QPainter& painter, const QRect& area) const;
   // What the area shows. The network's visible area is the same afterwards.

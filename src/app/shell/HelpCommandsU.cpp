@@ -14,6 +14,7 @@
 #include "app/shell/FileCommandsU.h"
 #include "app/shell/MainWindowU.h"
 #include "app/shell/ResourcesF.h"
+#include "document/ElementEditingU.h"
 #include "foundation/ProgramVersionU.h"
 #include "foundation/TextsU.h"
 #include "platform/FilesU.h"
@@ -58,8 +59,7 @@ void ShowQualityAssurance() {
 int TopicOfSelection(TRVMain& main) {
   TDocument* document = main.ActiveDocument();
   if (!document || !document->Network().Selection().isElementSelected()) return ContentsTopic;
-  const int element = document->Network().Selection().GetSelectedElementNumbers().last();
-  return FamiliesTopic + TopicsOfFamily * ElementGroup(document->Network().Row(element).Kind());
+  return FamiliesTopic + TopicsOfFamily * ElementGroup(SeenSelection(*document).last().Kind);
 }
 
 void WriteMail(const QString& subject) {

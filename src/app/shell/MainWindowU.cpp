@@ -590,7 +590,7 @@ void TRVMain::SetStatus(TStatusPanel panel, const QString& text) {
   if (panel == spHint) FHint = text;
   // The place of a hint that is gone belongs to what is selected.
   const bool isFree = panel == spHint && text.isEmpty() && FActive;
-  const QString shown = isFree ? GetSelectionCaption(FActive->Network()) : text;
+  const QString shown = isFree ? GetSelectionCaption(*FActive) : text;
   FStatus[panel]->setText(shown.simplified());  // one line, whatever a text on the flowsheet has
 }
 

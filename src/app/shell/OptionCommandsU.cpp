@@ -19,6 +19,7 @@
 #include "dictionary/EnvironmentSetsU.h"
 #include "document/BusyGuardU.h"
 #include "document/DocumentObjectsU.h"
+#include "document/ElementEditingU.h"
 #include "foundation/BlobFormsU.h"
 #include "foundation/TextsU.h"
 #include "program/AppObjectsU.h"
@@ -39,6 +40,7 @@ void SetFlowsheetSettings(TRVMain& main, TDocument& document, TRVFlowsheetSettin
   flowsheet->ApplySettings();
   flowsheet->ReScale(scale);
   document.Changed(TDocumentChange::Settings);
+  document.Changed(TDocumentChange::Selection);  // as far as seen
 }
 
 void EditFlowsheetOptions(TRVMain& main) {
@@ -93,8 +95,7 @@ template <TExportMode Mode>
 void EditOutput(TRVMain& main) {
   int kind = -1;
   if (main.ActiveDocument())
-    if (const auto selected = main.ActiveDocument()->Network().Selection().GetSelected();
-        selected.size() == 1)
+    if (const auto selected = SeenSelection(*main.ActiveDocument()); selected.size() == 1)
       kind = selected[0].Kind;
   if (ShowExportPropertiesForm(Mode, kind, &main)) main.RefreshDocuments();
 }

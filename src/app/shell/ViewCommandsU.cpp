@@ -137,6 +137,8 @@ void AddFlowsheetSwitches(TRVMain& main) {
                                bool& value = document.FlowsheetSettings().*setting;
                                value = !value;
                                document.Changed(TDocumentChange::View);
+                               if (setting == &S::ShowText)
+                                 document.Changed(TDocumentChange::Selection);  // as far as seen
                              },
                          .IsEnabled = [&main] { return main.ActiveDocument() != nullptr; },
                          .IsChecked =

@@ -9,6 +9,7 @@
 // the editor.
 #pragma once
 
+#include <map>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -155,7 +156,7 @@ class TScriptWorkbench final : private TDocumentListener {
   TScripter& Scripter();  // of the language at hand
   const TScripter* Existing() const;
   bool Start(bool isHeld);
-  void AddScriptMessage(const TScriptMessage& message);
+  bool AddScriptMessage(const TScriptMessage& message);  // false when it is listed already
   void AddError(const TScriptError& error, bool isOfText);
   void ListMessagesOf(TScripter& scripter, bool isOfText);
   void ApplyBreakpoints();
@@ -173,6 +174,7 @@ class TScriptWorkbench final : private TDocumentListener {
   bool FIsChanged = true;    // since it was compiled
   std::vector<int> FPlaces;  // where each line that was compiled stands now; -1 when it is gone
   std::vector<TScriptMessage> FMessages;
+  std::map<int, int> FHintsOfLines;  // how many are listed of each
   std::vector<TScriptBreakpoint> FBreakpoints;
   std::set<int> FHandedOver;  // compiled lines where the scripter has one
   std::vector<TScriptWatch> FWatches;

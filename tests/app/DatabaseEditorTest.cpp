@@ -1161,13 +1161,15 @@ TEST_F(DatabaseEditor, RefusesWhatHasNoHeadNoViscosityOrNoOpening) {
   };
   set(1, "-900");
   expectFault(*fluid, "Density of \"New\" has to be above 0.");
-  const QString tooSmall = "%1 of \"New\" is less than any substance has. %2";
-  const QString gravity = "A specific gravity of 0.85 is 850 kg/m3.";
+  const QString isGravity =
+      " of \"New\" is less than any liquid or solid has. A specific gravity of 0.85 is 850 kg/m3.";
   set(1, "0.9");
-  expectFault(*fluid, tooSmall.arg("Density", gravity));
+  expectFault(*fluid, "Density" + isGravity);
   set(1, "900");
   set(3, "2.1");
-  expectFault(*fluid, tooSmall.arg("Specific Heat", "2.1 kJ/kg C are 2100 J/kg C."));
+  expectFault(
+      *fluid,
+      "Specific Heat of \"New\" is less than any substance has. 2.1 kJ/kg C are 2100 J/kg C.");
   set(3, "2100");
   set(2, "0");
   expectFault(*fluid, "Viscosity of \"New\" has to be above 0.");
@@ -1179,7 +1181,7 @@ TEST_F(DatabaseEditor, RefusesWhatHasNoHeadNoViscosityOrNoOpening) {
   const auto solid = Open(SolidTableForm());
   Press(*solid, "New");
   Type(*solid, "Density of the Solid", "2.65");
-  expectFault(*solid, tooSmall.arg("Density of the Solid", gravity));
+  expectFault(*solid, "Density of the Solid" + isGravity);
 }
 
 TEST_F(DatabaseEditor, TakesWhatIsTypedOrSaysWhyNot) {

@@ -46,14 +46,16 @@ QString FindUnitFault(const QString& caption, const QString& name, int siUnit, d
   const struct {
     int Unit;
     double Least;
-    QString Hint;
+    QString Fault;
   } quantities[] = {{utKilogramPerCubicMetre, 20,  // hydrogen has 31 at its critical point
-                     Text("_DBIsGravity", "A specific gravity of 0.85 is 850 kg/m3.")},
+                     Text("_DBIsGravity",
+                          "%1 of \"%2\" is less than any liquid or solid has. A specific gravity "
+                          "of 0.85 is 850 kg/m3.")},
                     {utJoulePerKilogramCelsius, 90,  // radon
-                     Text("_DBIsKilojoule", "2.1 kJ/kg C are 2100 J/kg C.")}};
-  for (const auto& [unit, least, hint] : quantities)
-    if (unit == siUnit && value > 0 && value < least)
-      return Text("_DBTooSmall", "%1 of \"%2\" is less than any substance has. %3")
-          .arg(caption, name, hint);
+                     Text("_DBIsKilojoule",
+                          "%1 of \"%2\" is less than any substance has. 2.1 kJ/kg C are 2100 "
+                          "J/kg C.")}};
+  for (const auto& [unit, least, fault] : quantities)
+    if (unit == siUnit && value > 0 && value < least) return fault.arg(caption, name);
   return {};
 }

@@ -222,6 +222,7 @@ TEST(TypedChoice, IsWhatTheLettersSay) {
       {"On", "ox", ""},
       {"On", "fire", "External Fire (21%)"},
       {"ft", "barg", "bar g"},
+      {"bar g", "bar", "bar g"},
       {"ft", "bar(g)", "bar g"},
       {"ft", "m³/h", "m3/h"},
       {"ft", "t/h", "tonne/h"},

@@ -248,9 +248,13 @@ void TRVMain::CloseDocument(TDocument& document) {
   FDocuments.Close(document);
   ShowDocumentMenus();
   // The next one takes its place, and does not shrink to a small window.
-  if (QMdiSubWindow* next = FArea->currentSubWindow(); next && isMaximized) next->showMaximized();
+  QMdiSubWindow* next = FArea->currentSubWindow();
+  if (next && isMaximized) next->showMaximized();
   // Also while another program is in front, when none counts as active.
-  ActivateWindow(FArea->currentSubWindow());
+  ActivateWindow(next);
+  // The program shares the title of a maximised window, and the end of one behind takes the star of
+  // a changed network off it.
+  if (next && windowTitle().contains("[*]")) setWindowModified(next->isWindowModified());
 }
 
 bool TRVMain::CloseAll() {

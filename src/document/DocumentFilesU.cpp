@@ -221,8 +221,9 @@ bool TDocument::Read(const QString& fileName, const std::function<bool(TContent&
   {
     const TBusyGuard busy;
     const TDocumentObjects& shared = AppDocumentObjects();
-    if (!QFileInfo(FindPath(fileName)).isFile())
-      throw TError("_Error100", "Error: File does not exist: %1", {fileName});
+    // Somebody may save it again while it is read.
+    const TRDBFileLink file = TRDBFileLink::Of(FindPath(fileName));
+    if (!file.Exists) throw TError("_Error100", "Error: File does not exist: %1", {fileName});
     // Everything is read apart, so that a damaged part leaves the document as it is.
     TContent content;
     content.Flowsheet = shared.Settings.Flowsheet;
@@ -236,6 +237,8 @@ bool TDocument::Read(const QString& fileName, const std::function<bool(TContent&
     CorrectReynoldsLimits(content.Calculation);
     content.Flowsheet.ScalePercent = content.Network.Layout().ScalePercent();
 
+    // The window of the chart may be open while its file is read anew.
+    if (fileName != FileName()) FCompositeChart = {};
     content.Network.FFilename = !content.IsForeign ? fileName
                                 : FList            ? FList->NextName()
                                                    : FileName();
@@ -247,9 +250,8 @@ bool TDocument::Read(const QString& fileName, const std::function<bool(TContent&
     FMayRunScripts =
         FScript.SourceCode.isEmpty() && FScript.Watches.isEmpty() && !HasElementScripts(FNetwork);
     FMessages = content.Messages;
-    FCompositeChart = {};
     FIsNewFile = content.IsForeign;
-    FFile = FIsNewFile ? TRDBFileLink() : TRDBFileLink::Of(FindPath(fileName));
+    FFile = FIsNewFile ? TRDBFileLink() : file;
     ListBuildErrors();
     ListWarnings();
     // The file holds the status, but not the message.

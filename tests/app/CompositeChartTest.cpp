@@ -82,6 +82,10 @@ TEST_F(TCompositeChart, ShowsThePathAndFollowsCalculations) {
   Button(*window, "&Save").click();
   EXPECT_GT(QPixmap(Program.Path("chart.png")).width(), 600);
 
+  // A colleague may have saved the file, which is then read anew.
+  Main->ActiveDocument()->Open(Main->ActiveDocument()->FileName());
+  EXPECT_FALSE(isShown("Start Node does not exist"));
+
   // It says what it can no longer find, and ends with its document.
   Main->ActiveDocument()->Edit(TUndoOp::uoTrackChanges, [&](TNetwork& network) {
     network.EditRow(Id("Hill tank")).SetInteger(fmStatus, 0);

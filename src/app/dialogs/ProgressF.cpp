@@ -39,7 +39,6 @@ class TProgressForm : public TDialog {
   }
 
   TDocument* Open(TDocumentList& documents, const QString& fileName) {
-    if (TDocument* open = documents.Find(fileName)) return open;
     TDocument* document = nullptr;
     TDocument::TOpenRequest request;
     request.Progress = [&](const TFileProgress& progress) { return Show(progress, fileName); };
@@ -52,7 +51,8 @@ class TProgressForm : public TDialog {
         const auto& messages = document->Messages().Items();
         const auto errors =
             std::ranges::count(messages, TMessageKind::mkDBError, &TMessageItem::Kind);
-        if (errors == 0) return document;
+        const bool wasOpen = FEvent == 0;
+        if (errors == 0 || wasOpen) return document;
         FLog->appendPlainText(
             Text("_ProgressLinkErrors", "   There were %1 DB Link Errors.").arg(errors));
         FLog->appendPlainText(

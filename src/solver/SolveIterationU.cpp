@@ -235,6 +235,7 @@ TSolveRun::TLossOutcome TSolveRun::CalculatePressureLosses() {
     if (const std::optional<TLossOutcome> outcome = CalculateOneLiquidLosses()) return *outcome;
     FCarriesOneLiquid = false;
   }
+  FindLeastKnownPressure();
   FFlowOrder.Update();
   FCircles.Begin();
   TLossOutcome result = TLossOutcome::Done;

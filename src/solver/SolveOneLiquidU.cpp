@@ -42,6 +42,7 @@ std::optional<TSolveRun::TLossOutcome> TSolveRun::CalculateOneLiquidLosses() {
       return std::nullopt;
   }
   UpdateHeadBoundaries();
+  FindLeastKnownPressure();
   const std::vector<TResistancePipe*>& pipes = FObjects.Pipes;
   std::atomic<bool> arePlain = true;
   FWork.ForAll(int(pipes.size()), [&](int first, int end) {

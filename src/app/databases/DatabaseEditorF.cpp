@@ -166,7 +166,7 @@ QWidget* TDatabaseEditorForm::MakePoints() {
   layout->addLayout(bar);
   layout->addWidget(FPoints);
 
-  FCharts = new QComboBox;
+  FCharts = OptionControls::MakeList({});
   FCharts->setObjectName("Charts");
   connect(FCharts, &QComboBox::activated, this, [this] { ShowChart(); });
   FChart = new TCurveChart;

@@ -6,6 +6,7 @@
 #include "app/charts/ElementChartsU.h"
 #include "app/charts/FlowsheetChartU.h"
 #include "app/controls/CurveChartU.h"
+#include "app/controls/OptionTableU.h"
 #include "app/panels/DocumentPanelU.h"
 #include "app/panels/PanelsU.h"
 #include "document/ElementEditingU.h"
@@ -28,7 +29,7 @@ class TChartPage : public TDocumentPanel {
   // What the user looks at in one element is shown of the next one, too.
   QString FWanted;
 
-  QComboBox* FKinds = new QComboBox;
+  QComboBox* FKinds = OptionControls::MakeList({});
   TCurveChart* FChart = new TCurveChart;
   QLabel* FNothing = new QLabel;
   QStackedLayout* FPages = new QStackedLayout(this);

@@ -7,6 +7,7 @@
 #include "app/controls/CopiedCellsU.h"
 #include "app/controls/CurveChartU.h"
 #include "app/controls/LookU.h"
+#include "app/controls/OptionTableU.h"
 #include "app/printing/ReportTablesU.h"
 #include "foundation/TextsU.h"
 #include "platform/ColorsU.h"
@@ -51,7 +52,7 @@ TScriptResultsPage::TScriptResultsPage(QWidget* parent)
       FModel(new TScriptResultsModel(FResults)),
       FTable(new TCopyingTable<QTableView>),
       FChart(new TCurveChart),
-      FGraphs(new QComboBox) {
+      FGraphs(OptionControls::MakeList({})) {
   FModel->setParent(FTable);
   FTable->setObjectName("dbgResultsTable");
   FTable->setModel(FModel);

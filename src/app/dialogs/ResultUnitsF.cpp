@@ -4,7 +4,6 @@
 #include <QGridLayout>
 #include <QLabel>
 #include <QSignalBlocker>
-#include <QSpinBox>
 #include <QVBoxLayout>
 #include <algorithm>
 #include <array>
@@ -82,7 +81,7 @@ class TResultUnitsForm : public TDialog {
       FUnits[i] = OptionControls::MakeUnitList(ResultUnitGroup(entry));
       OptionControls::Show(*FUnits[i], units.UnitId(entry));
       FUnits[i]->setMinimumWidth(160);
-      FDigits[i] = new QSpinBox;
+      FDigits[i] = new TStepField;
       FDigits[i]->setRange(0, 15);
       FDigits[i]->setValue(units.Entries[i].Digits);
       // From the digits that somebody chose: each unit on the way to another would round them.

@@ -1,7 +1,6 @@
 #include "app/dialogs/SetFontF.h"
 
 #include <QFontComboBox>
-#include <QSpinBox>
 #include <QVBoxLayout>
 
 #include "app/controls/ContentButtonU.h"
@@ -17,7 +16,7 @@ class TSetFontForm : public TDialog {
       : TDialog(Text("_SetFont", "Set Font"), {}, parent),
         FName(new QFontComboBox),
         FColor(new TColorField),
-        FSize(new QSpinBox),
+        FSize(new TStepField),
         FPreview(new QLabel) {
     StringToFont(FFont, font);
     FName->setCurrentFont(QFont(FFont.Name));

@@ -8,7 +8,6 @@
 #include <QLineEdit>
 #include <QMenu>
 #include <QPushButton>
-#include <QSpinBox>
 #include <QTreeWidget>
 #include <QVBoxLayout>
 #include <algorithm>
@@ -67,7 +66,7 @@ class TToDoPropertiesForm : public TDialog {
                 parent),
         FText(new QLineEdit(item.FActionItem)),
         FDone(new QCheckBox(Text("_ToDoDone", "Done"))),
-        FPriority(new QSpinBox),
+        FPriority(new TStepField),
         FOwner(new THistoryBox(list.FOwners, item.FOwner)),
         FCategory(new THistoryBox(list.FCategories, item.FCategory)) {
     FDone->setChecked(item.FStatus == TToDoStatus::tsDone);

@@ -74,8 +74,6 @@ class TOpenEnd : public TVirtualSonicSizeChange {
  protected:
   double DischargeCoefficient() const override { return 1; }
   bool LetsAirIn() const;
-
- private:
   // Whether the end is shut because the air would come in, not for want of flow.
   bool HoldsAirBack() const;
 };

@@ -20,6 +20,7 @@ class TVirtualSprinkler final : public TOpenEnd {
   using TOpenEnd::TOpenEnd;
   void Replace(TBaseNode& node, const TElementRow& element, TSolverNetwork& network) override;
   void AssignResults(const TElementRow& element) override;
+  void AssignDefaultResults(const TElementRow& element) override;
 
  protected:
   double OpenLoss(double massFlow) const override;

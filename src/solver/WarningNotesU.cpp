@@ -275,7 +275,8 @@ constexpr TWarningNote Notes[] = {
      "supply pressure, or lower this point."},
     {swSprinklerBelowMinPressure,
      "The sprinkler has less than the minimum pressure for its spray pattern, and will not protect "
-     "its area. Widen the pipes that feed it, or raise the supply pressure."},
+     "its area. Widen the pipes that feed it, or raise the supply pressure. If it gets no water at "
+     "all, check the valves on the way, and which way they point."},
     {swSprinklerAboveMaxPressure,
      "The sprinkler has more than its maximum pressure, and sprays too finely. Lower the supply "
      "pressure or fit an orifice in its branch."},

@@ -4,6 +4,7 @@
 #include <QClipboard>
 #include <QHeaderView>
 #include <QLineEdit>
+#include <QMenuBar>
 #include <QScrollBar>
 #include <QToolTip>
 #include <QVBoxLayout>
@@ -395,6 +396,24 @@ TEST_F(InputEditor, LimitsAValueWhenAnotherWindowMayUseIt) {
   other.activateWindow();
   ASSERT_TRUE(QTest::qWaitForWindowActive(&other));
   EXPECT_EQ(Rows().GetRow(0)->Value, 50.0);
+}
+
+// A key such as F9 may follow Alt.
+TEST_F(InputEditor, LimitsAValueWhenTheMenuBarTakesTheFocus) {
+  Rows().AddFloatRow("Scaling", 0, 0, 50);
+  Show();
+  QMenuBar menus(&FEditor);
+  menus.show();
+  auto& cell = *static_cast<QLineEdit*>(QApplication::focusWidget());
+  for (const auto& [typed, value, marked] :
+       {std::tuple("99", 50.0, "50"), std::tuple("40", 40.0, "0")}) {
+    Type(typed);
+    Press(Qt::Key_Left, Qt::ShiftModifier);
+    menus.setFocus(Qt::MenuBarFocusReason);
+    EXPECT_EQ(Rows().GetRow(0)->Value, value);
+    cell.setFocus(Qt::MenuBarFocusReason);
+    EXPECT_EQ(cell.selectedText(), marked) << typed;
+  }
 }
 
 TEST_F(InputEditor, TakesAnEmptiedNumberForTheNearestToZero) {

@@ -88,7 +88,7 @@ TRVInplaceEditList::TRVInplaceEditList(TInputGrid& grid, TGridRow& row, QWidget*
   const TRVInputEditorType editor = row.EditorType();
   if (IsDialogEditor(editor)) FButton = TButton::Dialog;
   if (IsListEditor(editor) && !row.Choices().isEmpty()) FButton = TButton::List;
-  new TSelectingClick(*this);
+  new TSelectingClick(*this, [this] { SelectText(); });
   setFrame(false);
   setReadOnly(!CanType());
   // The cells of a spreadsheet come with the end of their line, which nobody would see in a name.
@@ -103,6 +103,7 @@ TRVInplaceEditList::TRVInplaceEditList(TInputGrid& grid, TGridRow& row, QWidget*
   setTextMargins(0, 0, unit + button, 0);
   ShowRow();
   connect(this, &QLineEdit::textEdited, this, &TRVInplaceEditList::Typed);
+  connect(this, &QLineEdit::selectionChanged, this, [this] { FIsMarkedByUser = true; });
 }
 
 bool TRVInplaceEditList::CanType() const {
@@ -140,6 +141,17 @@ void TRVInplaceEditList::ShowRow() {
 void TRVInplaceEditList::SelectText() {
   // From its end, so that the beginning of a long text is in sight.
   setSelection(int(text().size()), -int(text().size()));
+  FIsMarkedByUser = false;
+}
+
+bool TRVInplaceEditList::HasMarkedText() const {
+  return FIsMarkedByUser && hasSelectedText() && !isReadOnly();
+}
+
+void TRVInplaceEditList::KeepMarked() {
+  if (HasMarkedText()) return;
+  SelectText();
+  FIsMarkedByUser = FKeepsCaret = true;
 }
 
 void TRVInplaceEditList::Typed(const QString& text) {
@@ -185,7 +197,10 @@ void TRVInplaceEditList::UpdateColor() {
 
 void TRVInplaceEditList::ReplaceTyped(const QString& text) {
   const QPointer<TRVInplaceEditList> self = this;
-  setText(text);
+  if (text != this->text()) {  // else what is marked stays so
+    setText(text);
+    FKeepsCaret = false;
+  }
   FGrid.TakeText(*FRow, text);
   if (self) self->ShowRow();
 }
@@ -523,13 +538,17 @@ void TRVInplaceEditList::focusInEvent(QFocusEvent* event) {
 }
 
 void TRVInplaceEditList::focusOutEvent(QFocusEvent* event) {
-  QLineEdit::focusOutEvent(event);
+  // For the line of text a menu that keys have opened is another field, and nothing stays marked.
+  const bool isMenu =
+      event->reason() == Qt::PopupFocusReason || event->reason() == Qt::MenuBarFocusReason;
+  QFocusEvent left(QEvent::FocusOut, isMenu ? Qt::PopupFocusReason : event->reason());
+  QLineEdit::focusOutEvent(&left);
   // From a menu, a dialog or another program the user comes back to the same place in the text. In
   // another window of this one, such as a panel that floats, the value is used.
   const bool isUsed = QApplication::activeWindow() && !QApplication::activeModalWidget();
-  FKeepsCaret = event->reason() == Qt::PopupFocusReason ||
-                (event->reason() == Qt::ActiveWindowFocusReason && !isUsed);
-  if (!FKeepsCaret) FGrid.ValidateCurrentCell();
+  FKeepsCaret = isMenu || (event->reason() == Qt::ActiveWindowFocusReason && !isUsed);
+  // While the menu bar is in hand, keys and buttons still run commands, which miss the cell.
+  if (!FKeepsCaret || event->reason() == Qt::MenuBarFocusReason) FGrid.ValidateCurrentCell();
 }
 
 void TRVInplaceEditList::mousePressEvent(QMouseEvent* event) {

@@ -17,6 +17,10 @@ class TRVInplaceEditList : public QLineEdit {
 
   TGridRow* Row() const { return FRow; }
   bool IsModified() const { return FTyped; }  // by typing, since the cell was entered
+  // Whether the user has marked text that can go. Mostly the cell has marked its value by itself.
+  bool HasMarkedText() const;
+  // After the user had: another text may have taken the place of that one.
+  void KeepMarked();
   // From now on it leaves its row alone, which may be about to go, before the editor itself does.
   void Detach() {
     FRow = nullptr;
@@ -75,6 +79,7 @@ class TRVInplaceEditList : public QLineEdit {
   TButton FButton = TButton::None;
   bool FPressed = false;
   bool FTyped = false;
+  bool FIsMarkedByUser = false;  // what is selected
   bool FKeepsCaret = false;
   QString FEntered;  // the text when the cell was entered
   QString FUnit;

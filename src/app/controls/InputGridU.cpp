@@ -306,8 +306,10 @@ void TInputGrid::TakeTyped() {
 }
 
 void TInputGrid::ValidateCurrentCell() {
+  const QPointer marked = FEditor && FEditor->HasMarkedText() ? FEditor.data() : nullptr;
   TakeTyped();
   NoteCellLeft();
+  if (marked && marked == FEditor) marked->KeepMarked();
 }
 
 void TInputGrid::NoteCellLeft() {

@@ -87,7 +87,8 @@ void ShowNumberHint(QWidget& beside, const QRect& place, const QString& typed,
   ShowHintBeside(beside, place, TError::Format(hint, {limits.Describe()}));
 }
 
-TSelectingClick::TSelectingClick(QLineEdit& field) : QObject(&field) {
+TSelectingClick::TSelectingClick(QLineEdit& field, std::function<void()> select)
+    : QObject(&field), FSelect(select ? std::move(select) : [&field] { field.selectAll(); }) {
   field.installEventFilter(this);
 }
 
@@ -110,7 +111,7 @@ bool TSelectingClick::eventFilter(QObject* object, QEvent* event) {
       auto& field = *static_cast<QLineEdit*>(object);
       const bool isNumber = dynamic_cast<const TNumberValidator*>(field.validator());
       if (!isClick || field.isModified() || (FHasSelected && !isNumber)) break;
-      field.selectAll();
+      FSelect();
       FHasSelected = true;
       break;
     }

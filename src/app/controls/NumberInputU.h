@@ -5,6 +5,7 @@
 #include <QLineEdit>
 #include <QSpinBox>
 #include <QValidator>
+#include <functional>
 
 #include "foundation/NumberLimitsU.h"
 
@@ -31,12 +32,14 @@ class TNumberValidator : public QValidator {
 // next one does.
 class TSelectingClick : public QObject {
  public:
-  explicit TSelectingClick(QLineEdit& field);
+  // With `select` the field selects its value itself.
+  explicit TSelectingClick(QLineEdit& field, std::function<void()> select = {});
 
  protected:
   bool eventFilter(QObject* field, QEvent* event) override;
 
  private:
+  std::function<void()> FSelect;
   bool FHasSelected = false;
   QPoint FPressedAt;
 };

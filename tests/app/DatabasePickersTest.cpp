@@ -409,11 +409,9 @@ TEST_F(DatabasePickers, ChangeTheSelectedElementsInOneStep) {
     TRVInputRow row;
     row.PropertyId = property;
     row.Value = network.Row(element).Text(property);
-    bool result = false;
-    WithDialog<TPicker>([&] { result = EditRowWithDialog(main, document, row); }, act);
-    return result ? row.Value : QVariant();
+    WithDialog<TPicker>([&] { EXPECT_FALSE(EditRowWithDialog(main, document, row)); }, act);
   };
-  EXPECT_FALSE(edit(ids.Tank, fmFluid, [](TPicker&) {}).isValid());
+  edit(ids.Tank, fmFluid, [](TPicker&) {});
   EXPECT_EQ(network.Row(ids.Tank).Text(fmFluid), "water");
   EXPECT_FALSE(network.CanUndo());
 
@@ -431,13 +429,14 @@ TEST_F(DatabasePickers, ChangeTheSelectedElementsInOneStep) {
   EXPECT_EQ(network.Row(ids.Pipe).Float(fmPipeDiameter), 9.22);
   EXPECT_TRUE(document.Undo());
   EXPECT_EQ(network.Row(ids.Pipe).Float(fmPipeDiameter), 100);
-  // A single value is for the editor to write.
-  EXPECT_EQ(edit(ids.Pipe, fmPipeInsulation,
-                 [](TPicker& picker) {
-                   picker.SelectRow(0, "mineral wool");
-                   PressOk(picker);
-                 }),
-            "mineral wool");
+  const QString before = network.Row(ids.Pipe).Text(fmPipeInsulation);
+  edit(ids.Pipe, fmPipeInsulation, [](TPicker& picker) {
+    picker.SelectRow(0, "calcium silicate");
+    PressOk(picker);
+  });
+  EXPECT_EQ(network.Row(ids.Pipe).Text(fmPipeInsulation), "calcium silicate");
+  EXPECT_TRUE(document.Undo());
+  EXPECT_EQ(network.Row(ids.Pipe).Text(fmPipeInsulation), before);
 
   document.SelectOnly({ids.Tank, ids.End});
   TRVInputRow model;

@@ -1164,11 +1164,16 @@ TEST_F(Panels, CopyInputsAndFindElements) {
 TEST_F(Panels, StayQuickWithManyElements) {
   BuildPipes(19000);
   FMain->ShowDataPage(dpList);
+#ifdef __SANITIZE_ADDRESS__
+  constexpr double most = 3000;  // they take six times as long, and twice that on a busy machine
+#else
+  constexpr double most = 1000;
+#endif
   std::clock_t start = 0;
   const auto report = [&](const char* what) {
     const double ms = 1000 * double(std::clock() - start) / CLOCKS_PER_SEC;
     std::printf("%s: %.1f ms\n", what, ms);
-    EXPECT_LT(ms, 1000) << what;
+    EXPECT_LT(ms, most) << what;
   };
   start = std::clock();
   Run("mEditSelectAll");
